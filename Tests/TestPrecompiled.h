@@ -1,0 +1,5 @@
+#pragma once
+
+#include "Platform/Basics/Precompiled.h"
+
+#include <gtest/gtest.h>

@@ -1,0 +1,20 @@
+#!/usr/bin/env bash
+# Installs what the build, the program and the tests need and this machine does not have yet.
+set -euo pipefail
+
+packages=(
+  g++ cmake ninja-build ccache mold pkg-config python3
+  qt6-base-dev libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter
+  libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev
+)
+missing=()
+for package in "${packages[@]}"; do
+  dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
+done
+[ ${#missing[@]} -eq 0 ] && exit 0
+
+echo "Installing: ${missing[*]}"
+as_root=()
+[ "$(id -u)" -eq 0 ] || as_root=(sudo)
+"${as_root[@]}" apt-get update -q
+"${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends "${missing[@]}"
