@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Platform/Basics/CoreFoundation.h"
-#include "Platform/CarbonEvents.h"
+#include "Platform/Windows.h"
 
 struct Menu;
 using MenuRef = Menu*;
@@ -236,8 +236,8 @@ struct ControlTabInfoRec {
 };
 
 enum : OSType {
-    kControlEditTextTextTag = 'text',      // Mac Roman bytes; static text and titles have it too
-    kControlEditTextCFStringTag = 'cfst',  // a string reference; the caller releases what it gets
+    kControlEditTextTextTag = 'text',     // Mac Roman bytes; static text and titles have it too
+    kControlEditTextCFStringTag = 'cfst', // a string reference; the caller releases what it gets
     kControlStaticTextTextTag = 'text',
     kControlEditTextSelectionTag = 'sele', // ControlEditTextSelectionRec
     kControlEditTextKeyFilterTag = 'fltr', // ControlKeyFilterUPP
@@ -248,8 +248,8 @@ enum : OSType {
     kControlPopupButtonMenuRefTag = 'mhan',
     kControlPopupButtonOwnedMenuRefTag = 'omrf', // disposed of with the control
     kControlPictureHandleTag = 'pich',
-    kControlTabInfoTag = 'tabi',       // ControlTabInfoRec of the tab whose number is the part
-    kControlTabContentRectTag = 'rect', // Rect
+    kControlTabInfoTag = 'tabi',           // ControlTabInfoRec of the tab whose number is the part
+    kControlTabContentRectTag = 'rect',    // Rect
     kControlPushButtonDefaultTag = 'dflt', // bool
     kControlPushButtonCancelTag = 'cncl',  // bool
     kControlUserPaneDrawProcTag = 'draw',
@@ -301,15 +301,3 @@ OSStatus ReverseKeyboardFocus(WindowRef window);
 EventTargetRef GetControlEventTarget(ControlRef control);
 OSStatus InstallControlEventHandler(ControlRef control, EventHandlerUPP handler, size_t count,
                                     const EventTypeSpec* types, void* data, EventHandlerRef* installed);
-
-// --- What the windows below call
-
-// The standard handling of a window with controls. The first two answer whether a control took the event.
-bool ClickWindowControls(WindowRef window, const EventRecord& event);
-bool KeyWindowControls(WindowRef window, const EventRecord& event);
-void IdleWindowControls(WindowRef window);
-// The pointer moved to a local point, or (null) left the window: hovering, and the cursor over fields.
-void HoverWindowControls(WindowRef window, const Point* local);
-void ActivateWindowControls(WindowRef window, bool active);
-// Before a window goes.
-void KillControls(WindowRef window);

@@ -43,8 +43,8 @@ struct ListRec {
     int8_t selFlags; // lOnlyOne, lNoNilHilite
     bool lActive;
     ListBounds dataBounds;
-    Handle cells;        // the bytes of all cells
-    void* userHandle;    // the program's own, a full pointer
+    Handle cells;     // the bytes of all cells
+    void* userHandle; // the program's own, a full pointer
     void* refCon;
 };
 

@@ -15,20 +15,20 @@ namespace Look {
 // --- Colours, as 0xRRGGBB
 
 struct Palette {
-    uint32_t ground;    // behind the windows
-    uint32_t panel;     // panels, bars, dialogs
-    uint32_t head;      // headers, the menu bar
-    uint32_t control;   // raised controls
-    uint32_t field;     // fields, tracks, wells
-    uint32_t line;      // between and around things
-    uint32_t edge;      // the light rim of dialogs and menus
+    uint32_t ground;  // behind the windows
+    uint32_t panel;   // panels, bars, dialogs
+    uint32_t head;    // headers, the menu bar
+    uint32_t control; // raised controls
+    uint32_t field;   // fields, tracks, wells
+    uint32_t line;    // between and around things
+    uint32_t edge;    // the light rim of dialogs and menus
     uint32_t text;
-    uint32_t quiet;     // labels, shortcuts
-    uint32_t accent;    // the current tool, the default button, a filled track, the focus
-    uint32_t onAccent;  // text on it
-    uint32_t selected;  // a chosen row
-    uint32_t thumb;     // of sliders
-    uint32_t well;      // around the picture in a document's window
+    uint32_t quiet;    // labels, shortcuts
+    uint32_t accent;   // the current tool, the default button, a filled track, the focus
+    uint32_t onAccent; // text on it
+    uint32_t selected; // a chosen row
+    uint32_t thumb;    // of sliders
+    uint32_t well;     // around the picture in a document's window
     uint32_t closeDot;
 };
 const Palette& colours();

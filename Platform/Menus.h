@@ -5,6 +5,10 @@
 #pragma once
 
 #include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Windows.h"
+
+#include <string>
+#include <string_view>
 
 struct Menu;
 using MenuRef = Menu*;
@@ -113,9 +117,8 @@ OSStatus RemoveMenuItemProperty(MenuRef menu, MenuItemIndex item, OSType creator
 // The help menu stands last in the bar; it is made by the first call. The program's items begin at `firstItem`.
 OSStatus HMGetHelpMenu(MenuRef* menu, MenuItemIndex* firstItem);
 
-// The bar and its tracking
+// The bar and its tracking; GetMBarHeight is in Windows.h
 
-int16_t GetMBarHeight();
 void DrawMenuBar();
 // Shows a title as chosen; 0 none.
 void HiliteMenu(MenuID id);
@@ -128,11 +131,7 @@ int32_t MenuSelectByKeyboard();
 // Opens with `item` at that place of the screen.
 int32_t PopUpMenuSelect(MenuRef menu, int16_t top, int16_t left, int16_t item);
 // What MenuSelect would answer, for tests and the stage: finds an enabled item by its title path, "File/New...".
-int32_t FindMenuChoice(const char* titlePath);
+int32_t FindMenuChoice(std::string_view titlePath);
 
-// Letters, digits, marks and glyphs of an item's shortcut as a reader of this desktop knows them: "Ctrl+Shift+S".
-// UTF-8; empty without a shortcut.
-struct MenuShortcutText {
-    char text[48];
-};
-MenuShortcutText GetMenuItemShortcutText(MenuRef menu, MenuItemIndex item);
+// An item's shortcut as people of this desktop read it, "Ctrl+Shift+S"; empty without one.
+std::string MenuShortcutText(MenuRef menu, MenuItemIndex item);

@@ -10,8 +10,6 @@ struct NavChooser;
 using NavDialogRef = NavChooser*;
 using NavContext = NavChooser*;
 
-inline constexpr OSErr userCanceledErr = -128;
-
 using NavDialogOptionFlags = uint32_t;
 enum : NavDialogOptionFlags {
     kNavDefaultNavDlogOptions = 0x00E4,
@@ -56,9 +54,9 @@ struct NavReplyRecord {
     bool validRecord = false;
     bool replacing = false; // the user agreed to replace the file
     bool isStationery = false;
-    AEDesc selection;             // a list of 'fsrf' references in order; for saving, the folder
-    std::u16string saveFileName;  // for saving
-    std::string path;             // the first chosen file, or the one to write, in UTF-8
+    AEDesc selection;            // a list of 'fsrf' references in order; for saving, the folder
+    std::u16string saveFileName; // for saving
+    std::string path;            // the first chosen file, or the one to write, in UTF-8
 };
 OSErr NavDisposeReply(NavReplyRecord* reply);
 
@@ -138,8 +136,8 @@ struct NavTypeList {
 OSErr NavGetFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
                  NavPreviewUPP preview, NavObjectFilterUPP filter, const NavTypeList* types, void* data);
 // Asks before an existing file is replaced.
-OSErr NavPutFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
-                 OSType fileType, OSType fileCreator, void* data);
+OSErr NavPutFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event, OSType fileType,
+                 OSType fileCreator, void* data);
 OSErr NavChooseFolder(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
                       NavObjectFilterUPP filter, void* data);
 
@@ -148,17 +146,17 @@ OSErr NavChooseFolder(AEDesc* location, NavReplyRecord* reply, NavDialogOptions*
 using NavCustomControlMessage = int32_t;
 enum : NavCustomControlMessage {
     kNavCtlShowDesktop = 0,
-    kNavCtlGetLocation = 4,            // AEDesc*: the current folder as 'fsrf'
-    kNavCtlSetLocation = 5,            // AEDesc*
-    kNavCtlGetSelection = 6,           // AEDesc*
-    kNavCtlSetSelection = 7,           // AEDesc*
-    kNavCtlSelectCustomType = 15,      // NavMenuItemSpec*: chooses that entry of the pop-up
+    kNavCtlGetLocation = 4,       // AEDesc*: the current folder as 'fsrf'
+    kNavCtlSetLocation = 5,       // AEDesc*
+    kNavCtlGetSelection = 6,      // AEDesc*
+    kNavCtlSetSelection = 7,      // AEDesc*
+    kNavCtlSelectCustomType = 15, // NavMenuItemSpec*: chooses that entry of the pop-up
     kNavCtlCancel = 19,
     kNavCtlAccept = 20,
-    kNavCtlAddControlList = 21,        // Handle of a 'DITL', laid into customRect
-    kNavCtlGetFirstControlID = 23,     // int16_t*: items of the program count from this number + 1
-    kNavCtlGetEditFileName = 29,       // Str255
-    kNavCtlSetEditFileName = 30,       // Str255
+    kNavCtlAddControlList = 21,    // Handle of a 'DITL', laid into customRect
+    kNavCtlGetFirstControlID = 23, // int16_t*: items of the program count from this number + 1
+    kNavCtlGetEditFileName = 29,   // Str255
+    kNavCtlSetEditFileName = 30,   // Str255
 };
 OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void* parameter);
 // The chooser's dialog, whose items the program's own are part of.
