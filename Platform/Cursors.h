@@ -1,0 +1,57 @@
+// Cursors and colour icons, as resources hold them and as pictures.
+#pragma once
+
+#include "Platform/QuickDraw.h"
+
+struct Cursor {
+    uint16_t data[16] = {};
+    uint16_t mask[16] = {};
+    Point hotSpot;
+};
+using CursPtr = Cursor*;
+using CursHandle = Cursor**;
+
+// A colour cursor. Its pixels go through the map's colour table at the moment when it is set.
+struct CCrsr {
+    int16_t crsrType = 0;
+    PixMapHandle crsrMap = nullptr; // indexed, owns its pixels
+    uint16_t crsr1Data[16] = {};
+    uint16_t crsrMask[16] = {};
+    Point crsrHotSpot;
+};
+using CCrsrHandle = CCrsr**;
+
+struct CIcon {
+    PixMap iconPMap; // indexed or direct; both maps point into the storage below
+    BitMap iconMask;
+    std::vector<uint8_t> iconData;
+    std::vector<uint8_t> maskData;
+};
+using CIconHandle = CIcon**;
+
+// What a host shows: 0xAARRGGBB, not premultiplied.
+struct CursorImage {
+    int width = 16;
+    int height = 16;
+    Point hotSpot;
+    std::vector<uint32_t> pixels;
+};
+
+Cursor* GetQDGlobalsArrow(Cursor* arrow);
+// Resources 'CURS', 'crsr' and 'cicn'; null when missing or damaged.
+CursHandle GetCursor(int16_t id);
+CCrsrHandle GetCCursor(int16_t id);
+void DisposeCCursor(CCrsrHandle cursor);
+CIconHandle GetCIcon(int16_t id);
+void DisposeCIcon(CIconHandle icon);
+void PlotCIcon(const Rect* rect, CIconHandle icon);
+
+// Shown at once, also during a drag.
+void InitCursor();
+void SetCursor(const Cursor* cursor);
+void SetCCursor(CCrsrHandle cursor);
+void HideCursor();
+void ShowCursor();
+
+CursorImage ImageOfCursor(const Cursor& cursor);
+CursorImage ImageOfCCursor(CCrsrHandle cursor);
