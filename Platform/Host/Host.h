@@ -1,0 +1,99 @@
+// What the program asks of a desktop: show a picture, tell what the user does, keep the clipboard. Two makers: a window
+// on the real desktop, and a screen in memory with played input.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+struct HostPen {
+    enum class End : uint8_t { unknown = 0, pen = 1, cursor = 2, eraser = 3 };
+    End end = End::pen;
+    uint64_t id = 0;             // the same for one physical pen end during a session
+    uint32_t capabilities = 0;   // as TabletProximityRec has them
+    double pressure = 0;         // 0 to 1
+    double tiltX = 0, tiltY = 0; // degrees, -60 to 60
+    double rotation = 0;         // degrees, 0 to 360
+    double tangential = 0;       // -1 to 1
+    double z = 0;
+};
+
+// One thing that the user did, with its own time.
+struct HostInput {
+    enum class Kind : uint8_t {
+        pointerMove,
+        pointerDown,
+        pointerUp,
+        wheel,
+        penEnter,
+        penLeave,
+        keyDown,
+        keyRepeat,
+        keyUp,
+        resize,
+        activate,
+        deactivate,
+        filesDropped, // on the window at x, y
+        filesOpened,  // handed over by the desktop, without a place
+        clipboardChanged,
+        closeRequest,
+    };
+    Kind kind = Kind::pointerMove;
+    double time = 0;     // seconds of the host's clock
+    double x = 0, y = 0; // screen pixels, with fractions
+    uint8_t button = 0;  // 1 primary, 2 secondary, 3 middle
+    uint16_t modifiers = 0;
+    double wheelX = 0, wheelY = 0; // notches, away from the user is positive
+    std::optional<HostPen> pen;    // of pointer and pen inputs that come from a pen
+    uint8_t keyCode = 0;           // of the key on a US keyboard
+    std::string text;              // what a key press typed, UTF-8; or one of the classic control characters
+    int width = 0, height = 0;     // of a resize
+    std::vector<std::string> files;
+};
+
+struct HostRect {
+    int left = 0, top = 0, right = 0, bottom = 0;
+};
+
+// A picture of the pointer: pixels 0xAARRGGBB, not premultiplied.
+struct HostCursor {
+    int width = 0, height = 0, hotX = 0, hotY = 0;
+    std::vector<uint32_t> pixels;
+};
+
+class Host {
+public:
+    virtual ~Host() = default;
+
+    virtual double Now() = 0; // seconds, the program's only clock
+    // The next thing that has happened, in order; waits up to `seconds` for one.
+    virtual std::optional<HostInput> Next(double seconds) = 0;
+
+    virtual HostRect ScreenSize() = 0;
+    // The pixels stay the caller's; rows are `stride` pixels apart, each 0xRRGGBB.
+    virtual void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) = 0;
+    virtual void SetTitle(const std::string& title) = 0;
+    virtual void SetCursor(const HostCursor& cursor) = 0; // an empty one hides the pointer
+    virtual void SetFullScreen(bool full) = 0;
+    // Where composed text will appear, for input methods.
+    virtual void SetTextPlace(int x, int y, int height) = 0;
+    virtual bool DarkDesktop() = 0;
+    virtual void Beep() = 0;
+    virtual bool OpenLink(const std::string& address) = 0;
+    virtual double DoubleClickSeconds() = 0;
+
+    // Clipboard contents by MIME type. `provide` makes the bytes when somebody asks for them.
+    virtual std::vector<std::string> ClipboardTypes() = 0;
+    virtual std::vector<uint8_t> ClipboardData(const std::string& type) = 0;
+    virtual void OfferClipboard(std::vector<std::string> types,
+                                std::function<std::vector<uint8_t>(const std::string& type)> provide) = 0;
+};
+
+// The host in use. Without a call to SetHost it is a Memory host, so that tests need no desktop.
+Host& CurrentHost();
+void SetHost(std::unique_ptr<Host> host);

@@ -1,0 +1,51 @@
+// The clipboard, shared with the rest of the desktop. Text is Mac Roman with carriage returns here and UTF-8 with line
+// feeds outside; a 'PICT' is an image outside.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <functional>
+#include <vector>
+
+// Names one state of the clipboard: differs as soon as any program has changed it.
+struct ScrapState;
+using ScrapRef = ScrapState*;
+using ScrapFlavorType = OSType;
+
+inline constexpr ScrapFlavorType kScrapFlavorTypePicture = 'PICT';
+inline constexpr ScrapFlavorType kScrapFlavorTypeText = 'TEXT';
+inline constexpr int32_t kScrapFlavorSizeUnknown = -1;
+inline constexpr uint32_t kScrapFlavorMaskNone = 0;
+inline constexpr OSStatus noTypeErr = -102;
+inline constexpr OSStatus internalScrapErr = -4988;
+
+struct ScrapFlavorInfo {
+    ScrapFlavorType flavorType = 0;
+    uint32_t flavorFlags = 0;
+};
+
+OSStatus GetCurrentScrap(ScrapRef* scrap);
+OSStatus GetScrapFlavorInfoList(ScrapRef scrap, uint32_t* count, ScrapFlavorInfo* list);
+OSStatus GetScrapFlavorSize(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size);
+// Copies at most `size` bytes and tells the flavour's full size.
+OSStatus GetScrapFlavorData(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size, void* data);
+
+// Empties the clipboard and makes it the program's own.
+OSStatus ClearCurrentScrap();
+// No data and kScrapFlavorSizeUnknown promise the flavour: the keeper delivers it, by this same call, when it is asked
+// for.
+OSStatus PutScrapFlavor(ScrapRef scrap, ScrapFlavorType flavor, uint32_t flags, int32_t size, const void* data);
+using ScrapPromiseKeeperUPP = OSStatus (*)(ScrapRef scrap, ScrapFlavorType flavor, void* data);
+inline ScrapPromiseKeeperUPP NewScrapPromiseKeeperUPP(ScrapPromiseKeeperUPP keeper) { return keeper; }
+OSStatus SetScrapPromiseKeeper(ScrapRef scrap, ScrapPromiseKeeperUPP keeper, const void* data);
+
+// The clipboard is never kept on disk: both answer noErr.
+OSStatus LoadScrap();
+OSStatus UnloadScrap();
+
+// How pictures cross to and from the desktop's clipboard. The picture code installs the pair at start-up.
+struct ScrapPictureBridge {
+    std::function<std::vector<uint8_t>(const std::vector<uint8_t>& pict)> toPng;
+    std::function<std::vector<uint8_t>(const std::vector<uint8_t>& png)> fromPng;
+};
+void SetScrapPictureBridge(ScrapPictureBridge bridge);
