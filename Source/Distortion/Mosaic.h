@@ -3,7 +3,5 @@
 
 #include "Source/Core/Queue.h"
 
-struct mosaic_tile;
-
-void free_mosaic_tile(mosaic_tile* tile);
+void free_mosaic_tile(queue* tile);
 void free_mosaic_attributes(queue* record);

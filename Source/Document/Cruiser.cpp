@@ -56,8 +56,10 @@ void cruiser::AddNote(const unsigned char* text) {
             return;
         }
     }
-    if (text) pstrcpy(note.get(), text);
-    else note[0] = 0;
+    if (text)
+        pstrcpy(note.get(), text);
+    else
+        note[0] = 0;
 }
 
 bool cruiser::GetCacheDirty() {

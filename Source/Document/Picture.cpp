@@ -3,12 +3,11 @@
 #include <cstring>
 #include <new>
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
-#include "Source/Core/Allocator.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -30,14 +29,14 @@
 #include "Source/strokes/StrokeDriver.h"
 
 canvas* canvas::main_buffer = nullptr;
-PixMapHandle tr_pixmap = nullptr;
-PixMapHandle span_pixmap = nullptr;
+std::unique_ptr<uint32_t[]> tr_pixels;
 uint32_t* ppof_buf = nullptr;
 int32_t ppof_pixel_cnt = 0;
 
 namespace {
 
-template <typename Free> void free_all(queue& list, Free free) {
+template <typename Free>
+void free_all(queue& list, Free free) {
     while (!emptyqueue(&list)) {
         queue* first = list.next;
         remqueue(first);
@@ -70,16 +69,22 @@ picture::~picture() {
 }
 
 void picture::Dispose() {
-    if (use_count > 1) --use_count;
-    else delete this;
+    if (use_count > 1)
+        --use_count;
+    else
+        delete this;
 }
 
 picture_database& picture::plane(PictureLayerType type) {
     switch (type) {
-    case kWetPlane: return wet_plane;
-    case kDigitalWetPlane: return digital_wet_plane;
-    case kDepthPlane: return depth_plane;
-    default: return color_plane;
+    case kWetPlane:
+        return wet_plane;
+    case kDigitalWetPlane:
+        return digital_wet_plane;
+    case kDepthPlane:
+        return depth_plane;
+    default:
+        return color_plane;
     }
 }
 
@@ -97,8 +102,10 @@ cruiser_plugin::~cruiser_plugin() {
 }
 
 canvas::canvas() : file_type(std::make_unique<UmbrFileType>()) {
-    for (queue* list : {&undo_queue, &redo_queue, &mosaic_tiles, &mosaic_attributes, &masks}) initqueue(list);
-    for (queue& list : selection_tool_lists) initqueue(&list);
+    for (queue* list : {&undo_queue, &redo_queue, &mosaic_tiles, &mosaic_attributes, &masks})
+        initqueue(list);
+    for (queue& list : selection_tool_lists)
+        initqueue(&list);
     transforms.Init(picture_centre, window_centre, zoom, matrix);
 }
 
@@ -109,7 +116,7 @@ canvas::~canvas() {
         cruiser::active_cruiser = nullptr;
     if (is_document) {
         DeleteEmbeddedCloneSource();
-        delete impasto;
+        dispose_impasto(impasto);
         destroy_ghost_info(this);
         destroy_wand_info(this);
         destroy_crop_info(this);
@@ -179,9 +186,8 @@ void gray_border(picture* p) {
 }
 
 bool picture_init() {
-    tr_pixmap = make_pixmap(kTileSide, kTileSide);
-    span_pixmap = make_empty_pixmap();
-    return tr_pixmap && span_pixmap;
+    tr_pixels.reset(new (std::nothrow) uint32_t[kTileCells]);
+    return tr_pixels != nullptr;
 }
 
 bool reallocate_ppof_buffer(int32_t n) {

@@ -2,7 +2,7 @@
 // pictures; a document is the background image, the root of its layers and the holder of everything kept for it.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Qz/ByteString.h"
@@ -271,10 +271,9 @@ void destroy_ghost_info(canvas* doc);
 // Fills what the last tiles have beyond the picture with the window background.
 void gray_border(picture* p);
 
-// Start-up: the pixel maps that displays share.
+// Start-up: the pixels that displays share.
 bool picture_init();
-extern PixMapHandle tr_pixmap;   // one tile of tracing output
-extern PixMapHandle span_pixmap; // pointed at the band being shown
+extern std::unique_ptr<uint32_t[]> tr_pixels; // one tile of tracing output
 
 // The scratch block that displays and masked writers share: four rows of n pixels.
 bool reallocate_ppof_buffer(int32_t n);

@@ -47,7 +47,8 @@ void COffsetAffine2D::Transform(const CFixedPoint2& in, CFixedPoint2& out) const
         out = {add(Truncate<int64_t>(a * dx * kUnit), tx), add(Truncate<int64_t>(d * dy * kUnit), ty)};
         return;
     }
-    out = {add(Truncate<int64_t>((a * dx + c * dy) * kUnit), tx), add(Truncate<int64_t>((b * dx + d * dy) * kUnit), ty)};
+    out = {add(Truncate<int64_t>((a * dx + c * dy) * kUnit), tx),
+           add(Truncate<int64_t>((b * dx + d * dy) * kUnit), ty)};
 }
 
 void COffsetAffine2D::Transform(double* p) const {
