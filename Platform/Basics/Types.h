@@ -5,8 +5,8 @@
 #include <cstdint>
 
 using Boolean = bool;
-using Fixed = int32_t;   // 16.16
-using Fract = int32_t;   // 2.30
+using Fixed = int32_t; // 16.16
+using Fract = int32_t; // 2.30
 using OSErr = int16_t;
 using OSStatus = int32_t;
 using OSType = uint32_t; // four characters, the first in the highest byte

@@ -1,0 +1,58 @@
+// Blocks that know their size. A handle points to a master pointer, so that a block can grow while others hold the
+// handle; blocks move only in SetHandleSize, so locking and purging need nothing done.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <memory>
+#include <span>
+
+inline constexpr OSErr nilHandleErr = -109;
+inline constexpr OSErr memWZErr = -111; // a handle that the operation cannot take
+
+// Null when memory is short: every caller tests it. Contents are not cleared unless the name says so.
+Handle NewHandle(int32_t size);
+Handle NewHandleClear(int32_t size);
+void DisposeHandle(Handle handle);    // null is fine; a loaded resource is let go by its file first
+int32_t GetHandleSize(Handle handle); // the exact size asked for; 0 for null and for a resource not loaded
+// Keeps the contents up to the smaller size. On failure, told by MemError, the block stays as it was.
+void SetHandleSize(Handle handle, int32_t size);
+OSErr HandToHand(Handle* handle); // replaces the handle by a copy of its block
+OSErr PtrToHand(const void* source, Handle* out, int32_t size);
+
+Ptr NewPtr(int32_t size);
+Ptr NewPtrClear(int32_t size);
+void DisposePtr(Ptr block);
+int32_t GetPtrSize(Ptr block);
+
+OSErr MemError();  // of the last call above
+int32_t FreeMem(); // large and never negative
+
+// Bit 0x20 tells a handle that belongs to a resource file.
+inline constexpr int8_t kHandleIsResourceMask = 0x20;
+int8_t HGetState(Handle handle);
+inline void HSetState(Handle, int8_t) {}
+inline void HLock(Handle) {}
+inline void HUnlock(Handle) {}
+inline void HPurge(Handle) {}
+inline void HNoPurge(Handle) {}
+inline void MoveHHi(Handle) {}
+inline void MoreMasters() {}
+inline int32_t PurgeMem(int32_t) { return 0; }
+
+// The bytes of a block, for plain C++ code. Valid until the handle's size changes.
+inline std::span<uint8_t> HandleBytes(Handle handle) {
+    return {handle ? reinterpret_cast<uint8_t*>(*handle) : nullptr, static_cast<size_t>(GetHandleSize(handle))};
+}
+
+struct HandleDisposer {
+    void operator()(Handle handle) const { DisposeHandle(handle); }
+};
+using OwnedHandle = std::unique_ptr<char*, HandleDisposer>;
+
+// Tests make the n-th request from now (1 = the next) fail, once; 0 switches it off. Growing a handle is a request.
+void RefuseMemoryRequest(int n);
+
+// For the resource files alone: whether the handle belongs to one, and a handle whose data is not there yet.
+void MarkHandleAsResource(Handle handle, bool isResource);
+Handle NewEmptyHandle();

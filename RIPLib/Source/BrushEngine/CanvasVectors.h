@@ -1,0 +1,51 @@
+// Vector procedures on colour pixels: the last stage of a dab, which mixes paint into one run of pixels. Here are the
+// run itself, the transparency arithmetic that all of them share, and the procedures that move pixels toward the paint.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+
+// Which optional rows a run carries; the low four bits of its kind are the mask mode.
+namespace MessageFlag {
+enum : uint16_t { Grain = 0x8000, Clone = 0x4000, Wet = 0x2000 };
+}
+
+// One run of a dab row within one tile.
+struct VectorBrushMessage {
+    uint16_t kind = 0;
+    int16_t count = 0;
+    void* pixels = nullptr; // 32-bit pixels, or mask bytes that lie the state's mask_stride apart
+    const uint8_t* coverage = nullptr;
+    const uint8_t* grain_row = nullptr;
+    uint32_t* clone_row = nullptr;
+    uint32_t* depth_row = nullptr;
+    uint32_t* wet_row = nullptr;
+    const uint32_t* selection_row = nullptr; // the mask is the top byte
+    int16_t x = 0;                           // the first pixel in the picture
+    int16_t y = 0;
+
+    uint32_t* colors() const { return static_cast<uint32_t*>(pixels); }
+    uint8_t* mask_bytes() const { return static_cast<uint8_t*>(pixels); }
+    uint8_t mask_kind() const { return kind & 15; }
+};
+
+void flat_overwrite(VectorBrushMessage*, BrushStateRec*);
+void clone_flat_overwrite(VectorBrushMessage*, BrushStateRec*);
+void pen_opacity(VectorBrushMessage*, BrushStateRec*);
+void clone_pen_opacity(VectorBrushMessage*, BrushStateRec*);
+void grain_flat_opacity(VectorBrushMessage*, BrushStateRec*);
+void grain_pen_opacity(VectorBrushMessage*, BrushStateRec*);
+void grain_clone_opacity(VectorBrushMessage*, BrushStateRec*);
+void grain_threshold_overwrite(VectorBrushMessage*, BrushStateRec*);
+void grain_bandpass_opacity(VectorBrushMessage*, BrushStateRec*);
+void grain_clone_bandpass_opacity(VectorBrushMessage*, BrushStateRec*);
+void pen_eraser(VectorBrushMessage*, BrushStateRec*);
+void mask_colorize(VectorBrushMessage*, BrushStateRec*);
+void grain_colorize(VectorBrushMessage*, BrushStateRec*);
+void vector_nop(VectorBrushMessage*, BrushStateRec*);
+
+// Paint on a layer is mixed into the pixel's colour as seen over white and turned back. Loading unites the pixel's
+// opacity with an amount of paint (0 to 255); false means that there is nothing to paint. Storing turns the mixed
+// colour back.
+bool trans_mask_load(uint32_t pixel, uint32_t amount, uint8_t& t, uint8_t& r, uint8_t& g, uint8_t& b);
+uint32_t trans_mask_encode(uint32_t t, uint32_t r, uint32_t g, uint32_t b);
+void trans_mask_store(uint32_t* pixel, uint32_t t, uint32_t r, uint32_t g, uint32_t b);

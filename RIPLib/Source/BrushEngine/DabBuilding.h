@@ -1,0 +1,79 @@
+// The dabs of the current brush, built before it paints: for every angle and size one pen, which holds the dab at
+// several fractions of a pixel.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/TileWalk.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+struct DabDeleter {
+    void operator()(pen_header* dab) const { ::operator delete(dab); }
+};
+using Dab = std::unique_ptr<pen_header, DabDeleter>;
+// A dab with all coverage 0; null when memory is short.
+Dab make_dab(int rows, int columns, int center_v, int center_h);
+
+struct aa_pen {
+    Fixed radius = 0;
+    std::array<Fixed, 4> backwards = {}; // from picture space into the dab's; only with several angles
+    int16_t profile = 0;
+    int16_t n = 1;            // sub-pixel positions along each axis: 1, 2, 4 or 8
+    std::array<Dab, 64> pens; // entry i + j * n is shifted by (i/n, j/n) of a pixel
+};
+
+namespace BuildResult {
+enum : int16_t { Built = 0, Cancelled = 1, OutOfMemory = 11, NoCapturedDab = 292 };
+}
+
+// Builds the pens of the current definition. penpic is the captured dab: bytes, penpic_nrows by penpic_ncols.
+int16_t build_brush(const uint8_t* penpic, bool show_progress);
+void dispose_brush();
+// The bytes that all pens would take.
+uint64_t compute_brush_size();
+
+std::unique_ptr<aa_pen> make_aa_pen(const uint8_t* penpic, Fixed radius, Fixed angle, int16_t n,
+                                    const uint8_t* water_table, Fixed bristle_scale);
+Dab make_pen(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy, const uint8_t* water_table,
+             Fixed bristle_scale);
+uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy);
+uint64_t compute_aa_pen_size(Fixed radius, int16_t n);
+
+Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
+                             const uint8_t* water_table);
+Dab compute_rectangular_pen_dab(double width, double height);
+Dab compute_single_pixel_pen_dab();
+Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale);
+
+// The distance of a point from the centre of the unit disc, 16384 from its rim on.
+uint16_t standard_dab_lookup(Fixed x, Fixed y);
+// The watercolour edge: r pixels from the rim inward, w the width.
+uint8_t water_profile(double r, double w);
+
+// Loads the speckles of the bristle dabs; false when they are missing.
+bool install_speckle_fpu();
+// The speckles: places in a unit cell that repeats.
+struct SpeckleSet {
+    struct Speckle {
+        double x = 0;
+        double y = 0;
+    };
+    std::vector<Speckle> points;
+    double avgmindist = 0; // between neighbours
+    double s_scale = 0;    // cells per point
+};
+extern SpeckleSet speckles;
+
+// The brush's outline (one or two rings) and its dab as grey pictures; rowbytes apart.
+void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbytes, double scale);
+void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_t* destination, int16_t rows,
+                       int16_t cols, int32_t rowbytes);
+
+uint8_t penpic_get_tmap(const uint8_t* penpic, Fixed x, Fixed y);
+uint8_t grain_load_pixel(int32_t h, int32_t v);
+
+// The matrices of the current dab angle and squeeze.
+extern std::array<Fixed, 4> pdef_forwards;
+extern std::array<Fixed, 4> pdef_backwards;
+void update_transform();

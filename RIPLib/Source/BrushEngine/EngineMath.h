@@ -1,0 +1,88 @@
+// Numbers of the engines: 16.16 mathematics, colour mixing, packed hue-saturation-lightness colours, random numbers.
+// Pixels are 0xTTRRGGBB with the transparency or mask byte on top.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+// 16.16 results are rounded and saturate at both ends.
+Fixed FixedPower(Fixed base, Fixed exponent); // 0 for a base next to nothing
+Fixed FixExp(Fixed);
+Fixed FixLog(Fixed); // the most negative number for 0 and below
+Fixed FixedVectorLength(Fixed dx, Fixed dy);
+
+// The product of two 16.16 numbers, rounded toward zero.
+constexpr Fixed FixedProduct(Fixed a, Fixed b) { return static_cast<Fixed>(int64_t(a) * b / 65536); }
+
+// A setting as 16.16, rounded; the engines' way to read the floats of a brush definition.
+Fixed to_fixed(double);
+
+int16_t myround(float); // halves away from zero
+int16_t trueround(double);
+int16_t truefloor(double);
+int16_t trueceiling(double);
+int32_t longtrueround(double); // halves up
+
+bool RectOutsideRect(const Rect& a, const Rect& b);
+void rangeit(int32_t& value, int32_t max);
+float fsqrtrecip(double x, float a, float b);
+int32_t GetDoubleTime();
+
+// From c0 to c1 by a 16-bit weight; the result has no top byte.
+uint32_t mix_colors(uint32_t c0, uint32_t c1, uint16_t weight);
+uint32_t mix_colors_mask(uint32_t c0, uint32_t c1, uint16_t weight); // mixes the top byte too
+uint32_t mix_colors_float(uint32_t c0, uint32_t c1, float weight);
+
+// Hue in the highest byte (0 blue, 85 red, 170 green), then saturation, lightness and the pixel's top byte.
+uint32_t rgb2hsv(uint32_t pixel);
+uint32_t hsv2rgb(uint32_t packed);
+// The same in 12 bits each.
+void rgb2hsv2(uint32_t pixel, uint16_t out[3]);
+uint32_t hsv2rgb2(const uint16_t in[3]);
+
+// The generator of dabs, jitter, grain and clone offsets. A stroke repeats when its seed is put back.
+extern int32_t seed;
+extern bool random_going;
+void start_rnd();
+int32_t rnd();
+Fixed FixRand(); // 0 to just below 1.0
+double urand_local();
+
+// The generator of the stroke brushes.
+int32_t eng_rnd();
+float urand();
+
+class IRandomInitializer {
+public:
+    virtual ~IRandomInitializer() = default;
+};
+
+// A generator of its own with a ring of 191 numbers between -1/3 and 1/3.
+class CRandom : public IRandomInitializer {
+public:
+    static constexpr int kTableSize = 191;
+
+    CRandom();
+    virtual void Reset(int32_t seed);
+    int32_t Random();
+    float URandom(); // 0 to 1
+    void SetSeed(int32_t);
+    int32_t GetSeed() const { return seed_; }
+    // The next number of the ring.
+    float TableRandom();
+
+private:
+    void FillTable();
+
+    int32_t seed_;
+    int16_t index_ = 0;
+    float table_[kTableSize];
+};
+
+// Blocks that know their size; making one asks the raster library for room first. Null when memory is short.
+void* SMmalloc(uint32_t size);
+void* SMrealloc(void* block, uint32_t size); // keeps the old block on failure
+void SMmfree(void* block);
+void eng_filllong(uint32_t* destination, int32_t count, uint32_t value);
+
+// Puts the renderer's colour tables into the brush state.
+bool load_colormix_tables();

@@ -1,0 +1,29 @@
+// The colour that a brush carries from dab to dab, the colour that it takes from a clone source, and the paper and
+// clone offsets of each dab.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+
+// The well's colour at a stroke's start. map: the point must be mapped into the clone source first.
+uint32_t well_init(BrushSavePnt*, uint32_t color, bool from_clone, bool map);
+// Before a dab: mixes the colour left by the last one into the brush colour.
+void well_preproc(Point, Fixed radius, uint32_t last_color, float resat, BrushTrackingState*);
+// After a dab: takes up colour from under it. Answers what is left for the next dab.
+uint32_t well_postproc(BrushTrackingState*);
+void clone_sample_color(const FixedPoint* position);
+
+int32_t update_grain_offsets();
+int32_t update_clone_offsets(Point, bool jitter);
+// How far the clone source runs ahead along the stroke while clone following is on.
+extern Fixed clone_following_amount;
+// n paper values from a picture position on; good until the next call.
+const uint8_t* brush_get_grain(int h, int v, int n);
+
+int32_t get_clone_info(picture** source, int16_t* delta_h, int16_t* delta_v, bool* wraps);
+int32_t get_brush_buffers(uint32_t** clone, int16_t* height, int16_t* width, uint32_t** composite,
+                          int16_t* composite_width);
+
+// Rectangles of a plane; nothing happens unless they lie inside it.
+void pb_get_rect(IPictureDatabase*, const Rect*, uint32_t* pixels);
+void pb_put_rect(IPictureDatabase*, const Rect*, const uint32_t* pixels);
