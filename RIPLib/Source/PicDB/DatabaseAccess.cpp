@@ -92,7 +92,8 @@ void CopyColumnFromTiles(IPictureDatabase& db, int row, int col, int count, uint
             db, s, [&](uint32_t value) { std::fill_n(buf + s.at, s.count, value); },
             [&](const uint32_t* cells) {
                 const uint32_t* from = cells + s.y * kTileSide + s.x;
-                for (int i = 0; i < s.count; ++i) buf[s.at + i] = from[i * kTileSide];
+                for (int i = 0; i < s.count; ++i)
+                    buf[s.at + i] = from[i * kTileSide];
             });
     });
 }
@@ -104,7 +105,8 @@ void FillOutside(int start, int count, int size, uint32_t value, uint32_t* buf) 
     std::fill(buf + inside_end, buf + count, value);
 }
 
-template <typename Give> void WriteRow(IPictureDatabase& db, int row, int col, int count, Give give) {
+template <typename Give>
+void WriteRow(IPictureDatabase& db, int row, int col, int count, Give give) {
     AlongRow(db, row, col, count, [&](const Segment& s) {
         if (ITile* tile = db.load_tile(s.tcol, s.trow, true, false))
             give(tile->GetData() + s.y * kTileSide + s.x, s.at, s.count);
@@ -114,7 +116,8 @@ template <typename Give> void WriteRow(IPictureDatabase& db, int row, int col, i
 // Replaces the bits of the mask only.
 void PutBits(IPictureDatabase& db, int row, int col, int count, const uint32_t* buf, uint32_t mask) {
     WriteRow(db, row, col, count, [=](uint32_t* cells, int at, int n) {
-        for (int i = 0; i < n; ++i) cells[i] = (cells[i] & ~mask) | (buf[at + i] & mask);
+        for (int i = 0; i < n; ++i)
+            cells[i] = (cells[i] & ~mask) | (buf[at + i] & mask);
     });
 }
 } // namespace
@@ -159,7 +162,8 @@ void IPictureDatabase::pb_put_column(int row, int col, int count, const uint32_t
         ITile* tile = load_tile(s.tcol, s.trow, true, false);
         if (!tile) return;
         uint32_t* to = tile->GetData() + s.y * kTileSide + s.x;
-        for (int i = 0; i < s.count; ++i) to[i * kTileSide] = buf[s.at + i];
+        for (int i = 0; i < s.count; ++i)
+            to[i * kTileSide] = buf[s.at + i];
     });
 }
 
@@ -176,7 +180,8 @@ void IPictureDatabase::pb_get_column_extended(int row, int col, int count, uint3
 namespace {
 // Walks the tiles that a rectangle touches; visit gets the tile, the rectangle's part in it and its place in the
 // buffer, and answers false to stop.
-template <typename Visit> void OverRect(const IPictureDatabase& db, const Rect* r, Visit visit) {
+template <typename Visit>
+void OverRect(const IPictureDatabase& db, const Rect* r, Visit visit) {
     const int width = r->right - r->left;
     const int top = std::max<int>(r->top, 0), left = std::max<int>(r->left, 0);
     const int bottom = std::min<int>(r->bottom, db.GetYTiles() * kTileSide);
@@ -197,7 +202,8 @@ void IPictureDatabase::pb_get_rect(const Rect* r, uint32_t* buf) {
     OverRect(*this, r, [&](int x, int y, int n, int height, ptrdiff_t at) {
         const ITileControl& control = controls_[y / kTileSide * x_tiles_ + x / kTileSide];
         if (control.IsConstant()) {
-            for (int i = 0; i < height; ++i) std::fill_n(buf + at + i * width, n, control.GetConstValue());
+            for (int i = 0; i < height; ++i)
+                std::fill_n(buf + at + i * width, n, control.GetConstValue());
             return true;
         }
         const ITile* tile = load_tile(x / kTileSide, y / kTileSide, false, false);
@@ -236,11 +242,13 @@ void IPictureDatabase::pb_get_mask_packed(int row, int col, int count, uint8_t* 
         ReadSegment(
             *this, s,
             [&](uint32_t value) {
-                for (int i = 0; i < s.count; ++i) buf[s.at + i] = MaskByte(value, s.x + i) ^ flip;
+                for (int i = 0; i < s.count; ++i)
+                    buf[s.at + i] = MaskByte(value, s.x + i) ^ flip;
             },
             [&](const uint32_t* cells) {
                 const uint8_t* from = MaskRow(cells, s);
-                for (int i = 0; i < s.count; ++i) buf[s.at + i] = from[i] ^ flip;
+                for (int i = 0; i < s.count; ++i)
+                    buf[s.at + i] = from[i] ^ flip;
             });
     });
 }
@@ -260,11 +268,13 @@ void IPictureDatabase::pb_get_mask(int row, int col, int count, uint32_t* buf, i
         ReadSegment(
             *this, s,
             [&](uint32_t value) {
-                for (int i = 0; i < s.count; ++i) PutByte(buf[s.at + i], offset, MaskByte(value, s.x + i) ^ flip);
+                for (int i = 0; i < s.count; ++i)
+                    PutByte(buf[s.at + i], offset, MaskByte(value, s.x + i) ^ flip);
             },
             [&](const uint32_t* cells) {
                 const uint8_t* from = MaskRow(cells, s);
-                for (int i = 0; i < s.count; ++i) PutByte(buf[s.at + i], offset, from[i] ^ flip);
+                for (int i = 0; i < s.count; ++i)
+                    PutByte(buf[s.at + i], offset, from[i] ^ flip);
             });
     });
 }
@@ -275,7 +285,8 @@ void IPictureDatabase::pb_put_mask(int row, int col, int count, const uint32_t* 
         ITile* tile = load_tile(s.tcol, s.trow, true, false);
         if (!tile) return;
         uint8_t* to = MaskRow(tile->GetData(), s);
-        for (int i = 0; i < s.count; ++i) to[i] = TakeByte(buf[s.at + i], offset) ^ flip;
+        for (int i = 0; i < s.count; ++i)
+            to[i] = TakeByte(buf[s.at + i], offset) ^ flip;
     });
 }
 
@@ -286,11 +297,13 @@ void IPictureDatabase::pb_get_mask_column(int row, int col, int count, uint32_t*
         ReadSegment(
             *this, s,
             [&](uint32_t value) {
-                for (int i = 0; i < s.count; ++i) PutByte(buf[s.at + i], offset, MaskByte(value, s.x));
+                for (int i = 0; i < s.count; ++i)
+                    PutByte(buf[s.at + i], offset, MaskByte(value, s.x));
             },
             [&](const uint32_t* cells) {
                 const uint8_t* from = MaskRow(cells, s);
-                for (int i = 0; i < s.count; ++i) PutByte(buf[s.at + i], offset, from[i * kMaskColumns]);
+                for (int i = 0; i < s.count; ++i)
+                    PutByte(buf[s.at + i], offset, from[i * kMaskColumns]);
             });
     });
 }
@@ -300,7 +313,8 @@ void IPictureDatabase::pb_put_mask_column(int row, int col, int count, const uin
         ITile* tile = load_tile(s.tcol, s.trow, true, false);
         if (!tile) return;
         uint8_t* to = MaskRow(tile->GetData(), s);
-        for (int i = 0; i < s.count; ++i) to[i * kMaskColumns] = TakeByte(buf[s.at + i], offset);
+        for (int i = 0; i < s.count; ++i)
+            to[i * kMaskColumns] = TakeByte(buf[s.at + i], offset);
     });
 }
 
@@ -319,7 +333,8 @@ void IPictureDatabase::invert_mask_database(int height, int width) {
             if (!tile) continue;
             for (int y = 0; y < std::min(kTileSide, height - top); ++y) {
                 auto* values = reinterpret_cast<uint8_t*>(tile->GetData() + y * kTileSide);
-                for (int x = 0; x < std::min(kMaskColumns, width - left); ++x) values[x] ^= 0xFF;
+                for (int x = 0; x < std::min(kMaskColumns, width - left); ++x)
+                    values[x] ^= 0xFF;
             }
         }
 }

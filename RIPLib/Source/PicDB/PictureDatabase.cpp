@@ -54,7 +54,8 @@ void GiveBack(ITileControl& control) {
 
 void IPictureDatabase::free_database() {
     if (!controls_) return;
-    for (int i = 0; i < x_tiles_ * y_tiles_; ++i) GiveBack(controls_[i]);
+    for (int i = 0; i < x_tiles_ * y_tiles_; ++i)
+        GiveBack(controls_[i]);
     init_database();
 }
 
@@ -118,7 +119,7 @@ ITile* IPictureDatabase::LoadAbsentTile(int tcol, int trow, bool dirty, bool no_
     control.RSetTile(tile);
     tile->SetControl(&control);
     tile->SetConstantValue(control.GetConstValue());
-    tile->SetFlags(constant && (filled || !no_read) ? kTileConstant : 0);
+    tile->SetFlags(constant && (filled || !no_read) ? uint32_t{kTileConstant} : 0);
     tile->SetPdb(this);
     tile->UpdateLRUTime();
     tile->SetRect(TileRect(tcol, trow));
@@ -196,7 +197,8 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* r, bool force) {
         const ITileControl* control = inside ? &controls_[trow * x_tiles_ + tcol] : nullptr;
         if (!control || control->IsConstant()) {
             const uint32_t value = control ? control->GetConstValue() : const_value_;
-            for (int y = 0; y < height; ++y) std::fill_n(to + y * kTileSide, width, value);
+            for (int y = 0; y < height; ++y)
+                std::fill_n(to + y * kTileSide, width, value);
             note(value);
             continue;
         }
@@ -209,7 +211,8 @@ ITile* IPictureDatabase::load_unaligned_tile(const Rect* r, bool force) {
         note(from[0]);
         for (int y = 0; y < height; ++y) {
             std::memcpy(to + y * kTileSide, from + y * kTileSide, width * sizeof(uint32_t));
-            for (int x = 0; uniform && x < width; ++x) uniform = from[y * kTileSide + x] == first;
+            for (int x = 0; uniform && x < width; ++x)
+                uniform = from[y * kTileSide + x] == first;
         }
     }
     scratch->SetConstantValue(first);
@@ -233,11 +236,15 @@ bool IPictureDatabase::FindDatabaseTileBounds(int& top, int& left, int& bottom, 
             if (content(c, r)) return true;
         return false;
     };
-    for (top = 0; top < y_tiles_ && !row_content(top); ++top) {}
+    for (top = 0; top < y_tiles_ && !row_content(top); ++top) {
+    }
     if (top == y_tiles_) return false;
-    for (bottom = y_tiles_ - 1; !row_content(bottom); --bottom) {}
-    for (left = 0; !column_content(left); ++left) {}
-    for (right = x_tiles_ - 1; !column_content(right); --right) {}
+    for (bottom = y_tiles_ - 1; !row_content(bottom); --bottom) {
+    }
+    for (left = 0; !column_content(left); ++left) {
+    }
+    for (right = x_tiles_ - 1; !column_content(right); --right) {
+    }
     return true;
 }
 

@@ -88,7 +88,8 @@ bool tile_is_constant(const ITile* tile, uint32_t& value) {
         if (cells[sample] != value) return false;
     for (int row = 0; row < kTileSide; ++row, cells += kTileSide) {
         uint32_t difference = 0;
-        for (int i = 0; i < kTileSide; ++i) difference |= cells[i] ^ value;
+        for (int i = 0; i < kTileSide; ++i)
+            difference |= cells[i] ^ value;
         if (difference) return false;
     }
     return true;
@@ -280,7 +281,8 @@ void ITileManager::virtual_reserve_pages(int n) {
         tile->Lock();
         reserved[count++] = tile;
     }
-    for (int i = 0; i < count; ++i) reserved[i]->Unlock();
+    for (int i = 0; i < count; ++i)
+        reserved[i]->Unlock();
 }
 
 int64_t ITileManager::free_mem(int64_t bytes) {
@@ -385,7 +387,8 @@ bool ITileManager::open_temp_file() {
     if (file_name_.empty()) file_name_ = "Temp";
 
     const char* own = std::getenv("TMPDIR");
-    for (const std::string& folder : {wished, std::string(own ? own : ""), std::string("/var/tmp"), std::string("/tmp")}) {
+    for (const std::string& folder :
+         {wished, std::string(own ? own : ""), std::string("/var/tmp"), std::string("/tmp")}) {
         if (folder.empty()) continue;
         file_ = OpenNamelessFile(folder, file_name_);
         if (file_ < 0) continue;
@@ -438,7 +441,8 @@ bool ITileManager::expand_temp_file(int32_t last_slot) {
 
 bool ITileManager::allocate_tile_in_temp_file(ITileControl* control) {
     while (true) {
-        while (lowest_free_slot_ < slot_count_ && slots_[lowest_free_slot_]) ++lowest_free_slot_;
+        while (lowest_free_slot_ < slot_count_ && slots_[lowest_free_slot_])
+            ++lowest_free_slot_;
         if (lowest_free_slot_ < slot_count_) {
             slots_[lowest_free_slot_] = 1;
             control->SetDiskAddr(static_cast<uint64_t>(lowest_free_slot_) * kTileBytes);

@@ -17,7 +17,8 @@ void Blend(const std::array<ITile*, 5>& tiles, uint32_t* dst, int src_stride, in
             if constexpr (kTiles == 2)
                 sum += (tiles[1]->GetData()[cell] & kUpperBits) >> 1;
             else
-                for (int t = 1; t < kTiles; ++t) sum += tiles[t]->GetData()[cell];
+                for (int t = 1; t < kTiles; ++t)
+                    sum += tiles[t]->GetData()[cell];
             dst[x] = sum;
         }
 }
@@ -45,10 +46,15 @@ void tile_to_view_tracing5(ITile* t0, ITile* t1, ITile* t2, ITile* t3, ITile* t4
 
 ViewTracingProcedure IRIP::get_view_tracing(int16_t n) {
     switch (n) {
-    case 2: return tile_to_view_tracing;
-    case 3: return tile_to_view_tracing3;
-    case 4: return tile_to_view_tracing4;
-    case 5: return tile_to_view_tracing5;
-    default: return nullptr;
+    case 2:
+        return tile_to_view_tracing;
+    case 3:
+        return tile_to_view_tracing3;
+    case 4:
+        return tile_to_view_tracing4;
+    case 5:
+        return tile_to_view_tracing5;
+    default:
+        return nullptr;
     }
 }
