@@ -79,11 +79,6 @@ IPictureDatabase* IRIP::CreatePictureDatabase(int width, int height, IPictureDat
     return database;
 }
 
-IRIP* RIP_instance() {
-    static IRIP rip;
-    return &rip;
-}
-
 bool RIP_init() { return RIP_instance()->init(); }
 void RIP_cleanupTiles() { ITileManager::instance()->cleanupTiles(); }
 
