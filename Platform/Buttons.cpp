@@ -27,7 +27,9 @@ struct Button : Control {
 };
 
 struct PushButton : Button {
-    PushButton(WindowRef owner, const Rect& place, std::string words) : Button(owner, place) { title = std::move(words); }
+    PushButton(WindowRef owner, const Rect& place, std::string words) : Button(owner, place) {
+        title = std::move(words);
+    }
     void draw() override { Look::pushButton(bounds, title, state(), isDefault, font); }
     void bestSize(int* width, int* height) override {
         *width = std::max(MeasureText(font, title) + 32, 68);
@@ -66,16 +68,16 @@ struct Mark : Button {
     void hit(ControlPartCode part) override {
         if (!autoToggle) return;
         EventRef event = nullptr;
-        if (CreateEvent(nullptr, kEventClassControl, kEventControlGetAutoToggleValue, GetCurrentEventTime(), 0, &event) !=
-            noErr) {
+        if (CreateEvent(nullptr, kEventClassControl, kEventControlGetAutoToggleValue, GetCurrentEventTime(), 0,
+                        &event) != noErr) {
             return;
         }
         SetParameter(event, kEventParamDirectObject, typeControlRef, static_cast<ControlRef>(this));
         SetParameter(event, kEventParamControlPart, typeControlPartCode, part);
         const OSStatus status = SendEventToEventTargetWithOptions(event, target, kEventTargetDontPropagate);
         const int32_t usual = isRadio || value == 0 ? 1 : 0;
-        const int32_t next = EventParameter<int32_t>(event, kEventParamControlValue, typeSInt32,
-                                                     status == noErr ? value : usual);
+        const int32_t next =
+            EventParameter<int32_t>(event, kEventParamControlValue, typeSInt32, status == noErr ? value : usual);
         ReleaseEvent(event);
         if (IsValidControlHandle(this)) SetControl32BitValue(this, next);
     }
@@ -87,7 +89,8 @@ struct Mark : Button {
 };
 
 struct BevelButton : Button {
-    BevelButton(WindowRef owner, const Rect& place, std::string words, uint16_t how, const ControlButtonContentInfo* shown)
+    BevelButton(WindowRef owner, const Rect& place, std::string words, uint16_t how,
+                const ControlButtonContentInfo* shown)
         : Button(owner, place), behaviour(how) {
         title = std::move(words);
         font = Look::panelFont();
@@ -103,7 +106,7 @@ struct BevelButton : Button {
             DrawImageInWindow(window, centred(width, height), content.u.imageRef, !look.active);
         } else if (content.contentType == kControlContentPictHandle && content.u.picture) {
             const auto picture = reinterpret_cast<PicHandle>(content.u.picture);
-            const Rect frame = PictureFrame(picture);
+            const Rect frame = (*picture)->picFrame;
             const Rect place = centred(RectWidthOf(frame), RectHeightOf(frame));
             DrawPicture(picture, &place);
         }
@@ -199,7 +202,8 @@ struct PopupButton : Button {
     void take(MenuRef from, int item) {
         if (from == menu) SetControl32BitValue(this, item);
         EventRef event = nullptr;
-        if (CreateEvent(nullptr, kEventClassCommand, kEventCommandProcess, GetCurrentEventTime(), 0, &event) != noErr) return;
+        if (CreateEvent(nullptr, kEventClassCommand, kEventCommandProcess, GetCurrentEventTime(), 0, &event) != noErr)
+            return;
         HICommand command;
         command.menu = {from, static_cast<MenuItemIndex>(item)};
         GetMenuItemCommandID(from, command.menu.menuItemIndex, &command.commandID);
@@ -217,7 +221,8 @@ struct PopupButton : Button {
         refresh();
     }
     OSStatus setData(ControlPartCode, OSType tag, size_t size, const void* data) override {
-        if (tag != kControlPopupButtonMenuHandleTag && tag != kControlPopupButtonOwnedMenuRefTag) return errDataNotSupported;
+        if (tag != kControlPopupButtonMenuHandleTag && tag != kControlPopupButtonOwnedMenuRefTag)
+            return errDataNotSupported;
         MenuRef shown = nullptr;
         if (!ReadControlData(&shown, size, data)) return paramErr;
         setMenu(shown, tag == kControlPopupButtonOwnedMenuRefTag);
@@ -243,7 +248,8 @@ struct Tabs : Control {
 
     Rect placeOf(int tab) const {
         int left = bounds.left + 4;
-        for (int before = 0; before < tab - 1; ++before) left += widthOf(before) + 2;
+        for (int before = 0; before < tab - 1; ++before)
+            left += widthOf(before) + 2;
         Rect place;
         SetRect(&place, left, bounds.top + 1, left + widthOf(tab - 1), bounds.top + kHeight - 2);
         return place;

@@ -114,7 +114,8 @@ void RedrawWindowArea(WindowRef window, const Rect& area);
 
 // Copies a value out in the way of GetControlData.
 OSStatus CopyControlData(const void* from, size_t length, size_t size, void* data, size_t* actualSize);
-template <class Value> bool ReadControlData(Value* value, size_t size, const void* data) {
+template <class Value>
+bool ReadControlData(Value* value, size_t size, const void* data) {
     if (size != sizeof(Value) || !data) return false;
     *value = *static_cast<const Value*>(data);
     return true;

@@ -186,11 +186,20 @@ OSStatus SetControlFontStyle(ControlRef control, const ControlFontStyleRec* styl
     Typeface& font = control->font;
     if (style->flags & kControlUseFontMask) {
         switch (style->font) {
-        case kControlFontBigSystemFont: font = Look::dialogFont(); break;
-        case kControlFontSmallSystemFont: font = Look::panelFont(); break;
-        case kControlFontSmallBoldSystemFont: font = Look::panelFont(true); break;
-        case kControlFontMiniSystemFont: font = Look::panelFont(), font.size = 10; break;
-        default: font.font = style->font;
+        case kControlFontBigSystemFont:
+            font = Look::dialogFont();
+            break;
+        case kControlFontSmallSystemFont:
+            font = Look::panelFont();
+            break;
+        case kControlFontSmallBoldSystemFont:
+            font = Look::panelFont(true);
+            break;
+        case kControlFontMiniSystemFont:
+            font = Look::panelFont(), font.size = 10;
+            break;
+        default:
+            font.font = style->font;
         }
     }
     if ((style->flags & kControlUseSizeMask) && style->size > 0) font.size = style->size;
@@ -214,7 +223,9 @@ OSStatus SetControlData(ControlRef control, ControlPartCode part, OSType tag, si
     if (status != errDataNotSupported) return status;
     const char* text = static_cast<const char*>(data);
     switch (tag) {
-    case kControlStaticTextTextTag: control->setText(UTF8FromMacRoman({text, size})); return noErr;
+    case kControlStaticTextTextTag:
+        control->setText(UTF8FromMacRoman({text, size}));
+        return noErr;
     case kControlEditTextCFStringTag: {
         CFStringRef string = nullptr;
         if (!ReadControlData(&string, size, data)) return paramErr;
@@ -232,7 +243,8 @@ OSStatus SetControlData(ControlRef control, ControlPartCode part, OSType tag, si
         control->refresh();
         return noErr;
     }
-    default: return errDataNotSupported;
+    default:
+        return errDataNotSupported;
     }
 }
 

@@ -48,12 +48,6 @@ WindowRecord* recordOf(WindowRef window) {
     return found == windows().end() ? nullptr : &found->second;
 }
 
-Point globalPoint(WindowRef window, Point local) {
-    Rect content;
-    GetWindowBounds(window, kWindowContentRgn, &content);
-    return {static_cast<int16_t>(local.v + content.top), static_cast<int16_t>(local.h + content.left)};
-}
-
 Point localPoint(WindowRef window, Point global) {
     Rect content;
     GetWindowBounds(window, kWindowContentRgn, &content);
@@ -115,7 +109,8 @@ bool clickControls(WindowRef window, const EventRecord& event) {
         return control != nullptr;
     }
     EventRef click = nullptr;
-    if (CreateEvent(nullptr, kEventClassControl, kEventControlClick, GetCurrentEventTime(), 0, &click) != noErr) return false;
+    if (CreateEvent(nullptr, kEventClassControl, kEventControlClick, GetCurrentEventTime(), 0, &click) != noErr)
+        return false;
     SetParameter(click, kEventParamDirectObject, typeControlRef, control);
     SetParameter(click, kEventParamMouseLocation, typeQDPoint, event.where);
     SetParameter(click, kEventParamWindowMouseLocation, typeQDPoint, local);
@@ -135,7 +130,7 @@ bool keyControls(WindowRef window, const EventRecord& event) {
     if (!record->focus) return false;
     ControlRef focus = record->focus;
     if (isTab) {
-        event.modifiers & shiftKey ? ReverseKeyboardFocus(window) : AdvanceKeyboardFocus(window);
+        event.modifiers& shiftKey ? ReverseKeyboardFocus(window) : AdvanceKeyboardFocus(window);
         return true;
     }
     const ControlPartCode part = HandleControlKey(focus, event);
@@ -160,7 +155,8 @@ void hoverControls(WindowRef window, const Point* local) {
         under->hovered = true;
         under->refresh();
     }
-    if (!under || !under->hasHandlers) SetThemeCursor(under && under->hasTextCursor() ? kThemeIBeamCursor : kThemeArrowCursor);
+    if (!under || !under->hasHandlers)
+        SetThemeCursor(under && under->hasTextCursor() ? kThemeIBeamCursor : kThemeArrowCursor);
     TrackControlHelp(under);
 }
 
@@ -242,7 +238,8 @@ OSStatus standardHandling(ControlRef control, EventRef event) {
         if (part != kControlNoPart && IsValidControlHandle(control)) TellHit(control, part);
         return noErr;
     }
-    default: return eventNotHandledErr;
+    default:
+        return eventNotHandledErr;
     }
 }
 
@@ -252,7 +249,8 @@ void unlink(ControlRef control) {
 }
 
 void bury(ControlRef control) {
-    for (ControlRef child : std::vector(control->children)) bury(child);
+    for (ControlRef child : std::vector(control->children))
+        bury(child);
     if (WindowRecord* record = recordOf(control->window)) {
         if (record->focus == control) record->focus = nullptr;
         if (record->hovered == control) record->hovered = nullptr;
@@ -362,8 +360,7 @@ ControlWork::~ControlWork() {
 bool FollowPress(WindowRef window, Point* where) {
     if (!IsValidWindowPtr(window)) return false;
     MouseTrackingResult result = 0;
-    const OSStatus status =
-        TrackMouseLocationWithOptions(GetWindowPort(window), 0, 0.05, where, nullptr, &result);
+    const OSStatus status = TrackMouseLocationWithOptions(GetWindowPort(window), 0, 0.05, where, nullptr, &result);
     return (status == noErr || result == kMouseTrackingTimedOut) && result != kMouseTrackingMouseUp;
 }
 
@@ -431,7 +428,9 @@ ControlRef InstallControl(std::unique_ptr<Control> control) {
     return made;
 }
 
-ControlRef InstallLooseControl(std::unique_ptr<Control> control) { return *liveControls().insert(control.release()).first; }
+ControlRef InstallLooseControl(std::unique_ptr<Control> control) {
+    return *liveControls().insert(control.release()).first;
+}
 
 // --- The tree
 
@@ -518,7 +517,8 @@ ControlPartCode HandleControlClick(ControlRef control, Point local, EventModifie
         SetKeyboardFocus(control->window, control, part);
     } else if (const WindowRecord* record = recordOf(control->window); record && record->focus != control) {
         // A press elsewhere ends the work in a field.
-        if (record->focus && record->focus->hasTextCursor() && control->takesFocus()) ClearKeyboardFocus(control->window);
+        if (record->focus && record->focus->hasTextCursor() && control->takesFocus())
+            ClearKeyboardFocus(control->window);
     }
     if (!IsValidControlHandle(control)) return kControlNoPart;
     const ControlActionUPP run = action == kControlOwnAction ? control->action : action;

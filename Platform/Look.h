@@ -66,8 +66,7 @@ int text(const Rect& box, std::string_view utf8, const Typeface& font, uint32_t 
 std::vector<std::string_view> lines(std::string_view utf8, const Typeface& font, int width);
 int lineHeight(const Typeface& font);
 // Draws them from the top of the box; answers their height.
-int paragraph(const Rect& box, std::string_view utf8, const Typeface& font, uint32_t colour,
-              Align align = Align::left);
+int paragraph(const Rect& box, std::string_view utf8, const Typeface& font, uint32_t colour, Align align = Align::left);
 int baselineIn(const Rect& box, const Typeface& font); // of such a line
 void fill(const Rect& area, uint32_t colour);
 void roundRect(const Rect& area, float radius, uint32_t fill);

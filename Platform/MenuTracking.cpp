@@ -50,7 +50,8 @@ std::vector<std::pair<MenuRef, Rect>> titlePlaces() {
 
 void sendMenuEvent(MenuRef menu, uint32_t kind) {
     EventRef event = nullptr;
-    if (CreateEvent(nullptr, kEventClassMenu, kind, GetCurrentEventTime(), kEventAttributeNone, &event) != noErr) return;
+    if (CreateEvent(nullptr, kEventClassMenu, kind, GetCurrentEventTime(), kEventAttributeNone, &event) != noErr)
+        return;
     SetParameter(event, kEventParamDirectObject, typeMenuRef, menu);
     SendEventToEventTarget(event, GetApplicationEventTarget());
     ReleaseEvent(event);
@@ -74,9 +75,10 @@ void drawMark(const Rect& row, int16_t mark, const Typeface& font, uint32_t colo
 // One open menu: a window with its rows.
 class OpenMenu {
 public:
-    // `place` answers the wanted top left corner for the menu's width and the tops of its rows. A pop-up keeps the wanted
-    // item under the pointer and scrolls instead of moving.
-    template <class Place> OpenMenu(MenuRef menu, bool keepsPlace, Place place) : menu_(menu) {
+    // `place` answers the wanted top left corner for the menu's width and the tops of its rows. A pop-up keeps the
+    // wanted item under the pointer and scrolls instead of moving.
+    template <class Place>
+    OpenMenu(MenuRef menu, bool keepsPlace, Place place) : menu_(menu) {
         measure();
         const Rect screen = ScreenBounds();
         const int lowest = screen.bottom - 4, highest = screen.top + GetMBarHeight();
@@ -189,7 +191,8 @@ private:
         }
         tops_.push_back(y);
         height_ = y + kMenuPadding;
-        width_ = kMarkWidth + (hasIcons_ ? kIconWidth : 0) + text + (shortcut ? kShortcutGap + shortcut : 0) + kRightMargin;
+        width_ =
+            kMarkWidth + (hasIcons_ ? kIconWidth : 0) + text + (shortcut ? kShortcutGap + shortcut : 0) + kRightMargin;
         width_ = std::min<int>(width_, RectWidthOf(ScreenBounds()) - 8);
     }
 
@@ -278,7 +281,8 @@ private:
         }
         Look::fill(zone, Look::colours().panel);
         Rect sign;
-        SetRect(&sign, width_ / 2 - 4, (zone.top + zone.bottom) / 2 - 2, width_ / 2 + 4, (zone.top + zone.bottom) / 2 + 2);
+        SetRect(&sign, width_ / 2 - 4, (zone.top + zone.bottom) / 2 - 2, width_ / 2 + 4,
+                (zone.top + zone.bottom) / 2 + 2);
         Look::triangle(sign, direction, Look::colours().quiet);
     }
 
@@ -338,10 +342,14 @@ public:
 
 private:
     static constexpr EventTypeSpec kInputs[] = {
-        {kEventClassMouse, kEventMouseDown},        {kEventClassMouse, kEventMouseUp},
-        {kEventClassMouse, kEventMouseMoved},       {kEventClassMouse, kEventMouseDragged},
-        {kEventClassMouse, kEventMouseWheelMoved},  {kEventClassKeyboard, kEventRawKeyDown},
-        {kEventClassKeyboard, kEventRawKeyRepeat},  {kEventClassKeyboard, kEventRawKeyUp},
+        {kEventClassMouse, kEventMouseDown},
+        {kEventClassMouse, kEventMouseUp},
+        {kEventClassMouse, kEventMouseMoved},
+        {kEventClassMouse, kEventMouseDragged},
+        {kEventClassMouse, kEventMouseWheelMoved},
+        {kEventClassKeyboard, kEventRawKeyDown},
+        {kEventClassKeyboard, kEventRawKeyRepeat},
+        {kEventClassKeyboard, kEventRawKeyUp},
         {kEventClassKeyboard, kEventRawKeyModifiersChanged},
     };
 
@@ -366,9 +374,15 @@ private:
                                Look::kMenuRowHeight);
             }
             break;
-        case kEventMouseDown: press(where); break;
-        case kEventMouseUp: release(where, GetEventTime(event)); break;
-        default: point(where); break;
+        case kEventMouseDown:
+            press(where);
+            break;
+        case kEventMouseUp:
+            release(where, GetEventTime(event));
+            break;
+        default:
+            point(where);
+            break;
         }
         last_ = where;
     }
@@ -452,7 +466,8 @@ private:
     }
 
     void closeBehind(OpenMenu* menu) {
-        while (levels_.back().get() != menu) levels_.pop_back();
+        while (levels_.back().get() != menu)
+            levels_.pop_back();
         resting_.reset();
     }
 
@@ -476,7 +491,8 @@ private:
         const MenuItem* item = menu.hotItem();
         if (!item || openSubmenu()) return;
         if (item->submenu != 0) return;
-        result_ = static_cast<int32_t>(static_cast<uint32_t>(menu.menu()->id) << 16 | static_cast<uint32_t>(menu.hot()));
+        result_ =
+            static_cast<int32_t>(static_cast<uint32_t>(menu.menu()->id) << 16 | static_cast<uint32_t>(menu.hot()));
         finish();
     }
 
@@ -504,10 +520,16 @@ private:
             choose();
             if (!finished_ && levels_.back().get() != &menu) selectFirst();
             return;
-        case 31: return menu.step(1);
-        case 30: return menu.step(-1);
-        case 1: menu.setHot(0); return menu.step(1);
-        case 4: menu.setHot(0); return menu.step(-1);
+        case 31:
+            return menu.step(1);
+        case 30:
+            return menu.step(-1);
+        case 1:
+            menu.setHot(0);
+            return menu.step(1);
+        case 4:
+            menu.setHot(0);
+            return menu.step(-1);
         case 29:
             if (openSubmenu()) return selectFirst();
             return stepTitle(1);

@@ -47,10 +47,14 @@ MenuRef addMenu(MenuID id, MenuText title) {
 
 uint8_t styleOfLetter(char letter) {
     switch (letter) {
-    case 'B': return bold;
-    case 'I': return italic;
-    case 'U': return underline;
-    default: return normal;
+    case 'B':
+        return bold;
+    case 'I':
+        return italic;
+    case 'U':
+        return underline;
+    default:
+        return normal;
     }
 }
 
@@ -115,7 +119,8 @@ MenuRef readMenu(MenuID id, std::span<const uint8_t> data) {
 MenuItem* itemOf(MenuRef menu, int item) { return menu ? menu->item(item) : nullptr; }
 
 // Calls with an item that isn't there answer this.
-template <class Change> OSStatus withItem(MenuRef menu, int item, Change change) {
+template <class Change>
+OSStatus withItem(MenuRef menu, int item, Change change) {
     MenuItem* found = itemOf(menu, item);
     if (!found) return menuItemNotFoundErr;
     change(*found);
@@ -386,12 +391,13 @@ OSStatus GetMenuItemKeyGlyph(MenuRef menu, MenuItemIndex item, int16_t* glyph) {
 
 std::string MenuShortcutText(MenuRef menu, MenuItemIndex item) {
     static const std::map<int16_t, const char*> glyphs = {
-        {0x02, "Tab"},   {0x03, "Tab"},    {0x04, "Enter"},  {0x09, "Space"},  {0x0A, "Delete"}, {0x0B, "Return"},
-        {0x0C, "Return"}, {0x0D, "Return"}, {0x17, "Backspace"}, {0x1B, "Esc"}, {0x1C, "Clear"},  {0x62, "Page Up"},
-        {0x64, "Left"},  {0x65, "Right"},  {0x66, "Home"},   {0x67, "Help"},   {0x68, "Up"},     {0x69, "End"},
-        {0x6A, "Down"},  {0x6B, "Page Down"}, {0x6F, "F1"},  {0x70, "F2"},     {0x71, "F3"},     {0x72, "F4"},
-        {0x73, "F5"},    {0x74, "F6"},     {0x75, "F7"},     {0x76, "F8"},     {0x77, "F9"},     {0x78, "F10"},
-        {0x79, "F11"},   {0x7A, "F12"},    {0x87, "F13"},    {0x88, "F14"},    {0x89, "F15"},
+        {0x02, "Tab"},    {0x03, "Tab"},     {0x04, "Enter"},  {0x09, "Space"},     {0x0A, "Delete"},
+        {0x0B, "Return"}, {0x0C, "Return"},  {0x0D, "Return"}, {0x17, "Backspace"}, {0x1B, "Esc"},
+        {0x1C, "Clear"},  {0x62, "Page Up"}, {0x64, "Left"},   {0x65, "Right"},     {0x66, "Home"},
+        {0x67, "Help"},   {0x68, "Up"},      {0x69, "End"},    {0x6A, "Down"},      {0x6B, "Page Down"},
+        {0x6F, "F1"},     {0x70, "F2"},      {0x71, "F3"},     {0x72, "F4"},        {0x73, "F5"},
+        {0x74, "F6"},     {0x75, "F7"},      {0x76, "F8"},     {0x77, "F9"},        {0x78, "F10"},
+        {0x79, "F11"},    {0x7A, "F12"},     {0x87, "F13"},    {0x88, "F14"},       {0x89, "F15"},
     };
     const MenuItem* found = itemOf(menu, item);
     if (!found || found->commandKey == kHierarchicalMenuCommand) return {};
@@ -401,7 +407,8 @@ std::string MenuShortcutText(MenuRef menu, MenuItemIndex item) {
     } else if (found->commandKey > ' ') {
         const char character = static_cast<char>(found->commandKey);
         std::u32string letter = UTF32FromUTF8(UTF8FromMacRoman({&character, 1}));
-        for (const char32_t one : letter) AppendUTF8(key, ToUpper(one));
+        for (const char32_t one : letter)
+            AppendUTF8(key, ToUpper(one));
     }
     if (key.empty()) return {};
     std::string text;

@@ -24,7 +24,9 @@ struct Separator : Control {
 };
 
 struct GroupBox : Control {
-    GroupBox(WindowRef owner, const Rect& place, std::string words) : Control(owner, place) { title = std::move(words); }
+    GroupBox(WindowRef owner, const Rect& place, std::string words) : Control(owner, place) {
+        title = std::move(words);
+    }
     void draw() override { Look::groupBox(bounds, title, font); }
     ControlPartCode partAt(Point) const override { return kControlNoPart; }
 };
@@ -39,10 +41,11 @@ struct PictureControl : Control {
             if (content.u.imageRef) DrawImageInWindow(window, bounds, content.u.imageRef, !isActive());
             return;
         }
-        const auto picture = content.contentType == kControlContentPictRes ? GetPicture(content.u.resID)
-                                                                           : reinterpret_cast<PicHandle>(content.u.picture);
+        const auto picture = content.contentType == kControlContentPictRes
+                                 ? GetPicture(content.u.resID)
+                                 : reinterpret_cast<PicHandle>(content.u.picture);
         if (!picture) return;
-        Rect place = PictureFrame(picture);
+        Rect place = (*picture)->picFrame;
         OffsetRect(&place, (bounds.left + bounds.right - place.left - place.right) / 2,
                    (bounds.top + bounds.bottom - place.top - place.bottom) / 2);
         DrawPicture(picture, &place);
@@ -100,13 +103,13 @@ void DrawImageInWindow(WindowRef window, const Rect& area, CGImageRef image, boo
     const Rect& all = port->portRect;
     if (!port->clip.empty()) {
         const Rect clip = port->clip.bounds();
-        CGContextClipToRect(context, CGRectMake(clip.left - all.left, all.bottom - clip.bottom, RectWidthOf(clip),
-                                                RectHeightOf(clip)));
+        CGContextClipToRect(
+            context, CGRectMake(clip.left - all.left, all.bottom - clip.bottom, RectWidthOf(clip), RectHeightOf(clip)));
     }
     if (dimmed) CGContextSetAlpha(context, 0.4f);
-    CGContextDrawImage(context,
-                       CGRectMake(area.left - all.left, all.bottom - area.bottom, RectWidthOf(area), RectHeightOf(area)),
-                       image);
+    CGContextDrawImage(
+        context, CGRectMake(area.left - all.left, all.bottom - area.bottom, RectWidthOf(area), RectHeightOf(area)),
+        image);
     QDEndCGContext(port, &context);
 }
 
@@ -125,7 +128,8 @@ OSStatus CreateUserPaneControl(WindowRef window, const Rect* bounds, uint32_t fe
 
 OSStatus RegisterToolboxObjectClass(CFStringRef name, size_t count, const EventTypeSpec* types, EventHandlerUPP handler,
                                     void* data, ToolboxObjectClassRef* objectClass) {
-    const auto [entry, isNew] = classes().try_emplace(UTF8FromCFString(name), ControlClass{{types, types + count}, handler, data});
+    const auto [entry, isNew] =
+        classes().try_emplace(UTF8FromCFString(name), ControlClass{{types, types + count}, handler, data});
     *objectClass = &entry->second;
     return isNew ? noErr : paramErr;
 }
@@ -145,11 +149,17 @@ ControlRef NewControl(WindowRef window, const Rect* bounds, ConstStr255Param tit
     ControlRef control = nullptr;
     switch (procID) {
     case pushButProc:
-    case kControlPushButtonProc: CreatePushButtonControl(window, bounds, text, &control); break;
+    case kControlPushButtonProc:
+        CreatePushButtonControl(window, bounds, text, &control);
+        break;
     case checkBoxProc:
-    case kControlCheckBoxProc: CreateCheckBoxControl(window, bounds, text, value, false, &control); break;
+    case kControlCheckBoxProc:
+        CreateCheckBoxControl(window, bounds, text, value, false, &control);
+        break;
     case radioButProc:
-    case kControlRadioButtonProc: CreateRadioButtonControl(window, bounds, text, value, false, &control); break;
+    case kControlRadioButtonProc:
+        CreateRadioButtonControl(window, bounds, text, value, false, &control);
+        break;
     case scrollBarProc:
     case kControlScrollBarLiveProc:
         CreateScrollBarControl(window, bounds, value, minimum, maximum, 0, procID == kControlScrollBarLiveProc, nullptr,
@@ -162,23 +172,36 @@ ControlRef NewControl(WindowRef window, const Rect* bounds, ConstStr255Param tit
     case kControlSliderProc:
         CreateSliderControl(window, bounds, value, minimum, maximum, 0, 0, true, nullptr, &control);
         break;
-    case kControlTabSmallProc: CreateTabsControl(window, bounds, &control); break;
-    case kControlSeparatorLineProc: CreateSeparatorControl(window, bounds, &control); break;
-    case kControlGroupBoxTextTitleProc: MakeControl<GroupBox>(&control, window, bounds, words); break;
-    case kControlUserPaneProc: CreateUserPaneControl(window, bounds, static_cast<uint16_t>(value), &control); break;
-    case kControlEditTextProc: CreateEditUnicodeTextControl(window, bounds, text, false, nullptr, &control); break;
-    case kControlStaticTextProc: CreateStaticTextControl(window, bounds, text, nullptr, &control); break;
+    case kControlTabSmallProc:
+        CreateTabsControl(window, bounds, &control);
+        break;
+    case kControlSeparatorLineProc:
+        CreateSeparatorControl(window, bounds, &control);
+        break;
+    case kControlGroupBoxTextTitleProc:
+        MakeControl<GroupBox>(&control, window, bounds, words);
+        break;
+    case kControlUserPaneProc:
+        CreateUserPaneControl(window, bounds, static_cast<uint16_t>(value), &control);
+        break;
+    case kControlEditTextProc:
+        CreateEditUnicodeTextControl(window, bounds, text, false, nullptr, &control);
+        break;
+    case kControlStaticTextProc:
+        CreateStaticTextControl(window, bounds, text, nullptr, &control);
+        break;
     // A pop-up's minimum is its menu, its maximum the width of its title.
     case kControlPopupButtonProc:
         CreatePopupButtonControl(window, bounds, text, minimum, false, maximum, 0, 0, &control);
         break;
-    default: break;
+    default:
+        break;
     }
     CFRelease(text);
     if (!control) return nullptr;
     control->reference = reference;
-    const bool hasOwnRange = procID == scrollBarProc || procID == kControlScrollBarLiveProc || procID == kControlSliderProc ||
-                             procID == kControlPopupButtonProc;
+    const bool hasOwnRange = procID == scrollBarProc || procID == kControlScrollBarLiveProc ||
+                             procID == kControlSliderProc || procID == kControlPopupButtonProc;
     if (!hasOwnRange && maximum > minimum) {
         control->minimum = minimum;
         control->maximum = maximum;

@@ -58,12 +58,21 @@ struct Slider : Range {
         const int step = std::max(span() / 100, 1) * (event.modifiers & shiftKey ? 10 : 1);
         switch (event.message & charCodeMask) {
         case 28:
-        case 31: changeTo(int64_t{value} - step, action, kControlIndicatorPart); break;
+        case 31:
+            changeTo(int64_t{value} - step, action, kControlIndicatorPart);
+            break;
         case 29:
-        case 30: changeTo(int64_t{value} + step, action, kControlIndicatorPart); break;
-        case 1: changeTo(minimum, action, kControlIndicatorPart); break;
-        case 4: changeTo(maximum, action, kControlIndicatorPart); break;
-        default: return kControlNoPart;
+        case 30:
+            changeTo(int64_t{value} + step, action, kControlIndicatorPart);
+            break;
+        case 1:
+            changeTo(minimum, action, kControlIndicatorPart);
+            break;
+        case 4:
+            changeTo(maximum, action, kControlIndicatorPart);
+            break;
+        default:
+            return kControlNoPart;
         }
         return kControlIndicatorPart;
     }
@@ -76,7 +85,8 @@ struct ScrollBar : Range {
     int length() const { return upright() ? RectHeightOf(bounds) : RectWidthOf(bounds); }
     int thumbLength() const {
         const double shown = viewSize > 0 ? viewSize : span() / 4.0 + 1;
-        return std::clamp(static_cast<int>(length() * shown / (span() + shown)), std::min(kShortestThumb, length()), length());
+        return std::clamp(static_cast<int>(length() * shown / (span() + shown)), std::min(kShortestThumb, length()),
+                          length());
     }
     Rect thumbPlace() const {
         if (span() == 0) return {};
@@ -139,7 +149,8 @@ struct ScrollBar : Range {
     bool wheel(int notches, bool sideways) override {
         if (sideways == upright() || !action || span() == 0) return false;
         const ControlPartCode part = notches > 0 ? kControlUpButtonPart : kControlDownButtonPart;
-        for (int i = 0; i < std::abs(notches) && IsValidControlHandle(this); ++i) action(this, part);
+        for (int i = 0; i < std::abs(notches) && IsValidControlHandle(this); ++i)
+            action(this, part);
         return true;
     }
     void bestSize(int* width, int* height) override { (upright() ? *width : *height) = Look::kScrollBarWidth; }

@@ -125,7 +125,8 @@ Point placeOf(const Field& field, int position) {
 }
 
 int positionAt(const Field& field, Point local) {
-    const int row = std::clamp((local.v - field.destRect.top) / std::max<int>(field.lineHeight, 1), 0, field.nLines - 1);
+    const int row =
+        std::clamp((local.v - field.destRect.top) / std::max<int>(field.lineHeight, 1), 0, field.nLines - 1);
     int x = lineLeft(field, row);
     const int end = lineEnd(field, row);
     for (int i = field.lineStarts[row]; i < end; ++i) {
@@ -137,20 +138,24 @@ int positionAt(const Field& field, Point local) {
 }
 
 bool isWordCharacter(char character) {
-    return static_cast<uint8_t>(character) >= 128 || std::isalnum(static_cast<uint8_t>(character)) || character == '_' ||
-           character == '\'';
+    return static_cast<uint8_t>(character) >= 128 || std::isalnum(static_cast<uint8_t>(character)) ||
+           character == '_' || character == '\'';
 }
 
 int wordStart(std::string_view text, int position) {
-    while (position > 0 && !isWordCharacter(text[position - 1])) --position;
-    while (position > 0 && isWordCharacter(text[position - 1])) --position;
+    while (position > 0 && !isWordCharacter(text[position - 1]))
+        --position;
+    while (position > 0 && isWordCharacter(text[position - 1]))
+        --position;
     return position;
 }
 
 int wordEnd(std::string_view text, int position) {
     const int length = static_cast<int>(text.size());
-    while (position < length && !isWordCharacter(text[position])) ++position;
-    while (position < length && isWordCharacter(text[position])) ++position;
+    while (position < length && !isWordCharacter(text[position]))
+        ++position;
+    while (position < length && isWordCharacter(text[position]))
+        ++position;
     return position;
 }
 
@@ -215,8 +220,8 @@ void draw(Field& field) {
         if (top + field.lineHeight < field.viewRect.top || top > field.viewRect.bottom) continue;
         drawSelection(field, line, top);
         const int start = field.lineStarts[line];
-        DrawTextAt(fontOf(field), UTF8FromMacRoman(text.substr(start, lineEnd(field, line) - start)), lineLeft(field, line),
-                   top + field.fontAscent);
+        DrawTextAt(fontOf(field), UTF8FromMacRoman(text.substr(start, lineEnd(field, line) - start)),
+                   lineLeft(field, line), top + field.fontAscent);
     }
     if (field.active && field.caretShown && field.selStart == field.selEnd) {
         const Point caret = placeOf(field, field.caret);
@@ -288,13 +293,20 @@ int destination(Field& field, int character, bool byWord, bool toEdge) {
         return positionAt(field, place);
     };
     switch (character) {
-    case 28: return toEdge ? field.lineStarts[line] : byWord ? wordStart(text, field.caret) : std::max(field.caret - 1, 0);
-    case 29: return toEdge ? lineEnd(field, line) : byWord ? wordEnd(text, field.caret) : std::min(field.caret + 1, length);
-    case 30: return line == 0 ? 0 : sameColumn(line - 1);
-    case 31: return line + 1 == field.lineStarts.size() ? length : sameColumn(line + 1);
-    case 1: return byWord ? 0 : field.lineStarts[line];
-    case 4: return byWord ? length : lineEnd(field, line);
-    default: return -1;
+    case 28:
+        return toEdge ? field.lineStarts[line] : byWord ? wordStart(text, field.caret) : std::max(field.caret - 1, 0);
+    case 29:
+        return toEdge ? lineEnd(field, line) : byWord ? wordEnd(text, field.caret) : std::min(field.caret + 1, length);
+    case 30:
+        return line == 0 ? 0 : sameColumn(line - 1);
+    case 31:
+        return line + 1 == field.lineStarts.size() ? length : sameColumn(line + 1);
+    case 1:
+        return byWord ? 0 : field.lineStarts[line];
+    case 4:
+        return byWord ? length : lineEnd(field, line);
+    default:
+        return -1;
     }
 }
 
@@ -372,7 +384,8 @@ void TEDispose(TEHandle record) {
 void TESetText(const void* text, int32_t length, TEHandle record) {
     Field& field = fieldOf(record);
     const int size = std::clamp(length, 0, kMostText);
-    replaceText(field, 0, static_cast<int>(textOf(field).size()), {static_cast<const char*>(text), static_cast<size_t>(size)});
+    replaceText(field, 0, static_cast<int>(textOf(field).size()),
+                {static_cast<const char*>(text), static_cast<size_t>(size)});
     field.undo.clear();
     field.redo.clear();
     select(field, size, size);
@@ -394,7 +407,9 @@ void TESetAlignment(int16_t alignment, TEHandle record) {
 
 int16_t TEFeatureFlag(int16_t feature, int16_t action, TEHandle record) {
     Field& field = fieldOf(record);
-    bool* flag = feature == teFAutoScroll ? &field.autoScroll : feature == teFWhiteBackground ? &field.usesLook : nullptr;
+    bool* flag = feature == teFAutoScroll        ? &field.autoScroll
+                 : feature == teFWhiteBackground ? &field.usesLook
+                                                 : nullptr;
     if (!flag) return 0;
     const bool before = *flag;
     if (action != teBitTest) *flag = action == teBitSet;
@@ -515,7 +530,8 @@ void TEPaste(TEHandle record) {
     std::string text = clipboardText();
     if (text.empty()) return;
     if (hasOneLine(field)) {
-        while (!text.empty() && text.back() == 13) text.pop_back();
+        while (!text.empty() && text.back() == 13)
+            text.pop_back();
         std::ranges::replace(text, '\r', ' ');
     }
     edit(field, field.selStart, field.selEnd, text, false);
@@ -544,13 +560,26 @@ bool TEKeyEvent(const EventRecord& event, TEHandle record) {
         erase(field, character == 127, command);
     } else if (command) {
         switch (std::tolower(character)) {
-        case 'a': select(field, 0, kMostText); break;
-        case 'c': TECopy(record); break;
-        case 'x': TECut(record); break;
-        case 'v': TEPaste(record); break;
-        case 'z': shift ? TERedo(record) : TEUndo(record); break;
-        case 'y': TERedo(record); break;
-        default: return false;
+        case 'a':
+            select(field, 0, kMostText);
+            break;
+        case 'c':
+            TECopy(record);
+            break;
+        case 'x':
+            TECut(record);
+            break;
+        case 'v':
+            TEPaste(record);
+            break;
+        case 'z':
+            shift ? TERedo(record) : TEUndo(record);
+            break;
+        case 'y':
+            TERedo(record);
+            break;
+        default:
+            return false;
         }
     } else if (character >= ' ' || (character == 13 && !hasOneLine(field))) {
         TEKey(static_cast<int16_t>(character), record);

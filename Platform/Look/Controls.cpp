@@ -266,7 +266,8 @@ void alertSign(const Rect& area, Sign sign) {
     const uint32_t ink = sign == Sign::caution ? 0x2A2210 : 0xFFFFFF;
     if (sign == Sign::caution) {
         const float top = area.top + size * 0.14f, foot = area.top + size * 0.84f;
-        const Stroke sides[] = {{x, top, x - size * 0.4f, foot, 0}, {x, top, x + size * 0.4f, foot, 0},
+        const Stroke sides[] = {{x, top, x - size * 0.4f, foot, 0},
+                                {x, top, x + size * 0.4f, foot, 0},
                                 {x - size * 0.4f, foot, x + size * 0.4f, foot, 0}};
         surface.paintShape(area, ground, [&](float px, float py) {
             const float edge = std::min({sides[0](px, py), sides[1](px, py), sides[2](px, py)});

@@ -18,11 +18,16 @@ struct Shadow {
 
 Shadow shadowOf(Frame frame) {
     switch (frame) {
-    case Frame::document: return {4, 12, 96};
-    case Frame::palette: return {1, 4, 56};
-    case Frame::dialog: return {8, 22, 150};
-    case Frame::plain: return {4, 12, 110};
-    case Frame::none: break;
+    case Frame::document:
+        return {4, 12, 96};
+    case Frame::palette:
+        return {1, 4, 56};
+    case Frame::dialog:
+        return {8, 22, 150};
+    case Frame::plain:
+        return {4, 12, 110};
+    case Frame::none:
+        break;
     }
     return {};
 }
@@ -46,8 +51,12 @@ void dotSign(Surface& surface, const Rect& box, int which, uint32_t ink) {
         surface.paintShape(box, ink, Stroke{x - 1.8f, y - 1.8f, x + 1.8f, y + 1.8f, 1.1f});
         surface.paintShape(box, ink, Stroke{x - 1.8f, y + 1.8f, x + 1.8f, y - 1.8f, 1.1f});
         break;
-    case 3: surface.paintShape(box, ink, Stroke{x, y - 2.2f, x, y + 2.2f, 1.1f}); [[fallthrough]];
-    case 2: surface.paintShape(box, ink, Stroke{x - 2.2f, y, x + 2.2f, y, 1.1f}); break;
+    case 3:
+        surface.paintShape(box, ink, Stroke{x, y - 2.2f, x, y + 2.2f, 1.1f});
+        [[fallthrough]];
+    case 2:
+        surface.paintShape(box, ink, Stroke{x - 2.2f, y, x + 2.2f, y, 1.1f});
+        break;
     }
 }
 
@@ -78,11 +87,15 @@ void helpTag(const Rect& area) { fill(area, isDark() ? colours().control : 0xFFF
 
 FrameSizes frameSizes(Frame frame, bool hasTitle) {
     switch (frame) {
-    case Frame::document: return {.top = 22};
-    case Frame::palette: return {.top = 16};
-    case Frame::dialog: return {.top = hasTitle ? 32 : 10};
+    case Frame::document:
+        return {.top = 22};
+    case Frame::palette:
+        return {.top = 16};
+    case Frame::dialog:
+        return {.top = hasTitle ? 32 : 10};
     case Frame::plain:
-    case Frame::none: break;
+    case Frame::none:
+        break;
     }
     return {};
 }
@@ -126,7 +139,8 @@ void titleBar(const Rect& bar, Frame frame, const TitleBar& look) {
         if (look.hoverBoxes) {
             dotSign(surface, place, box, sign);
         } else if (box == 1 && look.modified) {
-            surface.paintShape(place, sign, Disc{(place.left + place.right) / 2.0f, (place.top + place.bottom) / 2.0f, 2});
+            surface.paintShape(place, sign,
+                               Disc{(place.left + place.right) / 2.0f, (place.top + place.bottom) / 2.0f, 2});
         }
         taken = place.right - bar.left + 8;
     }
@@ -146,11 +160,15 @@ void titleBar(const Rect& bar, Frame frame, const TitleBar& look) {
 
 int cornerRadius(Frame frame) {
     switch (frame) {
-    case Frame::document: return 5;
-    case Frame::palette: return 4;
-    case Frame::dialog: return 6;
+    case Frame::document:
+        return 5;
+    case Frame::palette:
+        return 4;
+    case Frame::dialog:
+        return 6;
     case Frame::plain:
-    case Frame::none: break;
+    case Frame::none:
+        break;
     }
     return 0;
 }
@@ -185,7 +203,8 @@ void windowShadow(const Rect& window, Frame frame, bool active) {
             window.bottom + reach.bottom);
     SetRect(&ring[2], window.left - reach.left, window.top + radius, window.left, window.bottom - radius);
     SetRect(&ring[3], window.right, window.top + radius, window.right + reach.right, window.bottom - radius);
-    for (const Rect& part : ring) surface.paint(part, 0x000000, shade);
+    for (const Rect& part : ring)
+        surface.paint(part, 0x000000, shade);
 
     const uint32_t rim = frame == Frame::dialog || frame == Frame::plain ? colours().edge : colours().line;
     Rect outer = window;

@@ -140,10 +140,18 @@ void triangle(const Rect& area, Direction direction, uint32_t colour) {
         const float dx = (x - middleX) / halfWidth, dy = (y - middleY) / halfHeight;
         float along = 0, across = 0, size = 0;
         switch (direction) {
-        case Direction::down: along = dy, across = dx, size = halfWidth; break;
-        case Direction::up: along = -dy, across = dx, size = halfWidth; break;
-        case Direction::right: along = dx, across = dy, size = halfHeight; break;
-        case Direction::left: along = -dx, across = dy, size = halfHeight; break;
+        case Direction::down:
+            along = dy, across = dx, size = halfWidth;
+            break;
+        case Direction::up:
+            along = -dy, across = dx, size = halfWidth;
+            break;
+        case Direction::right:
+            along = dx, across = dy, size = halfHeight;
+            break;
+        case Direction::left:
+            along = -dx, across = dy, size = halfHeight;
+            break;
         }
         return (std::abs(across) - (1 - along) / 2) * size * 0.8f;
     });

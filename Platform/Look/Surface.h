@@ -17,7 +17,8 @@ public:
 
     // Calls `shade(x, y)` with pixel centres in local coordinates; it answers how much of `colour` covers the pixel,
     // from 0 to 1.
-    template <class Shade> void paint(const Rect& reach, uint32_t colour, Shade shade) {
+    template <class Shade>
+    void paint(const Rect& reach, uint32_t colour, Shade shade) {
         for (const Rect& piece : pieces(reach)) {
             for (int v = piece.top; v < piece.bottom; ++v) {
                 uint32_t* row = pixels_ + (v - bounds_.top) * stride_ - bounds_.left;
@@ -30,7 +31,8 @@ public:
     }
 
     // The same for a distance.
-    template <class Distance> void paintShape(const Rect& reach, uint32_t colour, Distance distance) {
+    template <class Distance>
+    void paintShape(const Rect& reach, uint32_t colour, Distance distance) {
         paint(reach, colour, [&](float x, float y) { return std::clamp(0.5f - distance(x, y), 0.0f, 1.0f); });
     }
 
