@@ -2,6 +2,7 @@
 // bitmap has its origin at the lower left with y upwards; FlipContext turns that to the upper left and downwards.
 #pragma once
 
+#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/QuickDraw.h"
 
 #include <string>
@@ -147,6 +148,7 @@ size_t CGImageGetWidth(CGImageRef image);
 size_t CGImageGetHeight(CGImageRef image);
 void CGContextDrawImage(CGContextRef context, CGRect rect, CGImageRef image);
 
+CGDataProviderRef CGDataProviderCreateWithURL(CFURLRef address); // null when the file cannot be read
 CGDataProviderRef CGDataProviderCreateWithFilename(const char* path);
 CGDataProviderRef CGDataProviderCreateWithData(void* info, const void* data, size_t size,
                                                void (*release)(void* info, const void* data, size_t size));
@@ -171,6 +173,16 @@ void CGShadingRelease(CGShadingRef shading);
 // Fills the clip.
 void CGContextDrawShading(CGContextRef context, CGShadingRef shading);
 
-// ---- PostScript to PDF, by the PostScript interpreter that is installed; false without one.
+// ---- PostScript to PDF, by the PostScript interpreter that is installed
 
-bool ConvertPostScriptToPDF(const std::string& source, const std::string& destination);
+struct CGDataConsumer;
+struct CGPSConverter;
+using CGDataConsumerRef = CGDataConsumer*;
+using CGPSConverterRef = CGPSConverter*;
+CGDataConsumerRef CGDataConsumerCreateWithURL(CFURLRef address);
+void CGDataConsumerRelease(CGDataConsumerRef consumer);
+CGPSConverterRef CGPSConverterCreate(void* info, const void* callbacks, const void* options);
+// False without an interpreter and for a file that it refuses.
+bool CGPSConverterConvert(CGPSConverterRef converter, CGDataProviderRef provider, CGDataConsumerRef consumer,
+                          const void* options);
+void CGPSConverterRelease(CGPSConverterRef converter);

@@ -1,6 +1,7 @@
 // Cursors and colour icons, as resources hold them and as pictures.
 #pragma once
 
+#include "Platform/Host/Host.h"
 #include "Platform/QuickDraw.h"
 
 struct Cursor {
@@ -29,14 +30,6 @@ struct CIcon {
 };
 using CIconHandle = CIcon**;
 
-// What a host shows: 0xAARRGGBB, not premultiplied.
-struct CursorImage {
-    int width = 16;
-    int height = 16;
-    Point hotSpot;
-    std::vector<uint32_t> pixels;
-};
-
 Cursor* GetQDGlobalsArrow(Cursor* arrow);
 // Resources 'CURS', 'crsr' and 'cicn'; null when missing or damaged.
 CursHandle GetCursor(int16_t id);
@@ -53,5 +46,5 @@ void SetCCursor(CCrsrHandle cursor);
 void HideCursor();
 void ShowCursor();
 
-CursorImage ImageOfCursor(const Cursor& cursor);
-CursorImage ImageOfCCursor(CCrsrHandle cursor);
+HostCursor ImageOfCursor(const Cursor& cursor);
+HostCursor ImageOfCCursor(CCrsrHandle cursor);

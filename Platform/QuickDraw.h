@@ -44,6 +44,7 @@ struct BitMap {
     int32_t rowBytes = 0;
     Rect bounds;
     int16_t pixelSize = 1;
+    struct GrafPort* port = nullptr; // whose damage copies into these pixels add to
 };
 
 // Colour pixels: 32 bits direct, or 8 bits through a table (without one: grey, 0 black).
@@ -76,11 +77,9 @@ struct Pattern {
     friend bool operator==(const Pattern&, const Pattern&) = default;
 };
 
-// A colour pattern of 8 by 8 pixels, or of any size.
+// A colour pattern of 8 by 8 pixels.
 struct PixPat {
-    Rect bounds;
-    std::vector<uint32_t> pixels;
-    Pattern pat1Data;
+    uint32_t pixels[8][8] = {};
 };
 using PixPatHandle = PixPat**;
 
@@ -114,8 +113,6 @@ enum TransferMode : int16_t {
     notPatOr = 13,
     notPatXor = 14,
     notPatBic = 15,
-    blend = 32,
-    transparent = 36,
     ditherCopy = 64,
 };
 
@@ -124,7 +121,9 @@ enum TextStyleBits : uint8_t { normal = 0, bold = 1, italic = 2, underline = 4 }
 struct PictureRecorder;
 
 struct GrafPort {
-    PixMapHandle portPixMap = nullptr; // its bounds say which local coordinates the pixels have
+    std::unique_ptr<PixMap> ownMap;    // over the port's own pixels or the screen
+    PixMap* ownMapPointer = nullptr;   // what the handle of that map points to
+    PixMapHandle portPixMap = nullptr; // where drawing goes; its bounds say which local coordinates the pixels have
     Rect portRect;                     // the part that belongs to the port, in local coordinates
     Point screenOrigin;                // where the pixel at the bounds' top left stands on the screen
     Region clip;
@@ -146,7 +145,8 @@ struct GrafPort {
 
     Rect damage;                  // what was drawn since it was last taken, from the pixels' top left
     std::vector<uint32_t> pixels; // of ports that own them
-    PictureRecorder* recorder = nullptr;
+    bool onScreen = false;
+    PictureRecorder* recorder = nullptr; // between OpenPicture and ClosePicture
 };
 using GrafPtr = GrafPort*;
 using CGrafPtr = GrafPort*;
@@ -394,17 +394,11 @@ void GetGWorld(CGrafPtr* port, GDHandle* device);
 void SetGWorld(CGrafPtr port, GDHandle device);
 PixMapHandle GetGWorldPixMap(GWorldPtr world);
 
-// ---- What the windows above offer to this module
+// ---- The screen, for the windows that compose it
 
-struct CursorImage;
-
-struct ScreenServices {
-    void (*flushPort)(CGrafPtr port, RgnHandle region) = nullptr; // region may be null
-    void (*showCursor)(const CursorImage* cursor) = nullptr;      // null hides it
-};
-void UseScreenServices(const ScreenServices& services);
 // The screen picture and the height of its menu bar. Ports made with CreateNewPort draw into it.
-void SetMainScreen(int width, int height, Ptr pixels, int32_t rowBytes, int menuBarHeight);
+void SetMainScreen(int width, int height, uint32_t* pixels, int32_t rowBytes, int menuBarHeight);
+// What such ports drew since the last call.
 Rect TakeScreenDamage();
 
 // Shows what was drawn at once, for loops that don't come back to the event loop. The region may be null.

@@ -1,0 +1,40 @@
+// Messages and simple questions. Unless said otherwise, calls return the number of the button that ended the alert:
+// 1 is the first one, 2 cancels.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+class TQzString;
+class TQzStringUTF8;
+
+// Once at start-up, before any alert.
+void init_utility();
+void term_utility();
+
+// While set, alerts are appended to the alert log instead of shown, and answer 1.
+extern bool NoAlerts;
+
+// A message by its number in string list 1, in the general alert. The other parameter texts keep what ParamText set.
+int16_t stop_alert(int16_t message);
+int16_t note_alert(int16_t message);
+int16_t caution_alert(int16_t message);
+int16_t stop_cancel_alert(int16_t message); // with a Cancel button
+// The given text, or without one an entry of any string list.
+int16_t stop_alert(int16_t list, int16_t index, const unsigned char* text);
+
+// An alert resource by its id, centred on the active monitor. A missing resource answers 2.
+int16_t stop_alrt(int16_t id);
+int16_t caution_alrt(int16_t id);
+int16_t note_alrt(int16_t id);
+
+// A text of the program's own, cut at 255 characters.
+void error(const char* message);
+// An error of the script player: an entry of string list 32.
+void error_scripting(int16_t number);
+// A plug-in's message (string list 25) with its error code and, when there is one, a detail.
+int16_t note_alert_plugin(int16_t message, OSType code, const char* detail);
+// Says that a plug-in asked for something that is not there; always returns '!IMP'.
+OSType unimplemented_msg(int16_t message, OSType code, const char* name);
+
+// The path of a name beside the application.
+void LocalNameToPathName(const TQzString& name, TQzStringUTF8& path);
