@@ -1,0 +1,3 @@
+#include "Platform/PictureRecorder.h"
+void RecordDamage(GrafPort&, const Rect&) {}
+void DropRecorder(GrafPort&) {}
