@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kUsualSize = 13;
+constexpr int16_t kLargestSize = 1000;
 constexpr int16_t kFiguresFont = 4;
 constexpr std::string_view kEllipsis = "\u2026";
 
@@ -104,7 +105,7 @@ private:
 SizedFace& sized(const Typeface& typeface) {
     static std::map<std::tuple<FT_Face, int, bool>, SizedFace> faces;
     FT_Face face = faceOf(typeface);
-    int size = typeface.size > 0 ? typeface.size : kUsualSize;
+    int size = typeface.size > 0 ? std::min(typeface.size, kLargestSize) : kUsualSize;
     bool equalFigures = typeface.font == kFiguresFont;
     return faces.try_emplace({face, size, equalFigures}, face, size, equalFigures).first->second;
 }

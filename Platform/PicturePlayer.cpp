@@ -22,7 +22,9 @@ struct StoredPixels {
 class Player {
 public:
     Player(std::span<const uint8_t> codes, const Rect& frame, const Rect& to)
-        : in_(codes), frame_(frame), to_(to), port_(CurrentPort()), clip_(port_.clip) {}
+        : in_(codes), originH_(frame.left), originV_(frame.top), to_(to),
+          across_(static_cast<double>(RectWidthOf(to)) / RectWidthOf(frame)),
+          down_(static_cast<double>(RectHeightOf(to)) / RectHeightOf(frame)), port_(CurrentPort()), clip_(port_.clip) {}
 
     OSErr play() {
         if (in_.Byte() == 0x11) {
@@ -42,19 +44,18 @@ public:
     }
 
 private:
-    int mapH(int h) const { return to_.left + scaled(h - frame_.left, RectWidthOf(to_), RectWidthOf(frame_)); }
-    int mapV(int v) const { return to_.top + scaled(v - frame_.top, RectHeightOf(to_), RectHeightOf(frame_)); }
-    static int scaled(int value, int size, int of) {
-        return static_cast<int>(std::floor(static_cast<double>(value) * size / of + 0.5));
+    static int scaled(int value, double by) {
+        return static_cast<int>(std::floor(std::clamp(value * by, -1e6, 1e6) + 0.5));
     }
+    int mapH(int h) const { return to_.left + scaled(h - originH_, across_); }
+    int mapV(int v) const { return to_.top + scaled(v - originV_, down_); }
     Rect map(const Rect& r) const {
         Rect result;
         SetRect(&result, mapH(r.left), mapV(r.top), mapH(r.right), mapV(r.bottom));
         return result;
     }
-    bool sameSize() const {
-        return RectWidthOf(to_) == RectWidthOf(frame_) && RectHeightOf(to_) == RectHeightOf(frame_);
-    }
+    // Lines never get so thin that they vanish.
+    static int thickness(int size, double by) { return size > 0 ? std::max(1, scaled(size, by)) : 0; }
     Point point() {
         Point p;
         p.v = in_.Short(), p.h = in_.Short();
@@ -94,19 +95,16 @@ private:
             }
             top = bottom;
         }
-        if (end < in_.Position())
-            in_.Seek(SIZE_MAX);
-        else
-            in_.Seek(end);
+        in_.Seek(in_.Position() <= end ? end : SIZE_MAX); // a region that overran its size is damaged
         Region result;
         result.setRects(rects);
         return result;
     }
 
     Region mapped(const Region& region) const {
-        if (sameSize()) {
+        if (across_ == 1 && down_ == 1) {
             Region moved = region;
-            moved.offset(to_.left - frame_.left, to_.top - frame_.top);
+            moved.offset(to_.left - originH_, to_.top - originV_);
             return moved;
         }
         std::vector<Rect> rects;
@@ -139,10 +137,7 @@ private:
             return true;
         case 0x07: {
             Point size = point();
-            PenSize(std::max(size.h != 0, scaled(size.h, RectWidthOf(to_), RectWidthOf(frame_)) != 0)
-                        ? std::max(1, scaled(size.h, RectWidthOf(to_), RectWidthOf(frame_)))
-                        : 0,
-                    size.v ? std::max(1, scaled(size.v, RectHeightOf(to_), RectHeightOf(frame_))) : 0);
+            PenSize(thickness(size.h, across_), thickness(size.v, down_));
             return true;
         }
         case 0x08:
@@ -157,13 +152,12 @@ private:
         case 0x0B:
             oval_ = point();
             return true;
-        case 0x0C: {
-            int dh = in_.Short(), dv = in_.Short();
-            OffsetRect(&frame_, dh, dv);
+        case 0x0C:
+            originH_ += in_.Short();
+            originV_ += in_.Short();
             return true;
-        }
         case 0x0D:
-            TextSize(std::max(1, scaled(in_.Short(), RectHeightOf(to_), RectHeightOf(frame_))));
+            TextSize(thickness(in_.Short(), down_));
             return true;
         case 0x0E:
             ForeColor(in_.Int());
@@ -225,7 +219,7 @@ private:
         for (const Length& l : fixed)
             if (code >= l.first && code <= l.last) return in_.Skip(l.bytes), true;
         if (code == 0xA1) in_.Skip(2);
-        if (code < 0x12 || (code >= 0x12 && code <= 0x14)) return false; // colour patterns are not understood
+        if (code <= 0x14) return false; // colour patterns are not understood
         if (code < 0xB0)
             in_.Skip(in_.UShort());
         else if (code < 0x100 || code >= 0x8100)
@@ -262,8 +256,8 @@ private:
         if (kind <= 6) {
             if (!again) rects_[kind] = in_.GetRect();
             Rect r = map(rects_[kind]);
-            int width = kind == 4 ? scaled(oval_.h, RectWidthOf(to_), RectWidthOf(frame_)) : RectWidthOf(r);
-            int height = kind == 4 ? scaled(oval_.v, RectHeightOf(to_), RectHeightOf(frame_)) : RectHeightOf(r);
+            int width = kind == 4 ? scaled(oval_.h, across_) : RectWidthOf(r);
+            int height = kind == 4 ? scaled(oval_.v, down_) : RectHeightOf(r);
             if (kind == 3) width = height = 0;
             if (kind == 6) {
                 int start = in_.Short(), arc = in_.Short();
@@ -348,7 +342,9 @@ private:
     bool readRow(std::span<uint8_t> row, bool packed, int unit);
 
     BigReader in_;
-    Rect frame_, to_;
+    int originH_, originV_;
+    Rect to_;
+    double across_, down_; // scale
     GrafPort& port_;
     Region clip_;
     bool wide_ = false;

@@ -49,6 +49,7 @@ struct BitMap {
 
 // Colour pixels: 32 bits direct, or 8 bits through a table (without one: grey, 0 black).
 struct PixMap : BitMap {
+    PixMap() { pixelSize = 32; }
     PixelOrder order = PixelOrder::Native;
     int16_t pixelType = RGBDirect;
     int16_t cmpCount = 3;

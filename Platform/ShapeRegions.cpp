@@ -122,7 +122,7 @@ Region PolygonRegion(std::span<const std::vector<Point>> contours) {
 
     RegionBuilder builder;
     std::vector<Edge> active;
-    std::vector<int> crossings;
+    std::vector<double> crossings;
     size_t next = 0;
     for (int y = edges.front().top; next < edges.size() || !active.empty(); ++y) {
         if (active.empty()) y = std::max(y, edges[next].top);
@@ -130,11 +130,16 @@ Region PolygonRegion(std::span<const std::vector<Point>> contours) {
             active.push_back(edges[next++]);
         crossings.clear();
         for (const Edge& e : active)
-            crossings.push_back(static_cast<int>(std::ceil(e.from.h + e.slope * (y + 0.5 - e.from.v) - 0.5)));
+            crossings.push_back(e.from.h + e.slope * (y + 0.5 - e.from.v));
         std::sort(crossings.begin(), crossings.end());
         builder.beginBand(y, y + 1);
-        for (size_t i = 0; i + 1 < crossings.size(); i += 2)
-            builder.addSpan(crossings[i], crossings[i + 1]);
+        // A centre on either edge belongs to the shape, which keeps symmetric shapes symmetric.
+        int end = -32768;
+        for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+            int left = std::max(end, static_cast<int>(std::ceil(crossings[i] - 0.5)));
+            end = std::max(left, static_cast<int>(std::floor(crossings[i + 1] - 0.5)) + 1);
+            builder.addSpan(left, end);
+        }
         std::erase_if(active, [&](const Edge& e) { return e.bottom <= y + 1; });
     }
     return builder.take();
