@@ -3,6 +3,7 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/ControlRecord.h"
+#include "Platform/VectorContext.h"
 
 #include <algorithm>
 #include <array>
@@ -21,12 +22,17 @@ namespace {
 uint32_t colourOf(ThemeBrush brush) {
     const Look::Palette& c = Look::colours();
     switch (brush) {
-    case kThemeBrushPrimaryHighlightColor: return c.selected;
-    case kThemeBrushSecondaryHighlightColor: return Look::mix(c.field, c.quiet, 60);
-    case kThemeBrushListViewBackground: return c.field;
+    case kThemeBrushPrimaryHighlightColor:
+        return c.selected;
+    case kThemeBrushSecondaryHighlightColor:
+        return Look::mix(c.field, c.quiet, 60);
+    case kThemeBrushListViewBackground:
+        return c.field;
     case kThemeBrushPaletteFrame:
-    case kThemeBrushSeparatorShade: return c.line;
-    default: return c.panel;
+    case kThemeBrushSeparatorShade:
+        return c.line;
+    default:
+        return c.panel;
     }
 }
 
@@ -48,26 +54,27 @@ Look::Align alignOf(int16_t justification) {
 // Pointers drawn in letters: X ink, . paper.
 using CursorDrawing = std::array<const char*, 16>;
 
-constexpr CursorDrawing kIBeam = {
-    "                ", "    ... ...     ", "   .XXX.XXX.    ", "    ...X...     ", "      .X.       ", "      .X.       ",
-    "      .X.       ", "      .X.       ", "      .X.       ", "      .X.       ", "      .X.       ", "      .X.       ",
-    "    ...X...     ", "   .XXX.XXX.    ", "    ... ...     ", "                "};
-constexpr CursorDrawing kOpenHand = {
-    "       XX       ", "   XX X..XXX    ", "  X..XX..X..X   ", "  X..XX..X..X X ", "   X..X..X..XX.X", "   X..X..X..X..X",
-    " XX X.......X..X", "X..XX..........X", "X...X.........X ", " X............X ", "  X...........X ", "  X..........X  ",
-    "   X.........X  ", "    X.......X   ", "     X......X   ", "     X......X   "};
-constexpr CursorDrawing kClosedHand = {
-    "                ", "                ", "                ", "    XX XX XX    ", "   X..X..X..XX  ", "   X........X.X ",
-    "    X.........X ", "   XX.........X ", "  X...........X ", "  X...........X ", "  X..........X  ", "   X.........X  ",
-    "    X.......X   ", "     X......X   ", "     X......X   ", "                "};
+constexpr CursorDrawing kIBeam = {"                ", "    ... ...     ", "   .XXX.XXX.    ", "    ...X...     ",
+                                  "      .X.       ", "      .X.       ", "      .X.       ", "      .X.       ",
+                                  "      .X.       ", "      .X.       ", "      .X.       ", "      .X.       ",
+                                  "    ...X...     ", "   .XXX.XXX.    ", "    ... ...     ", "                "};
+constexpr CursorDrawing kOpenHand = {"       XX       ", "   XX X..XXX    ", "  X..XX..X..X   ", "  X..XX..X..X X ",
+                                     "   X..X..X..XX.X", "   X..X..X..X..X", " XX X.......X..X", "X..XX..........X",
+                                     "X...X.........X ", " X............X ", "  X...........X ", "  X..........X  ",
+                                     "   X.........X  ", "    X.......X   ", "     X......X   ", "     X......X   "};
+constexpr CursorDrawing kClosedHand = {"                ", "                ", "                ", "    XX XX XX    ",
+                                       "   X..X..X..XX  ", "   X........X.X ", "    X.........X ", "   XX.........X ",
+                                       "  X...........X ", "  X...........X ", "  X..........X  ", "   X.........X  ",
+                                       "    X.......X   ", "     X......X   ", "     X......X   ", "                "};
 constexpr CursorDrawing kPointingHand = {
-    "     XX         ", "    X..X        ", "    X..X        ", "    X..X        ", "    X..XXX      ", "    X..X..XXX   ",
-    " XX X..X..X..X  ", "X..XX........XX ", "X...X........X.X", " X............ X", "  X...........X ", "  X...........X ",
+    "     XX         ", "    X..X        ", "    X..X        ", "    X..X        ",
+    "    X..XXX      ", "    X..X..XXX   ", " XX X..X..X..X  ", "X..XX........XX ",
+    "X...X........X.X", " X............ X", "  X...........X ", "  X...........X ",
     "   X.........X  ", "    X........X  ", "    X.......X   ", "    XXXXXXXXX   "};
-constexpr CursorDrawing kPoof = {
-    "X               ", "XX              ", "X.X             ", "X..X            ", "X...X   XXX     ", "X....X X...XX   ",
-    "X..XXXX......X  ", "X.X   X.......X ", "XX   X........X ", "    X..........X", "    X..........X", "     X........X ",
-    "      X.......X ", "       XX..XXX  ", "         XX     ", "                "};
+constexpr CursorDrawing kPoof = {"X               ", "XX              ", "X.X             ", "X..X            ",
+                                 "X...X   XXX     ", "X....X X...XX   ", "X..XXXX......X  ", "X.X   X.......X ",
+                                 "XX   X........X ", "    X..........X", "    X..........X", "     X........X ",
+                                 "      X.......X ", "       XX..XXX  ", "         XX     ", "                "};
 
 Cursor cursorFrom(const CursorDrawing& drawing, Point hotSpot) {
     Cursor cursor;
@@ -99,12 +106,22 @@ OSStatus DrawThemeButton(const Rect* area, ThemeButtonKind kind, const ThemeButt
     case kThemePushButton:
         Look::pushButton(*area, {}, state, info->adornment & kThemeAdornmentDefault, Look::dialogFont());
         break;
-    case kThemeSmallCheckBox: state.pressed = info->state == kThemeStateActive; [[fallthrough]];
-    case kThemeCheckBox: Look::checkBox(*area, {}, state, Look::panelFont()); break;
+    case kThemeSmallCheckBox:
+        state.pressed = info->state == kThemeStateActive;
+        [[fallthrough]];
+    case kThemeCheckBox:
+        Look::checkBox(*area, {}, state, Look::panelFont());
+        break;
     case kThemeRadioButton:
-    case kThemeSmallRadioButton: Look::radioButton(*area, {}, state, Look::panelFont()); break;
-    case kThemePopupButton: Look::popupButton(*area, {}, state, Look::panelFont()); break;
-    default: Look::bevelButton(*area, state); break;
+    case kThemeSmallRadioButton:
+        Look::radioButton(*area, {}, state, Look::panelFont());
+        break;
+    case kThemePopupButton:
+        Look::popupButton(*area, {}, state, Look::panelFont());
+        break;
+    default:
+        Look::bevelButton(*area, state);
+        break;
     }
     if (label) label(area, kind, info, data, kDepth, true);
     return noErr;
@@ -174,7 +191,7 @@ OSStatus DrawThemeTextBox(CFStringRef text, ThemeFontID font, ThemeDrawState sta
                           int16_t justification, CGContextRef context) {
     if (!text || !box) return paramErr;
     const Typeface typeface = ThemeTypeface(font);
-    uint32_t ink = portInk();
+    uint32_t ink = context ? context->state.fill & 0xFFFFFF : portInk();
     if (!stateOf(state).active) ink = Look::mix(Look::colours().panel, ink, 102);
     const std::string words = UTF8FromCFString(text);
     if (wrapToWidth) {
@@ -268,12 +285,24 @@ OSStatus SetThemeDrawingState(ThemeDrawingState state, bool disposeNow) {
 OSStatus SetThemeCursor(ThemeCursor cursor) {
     Cursor picture;
     switch (cursor) {
-    case kThemeIBeamCursor: picture = cursorFrom(kIBeam, {7, 7}); break;
-    case kThemeOpenHandCursor: picture = cursorFrom(kOpenHand, {8, 8}); break;
-    case kThemeClosedHandCursor: picture = cursorFrom(kClosedHand, {8, 8}); break;
-    case kThemePointingHandCursor: picture = cursorFrom(kPointingHand, {0, 5}); break;
-    case kThemePoofCursor: picture = cursorFrom(kPoof, {0, 0}); break;
-    default: InitCursor(); return noErr;
+    case kThemeIBeamCursor:
+        picture = cursorFrom(kIBeam, {7, 7});
+        break;
+    case kThemeOpenHandCursor:
+        picture = cursorFrom(kOpenHand, {8, 8});
+        break;
+    case kThemeClosedHandCursor:
+        picture = cursorFrom(kClosedHand, {8, 8});
+        break;
+    case kThemePointingHandCursor:
+        picture = cursorFrom(kPointingHand, {0, 5});
+        break;
+    case kThemePoofCursor:
+        picture = cursorFrom(kPoof, {0, 0});
+        break;
+    default:
+        InitCursor();
+        return noErr;
     }
     SetCursor(&picture);
     return noErr;

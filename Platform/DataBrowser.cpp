@@ -34,7 +34,8 @@ struct Browser : Control {
     int heightOf(const Row& row) const { return row.height > 0 ? row.height : rowHeight; }
     int contentHeight() const {
         int height = 0;
-        for (const Row& row : rows) height += heightOf(row);
+        for (const Row& row : rows)
+            height += heightOf(row);
         return height;
     }
     Rect inside() const {
@@ -46,7 +47,8 @@ struct Browser : Control {
     Rect placeOf(size_t index) const {
         Rect place = inside();
         int top = place.top - scroll;
-        for (size_t i = 0; i < index; ++i) top += heightOf(rows[i]);
+        for (size_t i = 0; i < index; ++i)
+            top += heightOf(rows[i]);
         SetRect(&place, place.left, top, place.right, top + heightOf(rows[index]));
         return place;
     }
@@ -75,7 +77,9 @@ struct Browser : Control {
     void tell(DataBrowserItemID item, DataBrowserItemNotification message) {
         if (callbacks.itemNotificationCallback) callbacks.itemNotificationCallback(this, item, message);
     }
-    bool opens(DataBrowserItemID item) { return disclosure != 0 && ask(item, kDataBrowserItemIsContainerProperty).truth; }
+    bool opens(DataBrowserItemID item) {
+        return disclosure != 0 && ask(item, kDataBrowserItemIsContainerProperty).truth;
+    }
 
     // --- Drawing
 
@@ -128,18 +132,22 @@ struct Browser : Control {
 
     void drawCustom(const Row& row, DataBrowserPropertyID property, const Rect& cell) {
         if (custom.drawItemCallback) {
-            custom.drawItemCallback(this, row.id, property, row.selected ? kDataBrowserItemIsSelected : 0, &cell, 32, true);
+            custom.drawItemCallback(this, row.id, property, row.selected ? kDataBrowserItemIsSelected : 0, &cell, 32,
+                                    true);
             return;
         }
         EventRef event = nullptr;
         CGContextRef context = nullptr;
         const CGrafPtr port = GetWindowPort(window);
-        if (CreateEvent(nullptr, kEventClassDataBrowser, kEventDataBrowserDrawCustomItem, GetCurrentEventTime(), 0, &event) != noErr) return;
+        if (CreateEvent(nullptr, kEventClassDataBrowser, kEventDataBrowserDrawCustomItem, GetCurrentEventTime(), 0,
+                        &event) != noErr)
+            return;
         if (QDBeginCGContext(port, &context) == noErr) {
             FlipContext(context);
             CGContextTranslateCTM(context, bounds.left, bounds.top);
             const Rect area = inside();
-            CGContextClipToRect(context, CGRectMake(area.left - bounds.left, area.top - bounds.top, RectWidthOf(area), RectHeightOf(area)));
+            CGContextClipToRect(context, CGRectMake(area.left - bounds.left, area.top - bounds.top, RectWidthOf(area),
+                                                    RectHeightOf(area)));
             SetParameter(event, kEventParamCGContextRef, typeCGContextRef, context);
         }
         SetParameter(event, kEventParamDirectObject, typeControlRef, static_cast<ControlRef>(this));
@@ -221,7 +229,8 @@ struct Browser : Control {
         } else if (multiple && (modifiers & shiftKey) && indexOf(anchor) >= 0) {
             items.clear();
             const int from = std::min(index, indexOf(anchor)), to = std::max(index, indexOf(anchor));
-            for (int i = from; i <= to; ++i) items.push_back(rows[i].id);
+            for (int i = from; i <= to; ++i)
+                items.push_back(rows[i].id);
         } else {
             items = {item};
             anchor = item;
@@ -333,7 +342,9 @@ struct Browser : Control {
         if (TickCount() - typedTime > kTypingPause) typed.clear();
         typedTime = TickCount();
         typed += ToLower(UnicodeFromMacRoman(character));
-        const DataBrowserPropertyID property = disclosure != 0 ? disclosure : columns.empty() ? 0 : columns[0].propertyID;
+        const DataBrowserPropertyID property = disclosure != 0   ? disclosure
+                                               : columns.empty() ? 0
+                                                                 : columns[0].propertyID;
         for (size_t i = 0; i < rows.size(); ++i) {
             std::u32string text = UTF32FromUTF8(ask(rows[i].id, property).text);
             std::ranges::transform(text, text.begin(), ToLower);
@@ -360,9 +371,12 @@ struct Browser : Control {
     uint32_t typedTime = 0;
 };
 
-Browser* browserOf(ControlRef control) { return IsValidControlHandle(control) ? dynamic_cast<Browser*>(control) : nullptr; }
+Browser* browserOf(ControlRef control) {
+    return IsValidControlHandle(control) ? dynamic_cast<Browser*>(control) : nullptr;
+}
 
-template <class Change> OSStatus change(ControlRef control, Change apply) {
+template <class Change>
+OSStatus change(ControlRef control, Change apply) {
     Browser* browser = browserOf(control);
     if (!browser) return paramErr;
     apply(*browser);
@@ -397,7 +411,8 @@ OSStatus SetDataBrowserCustomCallbacks(ControlRef browser, const DataBrowserCust
 
 // --- Columns and sizes
 
-OSStatus AddDataBrowserListViewColumn(ControlRef browser, const DataBrowserListViewColumnDesc* column, uint32_t position) {
+OSStatus AddDataBrowserListViewColumn(ControlRef browser, const DataBrowserListViewColumnDesc* column,
+                                      uint32_t position) {
     return change(browser, [&](Browser& one) {
         one.columns.insert(one.columns.begin() + std::min<size_t>(position, one.columns.size()), *column);
     });
@@ -445,13 +460,16 @@ OSStatus AddDataBrowserItems(ControlRef control, DataBrowserItemID container, ui
         if (container != kDataBrowserNoItem && parent < 0) return;
         const int level = parent < 0 ? 0 : browser.rows[parent].level + 1;
         std::vector<Row> added;
-        for (uint32_t i = 0; i < count; ++i) added.push_back({.id = items ? items[i] : i + 1, .parent = container, .level = level});
+        for (uint32_t i = 0; i < count; ++i)
+            added.push_back({.id = items ? items[i] : i + 1, .parent = container, .level = level});
         if (const auto compare = browser.callbacks.itemCompareCallback) {
-            std::ranges::stable_sort(added, [&](const Row& a, const Row& b) { return compare(control, a.id, b.id, sortProperty); });
+            std::ranges::stable_sort(
+                added, [&](const Row& a, const Row& b) { return compare(control, a.id, b.id, sortProperty); });
         }
         // They follow what the container holds already.
         size_t at = parent < 0 ? browser.rows.size() : parent + 1;
-        while (parent >= 0 && at < browser.rows.size() && browser.rows[at].level >= level) ++at;
+        while (parent >= 0 && at < browser.rows.size() && browser.rows[at].level >= level)
+            ++at;
         browser.rows.insert(browser.rows.begin() + at, added.begin(), added.end());
     });
 }

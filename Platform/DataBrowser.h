@@ -93,7 +93,12 @@ OSStatus RemoveDataBrowserItems(ControlRef browser, DataBrowserItemID container,
 OSStatus UpdateDataBrowserItems(ControlRef browser, DataBrowserItemID container, uint32_t count,
                                 const DataBrowserItemID* items, DataBrowserPropertyID sortProperty,
                                 DataBrowserPropertyID property);
-enum : uint32_t { kDataBrowserItemsAdd = 0, kDataBrowserItemsAssign = 1, kDataBrowserItemsToggle = 2, kDataBrowserItemsRemove = 3 };
+enum : uint32_t {
+    kDataBrowserItemsAdd = 0,
+    kDataBrowserItemsAssign = 1,
+    kDataBrowserItemsToggle = 2,
+    kDataBrowserItemsRemove = 3
+};
 OSStatus SetDataBrowserSelectedItems(ControlRef browser, uint32_t count, const DataBrowserItemID* items,
                                      uint32_t operation);
 bool IsDataBrowserItemSelected(ControlRef browser, DataBrowserItemID item);

@@ -82,7 +82,8 @@ void showTag(const std::string& text, const Rect& hot) {
 void pointerRested(EventLoopTimerRef, void*) {
     ControlRef control = tags.waiting;
     const auto content = tags.contents.find(control);
-    if (!IsValidControlHandle(control) || !control->isShown() || content == tags.contents.end()) return HMHideTag(), void();
+    if (!IsValidControlHandle(control) || !control->isShown() || content == tags.contents.end())
+        return HMHideTag(), void();
     Rect window, hot = control->bounds;
     GetWindowBounds(control->window, kWindowContentRgn, &window);
     OffsetRect(&hot, window.left, window.top);

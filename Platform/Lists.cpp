@@ -145,11 +145,20 @@ void scrollAction(ControlRef bar, ControlPartCode part) {
     const int page = std::max((isVertical ? list.shownRows() : list.shownColumns()) - 1, 1);
     int at = GetControl32BitValue(bar);
     switch (part) {
-    case kControlUpButtonPart: at -= 1; break;
-    case kControlDownButtonPart: at += 1; break;
-    case kControlPageUpPart: at -= page; break;
-    case kControlPageDownPart: at += page; break;
-    default: break;
+    case kControlUpButtonPart:
+        at -= 1;
+        break;
+    case kControlDownButtonPart:
+        at += 1;
+        break;
+    case kControlPageUpPart:
+        at -= page;
+        break;
+    case kControlPageDownPart:
+        at += page;
+        break;
+    default:
+        break;
     }
     isVertical ? scrollTo(list, list.visible.left, at) : scrollTo(list, at, list.visible.top);
 }
@@ -184,17 +193,18 @@ void selectOnly(List& list, Cell cell) {
 
 void selectRange(List& list, Cell from, Cell to) {
     const size_t a = list.entry(from) - list.entries.data(), b = list.entry(to) - list.entries.data();
-    for (size_t i = 0; i < list.entries.size(); ++i) select(list, list.cellOf(i), i >= std::min(a, b) && i <= std::max(a, b));
+    for (size_t i = 0; i < list.entries.size(); ++i)
+        select(list, list.cellOf(i), i >= std::min(a, b) && i <= std::max(a, b));
 }
 
 bool startsWith(std::string_view text, std::string_view start) {
-    return text.size() >= start.size() &&
-           std::ranges::equal(text.substr(0, start.size()), start, [](char a, char b) {
+    return text.size() >= start.size() && std::ranges::equal(text.substr(0, start.size()), start, [](char a, char b) {
                return std::tolower(static_cast<uint8_t>(a)) == std::tolower(static_cast<uint8_t>(b));
            });
 }
 
-template <class Change> void changeRows(List& list, Change change) {
+template <class Change>
+void changeRows(List& list, Change change) {
     change();
     list.stale = true;
     settle(list);
@@ -218,7 +228,8 @@ OSStatus CreateCustomList(const Rect* view, const ListBounds* data, Point cellSi
     list->procedure = definition ? definition->procedure : nullptr;
     list->drawing = drawIt;
     list->lActive = true;
-    list->cellSize.h = cellSize.h > 0 ? cellSize.h : static_cast<int16_t>(RectWidthOf(*view) / std::max(list->columns(), 1));
+    list->cellSize.h =
+        cellSize.h > 0 ? cellSize.h : static_cast<int16_t>(RectWidthOf(*view) / std::max(list->columns(), 1));
     list->cellSize.v = cellSize.v > 0 ? cellSize.v : int16_t{Look::kListRowHeight};
     list->entries.resize(static_cast<size_t>(std::max(list->rows(), 0)) * std::max(list->columns(), 0));
     list->visible = {data->top, data->left, data->top, data->left};
@@ -256,7 +267,8 @@ int16_t LAddRow(int16_t count, int16_t beforeRow, ListHandle handle) {
     const int at = std::clamp<int>(beforeRow, list.dataBounds.top, list.dataBounds.bottom);
     changeRows(list, [&] {
         const size_t first = static_cast<size_t>(at - list.dataBounds.top) * list.columns();
-        list.entries.insert(list.entries.begin() + first, static_cast<size_t>(std::max<int>(count, 0)) * list.columns(), {});
+        list.entries.insert(list.entries.begin() + first, static_cast<size_t>(std::max<int>(count, 0)) * list.columns(),
+                            {});
         list.dataBounds.bottom = static_cast<int16_t>(list.dataBounds.bottom + std::max<int>(count, 0));
     });
     return static_cast<int16_t>(at);
