@@ -111,11 +111,10 @@ enum TextFileResult : int16_t {
     kTextFileNoMemory = 2,
     kTextFileNotOpened = 3
 };
-// With a prompt, the user chooses a file of the type, or also of type 'TEXT', and the first three tell which.
+TextFileResult text_file_start(const unsigned char* name, int16_t vRefNum, int32_t dirID);
+// The user chooses a file of the type, or also of type 'TEXT'; the first three tell which.
 TextFileResult text_file_start(unsigned char* name, int16_t& vRefNum, int32_t& dirID, const unsigned char* prompt,
                                OSType type, SFDirectory* saved, bool onlyThisType);
-TextFileResult text_file_start(unsigned char* name, int16_t& vRefNum, int32_t& dirID,
-                               const unsigned char* prompt = nullptr, SFDirectory* saved = nullptr);
 // Zero-terminated; a longer line is cut to the size. Empty lines are skipped. True at the end of the text.
 bool get_next_line(char* destination, uint32_t size);
 // Where the next line begins, up to the end of the text.

@@ -1,5 +1,6 @@
 #include "Source/Core/Allocator.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 
 TEST(Allocator, RoundsToItsSizeClasses) {
@@ -24,7 +25,7 @@ TEST(Allocator, TellsBadBlocksApart) {
 
 TEST(Allocator, KeepsContentsWhenResized) {
     auto* text = static_cast<char*>(Qzmalloc(6));
-    std::strcpy(text, "brush");
+    std::memcpy(text, "brush", 6);
     text = static_cast<char*>(Qzrealloc(text, 9000));
     EXPECT_STREQ(text, "brush");
     EXPECT_EQ(Qzrealloc(text, 0), nullptr);

@@ -1,4 +1,5 @@
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Memory.h"
 #include "Source/Core/FileTypes.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/Qz/Folder.h"

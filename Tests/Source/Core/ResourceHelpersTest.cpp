@@ -51,11 +51,7 @@ TEST_F(ResourceHelpers, KeepRecordsInNativeOrder) {
 
 TEST_F(ResourceHelpers, ReadTextLineByLine) {
     folder.Write("text", "first line\r\n\r\nsecond\nlast");
-    int16_t vRefNum = volume;
-    int32_t dirID = folderID;
-    Str255 name;
-    SetPascal(name, "text");
-    ASSERT_EQ(text_file_start(name, vRefNum, dirID), kTextFileRead);
+    ASSERT_EQ(text_file_start(PStr("text"), volume, folderID), kTextFileRead);
     char line[8];
     std::string lines;
     while (!get_next_line(line, sizeof line)) lines += std::string(line) + "|";
@@ -65,8 +61,7 @@ TEST_F(ResourceHelpers, ReadTextLineByLine) {
     EXPECT_TRUE(text_file_rest().starts_with("second"));
     text_file_end();
     EXPECT_TRUE(get_next_line(line, sizeof line));
-    SetPascal(name, "missing");
-    EXPECT_EQ(text_file_start(name, vRefNum, dirID), kTextFileNotOpened);
+    EXPECT_EQ(text_file_start(PStr("missing"), volume, folderID), kTextFileNotOpened);
 }
 
 TEST_F(ResourceHelpers, WritePlainFiles) {
