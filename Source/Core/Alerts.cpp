@@ -4,8 +4,8 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
+#include "Platform/Host/Host.h"
 #include "Source/Core/DialogUtilities.h"
-#include "Source/Core/Qz/File.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
@@ -64,7 +64,7 @@ int16_t ShowAlert(AlertCall show, int16_t id) {
     Handle resource = GetResource('ALRT', id);
     if (!resource || GetHandleSize(resource) < static_cast<int32_t>(sizeof(AlertTemplate))) {
         if (show == StopAlert)
-            SysBeep(1);
+            CurrentHost().Beep();
         else
             error("ALRT not found");
         return kStdCancelItemIndex;
@@ -158,10 +158,4 @@ OSType unimplemented_msg(int16_t message, OSType code, const char* name) {
     if (const size_t place = detail.find("%s"); place != std::string::npos) detail.replace(place, 2, name);
     note_alert_plugin(message, code, detail.c_str());
     return '!IMP';
-}
-
-void LocalNameToPathName(const TQzString& name, TQzStringUTF8& path) {
-    TQzFile::GetAppPath(path, false);
-    TQzFile::JustPathFromPathName(path);
-    path += TQzStringUTF8(name);
 }

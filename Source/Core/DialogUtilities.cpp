@@ -1,5 +1,6 @@
 #include "Source/Core/DialogUtilities.h"
 
+#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look.h"
 #include "Platform/Menus.h"

@@ -95,7 +95,8 @@ QzErr TQzResourceFile::GetIndString(TQzString& out, int16_t list, int16_t index,
     stream >> count;
     if (index < 1 || index > count) return kQzNoResource;
     TQzString255 entry;
-    for (int16_t i = 0; i < index && !stream.fail(); ++i) stream >> entry;
+    for (int16_t i = 0; i < index && !stream.fail(); ++i)
+        stream >> entry;
     if (stream.fail()) return kQzNoResource;
     out = entry;
     return 0;

@@ -71,7 +71,8 @@ void TQzTextStream::leave(char terminator) {
 bool TQzTextStream::readDigits(char& c, uint32_t& value) {
     if (!IsDigit(c)) return false;
     value = 0;
-    do value = value * 10 + static_cast<uint32_t>(c - '0');
+    do
+        value = value * 10 + static_cast<uint32_t>(c - '0');
     while (get(c) && IsDigit(c));
     return true;
 }
@@ -128,16 +129,19 @@ TQzTextStream& TQzTextStream::operator>>(double& value) {
     if (!readDigits(c, whole) && c != '.') return fail();
     double magnitude = whole;
     if (!eof() && c == '.')
-        for (double place = 0.1; get(c) && IsDigit(c); place /= 10) magnitude += (c - '0') * place;
+        for (double place = 0.1; get(c) && IsDigit(c); place /= 10)
+            magnitude += (c - '0') * place;
     if (!eof() && (c == 'e' || c == 'E')) {
         get(c);
         const bool negative = c == '-';
         if (c == '-' || c == '+') get(c);
         uint32_t exponent = 0;
         if (eof() || !readDigits(c, exponent)) return fail();
-        magnitude = exponent <= (negative ? 5u : 4u) ? magnitude * std::pow(10.0, negative ? -1.0 * exponent : exponent) : 0;
+        magnitude =
+            exponent <= (negative ? 5u : 4u) ? magnitude * std::pow(10.0, negative ? -1.0 * exponent : exponent) : 0;
     }
-    while (!eof() && (c == ':' || c == '/')) get(c);
+    while (!eof() && (c == ':' || c == '/'))
+        get(c);
     leave(c);
     value = sign * magnitude;
     return *this;

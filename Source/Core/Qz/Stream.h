@@ -75,8 +75,7 @@ public:
 
     // A value that is cut off is 0 and fails the stream.
     template <class T>
-        requires std::is_arithmetic_v<T>
-    TQzByteSwapStream& operator>>(T& value) {
+    requires std::is_arithmetic_v<T> TQzByteSwapStream& operator>>(T& value) {
         char bytes[sizeof(T)];
         const bool whole = read(bytes, sizeof(T)) == sizeof(T);
         if (!whole) changestate(kStreamFailed);
@@ -84,8 +83,7 @@ public:
         return *this;
     }
     template <class T>
-        requires std::is_arithmetic_v<T>
-    TQzByteSwapStream& operator<<(T value) {
+    requires std::is_arithmetic_v<T> TQzByteSwapStream& operator<<(T value) {
         char bytes[sizeof(T)];
         PutBig<T>(bytes, value);
         write(bytes, sizeof(T));

@@ -1,5 +1,5 @@
-#include "Platform/Basics/Endian.h"
 #include "Source/Core/ByteSwappers.h"
+#include "Platform/Basics/Endian.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -10,7 +10,8 @@ using Bytes = std::vector<uint8_t>;
 
 Bytes Numbered(size_t size) {
     Bytes bytes(size);
-    for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<uint8_t>(i * 7 + 1);
+    for (size_t i = 0; i < size; ++i)
+        bytes[i] = static_cast<uint8_t>(i * 7 + 1);
     return bytes;
 }
 
@@ -39,8 +40,10 @@ TEST(ByteSwappers, ReverseFieldsAtTheirPlaces) {
         Bytes after = before;
         ByteSwapRecord(kStoredToNative, c.type, static_cast<int32_t>(c.size), after.data());
         for (const auto& [offset, width] : c.fields)
-            for (size_t i = 0; i < width; ++i) ASSERT_EQ(after[offset + i], before[offset + width - 1 - i]) << offset;
-        for (const size_t offset : c.untouched) EXPECT_EQ(after[offset], before[offset]) << offset;
+            for (size_t i = 0; i < width; ++i)
+                ASSERT_EQ(after[offset + i], before[offset + width - 1 - i]) << offset;
+        for (const size_t offset : c.untouched)
+            EXPECT_EQ(after[offset], before[offset]) << offset;
     }
 }
 
@@ -76,7 +79,8 @@ TEST(ByteSwappers, BringEveryRecordBack) {
         for (const int16_t count : {0, 3, 32767, -1}) {
             for (size_t size = 0; size < 6000; size += size < 600 ? 1 : 97) {
                 Bytes record(size);
-                for (uint8_t& byte : record) byte = static_cast<uint8_t>(random());
+                for (uint8_t& byte : record)
+                    byte = static_cast<uint8_t>(random());
                 if (size >= 4) Put(record, 0, count), Put(record, 2, count);
                 const Bytes native = record;
                 ByteSwapRecord(kNativeToStored, *type, static_cast<int32_t>(size), record.data());

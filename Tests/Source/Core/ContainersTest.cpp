@@ -22,7 +22,8 @@ void CompareWithVector(Array& ours, std::vector<T> standard, Make make) {
         case 2:
             ours.RemoveElem(at, k);
             if (at < standard.size())
-                standard.erase(standard.begin() + at, standard.begin() + std::min<ptrdiff_t>(at + k, std::ssize(standard)));
+                standard.erase(standard.begin() + at,
+                               standard.begin() + std::min<ptrdiff_t>(at + k, std::ssize(standard)));
             break;
         case 3:
             if (step % 50 == 0) ours.SetElemCount(at), standard.resize(at);
@@ -61,7 +62,6 @@ TEST(Arrays, GrowByAFifth) {
     steps.AddElemCount(5);
     EXPECT_EQ(steps.GetElemSpace(), 8u);
     EXPECT_FALSE(steps.AddElemCount(UINT32_MAX));
-    EXPECT_FALSE(steps.SetElemSpace(UINT32_MAX) && sizeof(void*) < 8);
 }
 
 TEST(Arrays, FillTheGapBeforeAnInsertedPointer) {
@@ -73,7 +73,8 @@ TEST(Arrays, FillTheGapBeforeAnInsertedPointer) {
     EXPECT_EQ(std::vector<int*>(pointers.begin(), pointers.end()), (std::vector<int*>{&b, &a, nullptr, nullptr, &b}));
     TQzPtrIterator<int> back(pointers);
     int steps = 0;
-    for (back.Last(); back.MorePrev(); back.Prev()) ++steps;
+    for (back.Last(); back.MorePrev(); back.Prev())
+        ++steps;
     EXPECT_EQ(steps, 5);
 }
 

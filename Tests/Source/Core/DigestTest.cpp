@@ -1,5 +1,5 @@
-#include "Platform/Basics/Memory.h"
 #include "Source/Core/Digest.h"
+#include "Platform/Basics/Memory.h"
 #include "Tests/Source/Core/TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -24,12 +24,11 @@ std::string KeyOf(const std::string& path, int32_t stride) {
 
 TEST(Digest, EqualsTheStandardOne) {
     const TempFolder folder;
-    const std::pair<std::string, std::string> texts[] = {
-        {"", "d41d8cd98f00b204e9800998ecf8427e"},
-        {"abc", "900150983cd24fb0d6963f7d28e17f72"},
-        {std::string(55, 'a'), "ef1772b6dff9a122358552954ad0df65"},
-        {std::string(56, 'a'), "3b0c8ac703f828b04c6c197006d17218"},
-        {std::string(1024, 'a'), "c9a34cfc85d982698c6ac89f76071abd"}};
+    const std::pair<std::string, std::string> texts[] = {{"", "d41d8cd98f00b204e9800998ecf8427e"},
+                                                         {"abc", "900150983cd24fb0d6963f7d28e17f72"},
+                                                         {std::string(55, 'a'), "ef1772b6dff9a122358552954ad0df65"},
+                                                         {std::string(56, 'a'), "3b0c8ac703f828b04c6c197006d17218"},
+                                                         {std::string(1024, 'a'), "c9a34cfc85d982698c6ac89f76071abd"}};
     for (const auto& [text, digest] : texts) {
         folder.Write("file", text);
         EXPECT_EQ(KeyOf(folder.Path("file"), 0), digest) << text.size();
@@ -48,7 +47,8 @@ TEST(Digest, SkipsTheStride) {
 TEST(Scrambler, GivesTheSameBytesBack) {
     for (const int32_t size : {0, 1, 36, 5000}) {
         const OwnedHandle data(NewHandle(size));
-        for (int32_t i = 0; i < size; ++i) (*data.get())[i] = static_cast<char>(i * 3);
+        for (int32_t i = 0; i < size; ++i)
+            (*data.get())[i] = static_cast<char>(i * 3);
         const std::string before(*data.get(), static_cast<size_t>(size));
         EXPECT_TRUE(EncryptHandle(data.get()) && EncryptHandle(data.get()));
         EXPECT_EQ(GetHandleSize(data.get()), size ? size + 36 : 0);

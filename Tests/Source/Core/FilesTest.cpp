@@ -30,7 +30,8 @@ std::string Items(const TQzStringUTF8& folder, const TQzFileType* type = nullptr
     std::string names;
     const auto iterator = TQzFileIterator::Create(folder, type, resolve);
     const auto file = FileAt("/");
-    for (iterator->First(file); iterator->More(); iterator->Next(file)) names += Ask(*file, &TQzFile::GetFileName) + " ";
+    for (iterator->First(file); iterator->More(); iterator->Next(file))
+        names += Ask(*file, &TQzFile::GetFileName) + " ";
     return names;
 }
 
@@ -78,7 +79,8 @@ TEST(Paths, TakeNewNamesAndExtensions) {
 TEST(Paths, GiveExtensionCodes) {
     const std::pair<const char*, OSType> names[] = {
         {"/x/photo.jpg", '.JPG'}, {"/x/photo.JPEG", 0}, {"/x.y/photo", 0}, {"a.ai", '.AI\0'}, {"a.", 0}};
-    for (const auto& [name, code] : names) EXPECT_EQ(ExtractFileExtension(TQzStringUTF8::FromUTF8(name)), code) << name;
+    for (const auto& [name, code] : names)
+        EXPECT_EQ(ExtractFileExtension(TQzStringUTF8::FromUTF8(name)), code) << name;
 }
 
 TEST(Files, ReadWriteAndGrow) {
@@ -129,7 +131,8 @@ TEST(Files, TravelWithTypeAndCreator) {
 
 TEST(Folders, CopyWholeAndReportTheFirstError) {
     const TempFolder folder;
-    for (int i = 0; i < 40; ++i) folder.Write("from/" + std::to_string(i % 5) + "/" + std::to_string(i), std::to_string(i));
+    for (int i = 0; i < 40; ++i)
+        folder.Write("from/" + std::to_string(i % 5) + "/" + std::to_string(i), std::to_string(i));
     const auto from = FileAt(folder.Name("from"), true);
     const auto to = FileAt(folder.Name("to"), true);
     ASSERT_EQ(from->CopyRecursive(*to), 0);
@@ -157,7 +160,8 @@ TEST(Folders, AreRemovedWithoutWhatTheirLinksLeadTo) {
 
 TEST(Folders, GiveTheirItemsByType) {
     const TempFolder folder;
-    for (const char* name : {"b.JPG", "a.jpg", "c.png", "Sub/x.jpg"}) folder.Write(name, "x");
+    for (const char* name : {"b.JPG", "a.jpg", "c.png", "Sub/x.jpg"})
+        folder.Write(name, "x");
     TQzFileType pictures;
     pictures.AddPlatformType('.JPG');
     const TQzStringUTF8 path = folder.Name("");
@@ -186,7 +190,8 @@ TEST(Volumes, AddUp) {
 
     const auto volumes = TQzVolumeIterator::Create();
     size_t count = 0;
-    for (volumes->First(volume); volumes->More(); volumes->Next(volume)) ++count;
+    for (volumes->First(volume); volumes->More(); volumes->Next(volume))
+        ++count;
     EXPECT_EQ(count, MountedVolumes().size());
 }
 

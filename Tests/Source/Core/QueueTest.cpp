@@ -12,7 +12,8 @@ struct Item : queue {
 
 std::string Names(const queue& head, queue* queue::*link) {
     std::string names;
-    for (const queue* at = head.*link; at != &head; at = at->*link) names += static_cast<const Item*>(at)->name;
+    for (const queue* at = head.*link; at != &head; at = at->*link)
+        names += static_cast<const Item*>(at)->name;
     return names;
 }
 
@@ -49,7 +50,8 @@ TEST(Sort, OrdersRecordsOfAnySizeAndOrder) {
     for (int32_t count : {0, 1, 10, 11, 500, 40000}) {
         for (int32_t range : {1, 5, 1000000}) {
             std::vector<int32_t> keys(static_cast<size_t>(count));
-            for (int32_t& key : keys) key = static_cast<int32_t>(random() % static_cast<uint32_t>(range));
+            for (int32_t& key : keys)
+                key = static_cast<int32_t>(random() % static_cast<uint32_t>(range));
             std::vector<int32_t> expected = keys;
             std::sort(expected.begin(), expected.end());
             for (int round = 0; round < 3; ++round) { // unsorted, sorted, reversed
@@ -60,7 +62,8 @@ TEST(Sort, OrdersRecordsOfAnySizeAndOrder) {
         }
     }
     std::vector<Record> records(100);
-    for (Record& record : records) record.key = record.twin = static_cast<int32_t>(random() % 50);
+    for (Record& record : records)
+        record.key = record.twin = static_cast<int32_t>(random() % 50);
     quicksort(records.data(), 100, sizeof(Record), greater);
     for (size_t i = 1; i < records.size(); ++i) {
         ASSERT_EQ(records[i].key, records[i].twin);

@@ -1,7 +1,7 @@
+#include "Source/Core/ResourceHelpers.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Queue.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Tests/Source/Core/TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -54,7 +54,8 @@ TEST_F(ResourceHelpers, ReadTextLineByLine) {
     ASSERT_EQ(text_file_start(PStr("text"), volume, folderID), kTextFileRead);
     char line[8];
     std::string lines;
-    while (!get_next_line(line, sizeof line)) lines += std::string(line) + "|";
+    while (!get_next_line(line, sizeof line))
+        lines += std::string(line) + "|";
     EXPECT_EQ(lines, "first l|second|last|");
     text_file_restart();
     EXPECT_FALSE(get_next_line(line, sizeof line));

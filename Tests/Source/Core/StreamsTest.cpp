@@ -21,7 +21,8 @@ std::string Written(T value) {
 std::vector<uint8_t> StringListFile(int16_t id, std::initializer_list<std::string_view> strings) {
     BigWriter list;
     list.Short(static_cast<int>(strings.size()));
-    for (const std::string_view text : strings) list.Pascal(text);
+    for (const std::string_view text : strings)
+        list.Pascal(text);
     BigWriter file;
     const auto dataSize = static_cast<uint32_t>(list.Size() + 4);
     file.Int(16).Int(16 + dataSize).Int(dataSize).Int(50).Int(dataSize - 4).Bytes(list.Data());

@@ -17,7 +17,9 @@ void CompareWithStandard(TQzString& ours, size_t capacity) {
         const size_t at = random() % 40;
         const size_t count = random() % 10;
         switch (random() % 5) {
-        case 0: ours += TQzString15(piece.c_str()), standard += piece; break;
+        case 0:
+            ours += TQzString15(piece.c_str()), standard += piece;
+            break;
         case 1:
             ours.InsertStr(TQzString15(piece.c_str()), static_cast<int32_t>(at));
             if (at <= standard.size()) standard.insert(at, piece);
@@ -26,8 +28,12 @@ void CompareWithStandard(TQzString& ours, size_t capacity) {
             ours.EraseStr(static_cast<int32_t>(at), static_cast<int32_t>(count));
             if (at < standard.size()) standard.erase(at, count);
             break;
-        case 3: ours += 'x', standard += 'x'; break;
-        case 4: ours.SetLength(static_cast<uint32_t>(at + 20)), standard.resize(std::min(standard.size(), at + 20)); break;
+        case 3:
+            ours += 'x', standard += 'x';
+            break;
+        case 4:
+            ours.SetLength(static_cast<uint32_t>(at + 20)), standard.resize(std::min(standard.size(), at + 20));
+            break;
         }
         standard.resize(std::min(standard.size(), capacity));
         ASSERT_EQ(ours.StrGet(), standard) << step;
@@ -77,7 +83,8 @@ TEST(ByteString, KeepsTheTextForThisPlatform) {
 TEST(TranslationTable, StopsAtTheEndOfItsData) {
     std::vector<unsigned char> data(512);
     data[2 * 16 + 5] = 77; // column 2, row 5
-    for (const char c : std::string("\4name\3ab")) data.push_back(static_cast<unsigned char>(c));
+    for (const char c : std::string("\4name\3ab"))
+        data.push_back(static_cast<unsigned char>(c));
     TQzAsciiTranslationTable table;
     table.InitFromResourceData(data.data(), static_cast<uint32_t>(data.size()));
     EXPECT_EQ(table.tables[0][5 * 16 + 2], 77);

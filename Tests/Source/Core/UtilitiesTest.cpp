@@ -1,5 +1,5 @@
-#include "Platform/Basics/Text.h"
 #include "Source/Core/Utilities.h"
+#include "Platform/Basics/Text.h"
 
 #include <gtest/gtest.h>
 
@@ -55,7 +55,8 @@ TEST(NumberTexts, AreAlignedOrTrimmed) {
     EXPECT_EQ(Percent(7, false), "  7%");
     EXPECT_EQ(Percent(-12, false), "-12%");
     EXPECT_EQ(Percent(-123, true), "-123%");
-    const std::pair<float, const char*> values[] = {{12.5f, "12.5"}, {100, "100"}, {2000, "2000"}, {0, "0"}, {99.25f, "99.25"}};
+    const std::pair<float, const char*> values[] = {
+        {12.5f, "12.5"}, {100, "100"}, {2000, "2000"}, {0, "0"}, {99.25f, "99.25"}};
     for (const auto& [value, expected] : values) {
         char text[64];
         float_percent_to_cstring_trimmed(value, text, false);

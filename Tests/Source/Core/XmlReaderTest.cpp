@@ -9,11 +9,13 @@ namespace {
 
 std::string Names(const NodeChildren& children) {
     std::string names;
-    for (Node* child = children.first(); child; child = children.next()) names += child->name + child->attributes["n"];
+    for (Node* child = children.first(); child; child = children.next())
+        names += child->name + child->attributes["n"];
     return names;
 }
 
-constexpr const char* kBrushes = "<?xml version='1.0' encoding='UTF-8'?><r><b n='1'/><a n='2'><c/></a>text<b n='3'/></r>";
+constexpr const char* kBrushes =
+    "<?xml version='1.0' encoding='UTF-8'?><r><b n='1'/><a n='2'><c/></a>text<b n='3'/></r>";
 
 } // namespace
 
@@ -50,8 +52,10 @@ TEST(XmlReader, RefusesWhatIsNotWhole) {
     EXPECT_TRUE(document.load(folder.Write("long.xml", "<r>" + std::string(300000, ' ') + "</r>")));
 
     std::string nested;
-    for (int i = 0; i < 100000; ++i) nested += "<a>";
-    for (int i = 0; i < 100000; ++i) nested += "</a>";
+    for (int i = 0; i < 100000; ++i)
+        nested += "<a>";
+    for (int i = 0; i < 100000; ++i)
+        nested += "</a>";
     EXPECT_FALSE(document.load(folder.Write("deep.xml", nested)));
 }
 
