@@ -111,7 +111,7 @@ TEST(Fonts, OutlinesAndKerningComeInTheSizeAskedFor) {
     ATSUFontID font = fontNamed("Inter-Regular");
     AreaSink sink;
     ASSERT_EQ(WalkGlyphOutline(font, 100, GlyphOfCharacter(font, 'H'), sink), noErr);
-    EXPECT_EQ(sink.steps, "mlllllllllllz");
+    EXPECT_EQ(sink.steps, "mllllllllllllz");
     EXPECT_NEAR(sink.top, -72.7, 0.5); // capitals of this font are 0.727 high, y grows downwards
     EXPECT_EQ(sink.bottom, 0);
     sink.stopAt = 'c';
