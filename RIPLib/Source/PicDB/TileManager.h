@@ -266,4 +266,6 @@ struct HostInfoStorage {
     // Tables of the paint mixing; kept by pointer.
     static const int16_t* absorption_table;
     static const uint8_t* density_table;
+    // The setting of how dark the edges of digital-wet paint are; kept by pointer.
+    static const Fixed* wet_fringe;
 };
