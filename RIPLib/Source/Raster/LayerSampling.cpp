@@ -35,8 +35,20 @@ struct Extent {
 // The upper left pixel of a block of `size` pixels a side around a position.
 struct Place {
     int ix, iy;
-    uint32_t fx, fy; // 16 bits
-    bool edges;      // some pixels lie beyond the picture: read them one by one
+    uint32_t fx, fy;              // 16 bits
+    bool edges;                   // some pixels lie beyond the edges: read them one by one
+    int left, top, right, bottom; // where they stay without wrap-around, the last ones included
+
+    uint32_t Read(const PictureView& picture, IPictureDatabase* database, int i, int j) const {
+        int x = ix + i, y = iy + j;
+        if (picture.wrap_on) {
+            wrap_coord(picture, x, y);
+        } else {
+            x = std::clamp(x, left, right);
+            y = std::clamp(y, top, bottom);
+        }
+        return database->GetPixel(y, x);
+    }
 };
 
 Place Locate(const PictureView& picture, Fixed at_x, Fixed at_y, int size, const FixRect* region, Fixed offset) {
@@ -49,10 +61,10 @@ Place Locate(const PictureView& picture, Fixed at_x, Fixed at_y, int size, const
              extent.shift, x, y);
         edges = (x >> 16) > picture.width - size || (y >> 16) > picture.height - size;
     } else {
-        // Keep the whole block inside. A picture smaller than the block has its edge pixels go on.
+        // Keep the whole block inside; where there is no room for it, the edge pixels go on.
         const int64_t reach = (int64_t{size} - 1) * 0x10000 + 1;
         const auto keep = [&](int64_t& v, int64_t low, int64_t high) {
-            if (high - low < int64_t{size} * 0x10000)
+            if (high - reach < low)
                 edges = true;
             else
                 v = std::clamp(v, low, high - reach);
@@ -60,13 +72,16 @@ Place Locate(const PictureView& picture, Fixed at_x, Fixed at_y, int size, const
         keep(x, extent.left, extent.right);
         keep(y, extent.top, extent.bottom);
     }
-    return {static_cast<int>(x >> 16), static_cast<int>(y >> 16), static_cast<uint32_t>(x & 0xFFFF),
-            static_cast<uint32_t>(y & 0xFFFF), edges};
-}
-
-uint32_t ReadWrapped(const PictureView& picture, IPictureDatabase* database, int x, int y) {
-    wrap_coord(picture, x, y);
-    return database->GetPixel(y, x);
+    const auto last = [](int64_t low, int64_t high) { return static_cast<int>(std::max(low, high - 1) >> 16); };
+    return {static_cast<int>(x >> 16),
+            static_cast<int>(y >> 16),
+            static_cast<uint32_t>(x & 0xFFFF),
+            static_cast<uint32_t>(y & 0xFFFF),
+            edges,
+            static_cast<int>(extent.left >> 16),
+            static_cast<int>(extent.top >> 16),
+            last(extent.left, extent.right),
+            last(extent.top, extent.bottom)};
 }
 
 // Copies a block of kSize x kSize cells.
@@ -107,7 +122,7 @@ bool FetchFour(const PictureView& picture, IPictureDatabase* database, Fixed x, 
     if (at.edges) {
         for (int j = 0; j < 2; ++j)
             for (int i = 0; i < 2; ++i)
-                out.c[j][i] = ReadWrapped(picture, database, at.ix + i, at.iy + j);
+                out.c[j][i] = at.Read(picture, database, i, j);
         return true;
     }
     uint32_t* const rows[2] = {out.c[0], out.c[1]};
@@ -259,7 +274,9 @@ void clip_pixel_coords(const PictureView& picture, Fixed& x, Fixed& y, const Fix
 
 uint32_t load_pixel_layer_plugin(const PictureView& picture, PictureLayerType plane, int x, int y) {
     IPictureDatabase* database = picture.plane(plane);
-    return database ? ReadWrapped(picture, database, x, y) : 0;
+    if (!database) return 0;
+    wrap_coord(picture, x, y);
+    return database->GetPixel(y, x);
 }
 
 uint32_t load_pixel_layer(const PictureView& picture, PictureLayerType plane, int x, int y) {
