@@ -68,6 +68,7 @@ void (*HostInfoStorage::pfnAppStopAlertCallback)(int16_t, unsigned char*) = null
 const int16_t* HostInfoStorage::absorption_table = nullptr;
 const uint8_t* HostInfoStorage::density_table = nullptr;
 const Fixed* HostInfoStorage::wet_fringe = nullptr;
+ColourQuantizer HostInfoStorage::quantizer;
 
 uint64_t ITile::LRU = 1;
 
