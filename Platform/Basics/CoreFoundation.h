@@ -91,6 +91,16 @@ using CFNumberRef = const CFNumber*;
 using CFBooleanRef = const CFBoolean*;
 using CFLocaleRef = const CFLocale*;
 using CFBundleRef = CFBundle*;
+// All of these are CFObjects first, which callers that don't see their classes can't tell.
+template <class Kind>
+const Kind* CFRetain(const Kind* object) {
+    CFRetain(reinterpret_cast<CFTypeRef>(object));
+    return object;
+}
+template <class Kind>
+void CFRelease(const Kind* object) {
+    CFRelease(reinterpret_cast<CFTypeRef>(object));
+}
 using CFAllocatorRef = const void*; // there is one; pass kCFAllocatorDefault
 inline constexpr CFAllocatorRef kCFAllocatorDefault = nullptr;
 
