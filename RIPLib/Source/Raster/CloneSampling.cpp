@@ -4,16 +4,13 @@
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace {
 constexpr uint32_t kClearWhite = 0xFFFFFFFF;
 constexpr uint8_t kPerspectiveClone = 8;
-
-int Modulo(int a, int b) { return (a % b + b) % b; }
-int FloorDiv(int a, int b) { return (a - Modulo(a, b)) / b; }
 
 uint32_t BackgroundOf(canvas* document) { return document ? glbFunc.view_document(document).paper_color : kClearWhite; }
 
@@ -42,54 +39,6 @@ void ReadMapped(int16_t row, int16_t col, int16_t count, uint32_t* buf, std::opt
                        background ? *background : BackgroundOf(glbFunc.as_document(source)));
 }
 } // namespace
-
-void read_repeating_row(const PictureView& source, int row, int col, int count, uint32_t* buf,
-                        const SourceRowReader& read, std::optional<uint32_t> background) {
-    const int width = source.width, height = source.height;
-    if (count <= 0 || width <= 0 || height <= 0) return;
-
-    if (!source.wrap_on) {
-        const int from = std::clamp(-col, 0, count), to = std::clamp(width - col, from, count);
-        const bool inside = row >= 0 && row < height && from < to;
-        if (background) {
-            std::fill(buf, buf + (inside ? from : count), *background);
-            if (inside) std::fill(buf + to, buf + count, *background);
-        }
-        if (inside) read(row, col + from, to - from, buf + from);
-        return;
-    }
-
-    const int shift = source.wrap_shift;
-    switch (source.wrap_kind) {
-    case 1:
-        break;
-    case 2:
-        col -= FloorDiv(row, height) * shift;
-        break;
-    case 3:
-        row -= FloorDiv(col, width) * shift;
-        break;
-    default:
-        return;
-    }
-    row = Modulo(row, height);
-    col = Modulo(col, width);
-    const uint32_t* whole_row = nullptr; // a source row already read
-    for (int done = 0; done < count;) {
-        const int n = std::min(width - col, count - done);
-        if (whole_row)
-            std::memcpy(buf + done, whole_row, n * sizeof(uint32_t));
-        else
-            read(row, col, n, buf + done);
-        // Shifted columns bring another row with every repetition.
-        if (source.wrap_kind == 3)
-            row = Modulo(row - shift, height);
-        else if (col == 0 && n == width && !whole_row)
-            whole_row = buf + done;
-        done += n;
-        col = 0;
-    }
-}
 
 void clone_get(int16_t row, int16_t col, int16_t count, uint32_t* buf) { ReadMapped(row, col, count, buf, {}); }
 

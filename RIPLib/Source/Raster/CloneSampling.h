@@ -2,19 +2,10 @@
 // a clone source the buffer stays as it is.
 #pragma once
 
-#include "RIPLib/Source/Raster/PictureView.h"
-
-#include <functional>
-#include <optional>
+#include "Platform/Basics/Types.h"
 
 // What the clone source shows for a row of the document; its background, or black, where it ends.
 void clone_get(int16_t row, int16_t col, int16_t count, uint32_t* buf);
 void clone_get_lum(int16_t row, int16_t col, int16_t count, uint32_t* buf);
 // The same with all layers of the source. Row and column are the source's own, and entries beyond it stay as they are.
 void clone_get_composited(int16_t row, int16_t col, int16_t count, uint32_t* buf);
-
-// The road of all three: reads a row that starts anywhere in or around a source, which may repeat as a pattern. read
-// gets pieces within the source. Beyond a source that does not repeat stands the background, if there is one.
-using SourceRowReader = std::function<void(int row, int col, int count, uint32_t* buf)>;
-void read_repeating_row(const PictureView& source, int row, int col, int count, uint32_t* buf,
-                        const SourceRowReader& read, std::optional<uint32_t> background);

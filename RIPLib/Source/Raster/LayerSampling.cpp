@@ -7,10 +7,16 @@
 #include <array>
 #include <cstring>
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 namespace {
 enum WrapKind { kPlainGrid = 1, kRowsShifted = 2, kColumnsShifted = 3 };
 
 int64_t FloorDiv(int64_t a, int64_t b) { return a / b - (a % b != 0 && (a < 0) != (b < 0)); }
+
+int Modulo(int a, int b) { return (a % b + b) % b; }
 
 // Reduces a position into the rectangle from (left, top), width by height, as its repetitions lie. Works on pixels and
 // on 16.16 numbers alike.
@@ -35,9 +41,9 @@ struct Extent {
 // The upper left pixel of a block of `size` pixels a side around a position.
 struct Place {
     int ix, iy;
-    uint32_t fx, fy;              // 16 bits
-    bool edges;                   // some pixels lie beyond the edges: read them one by one
-    int left, top, right, bottom; // where they stay without wrap-around, the last ones included
+    uint32_t fx, fy;                              // 16 bits
+    bool edges = false;                           // some pixels lie beyond the edges: read them one by one
+    int left = 0, top = 0, right = 0, bottom = 0; // where they stay without wrap-around, the last ones included
 
     uint32_t Read(const PictureView& picture, IPictureDatabase* database, int i, int j) const {
         int x = ix + i, y = iy + j;
@@ -50,6 +56,20 @@ struct Place {
         return database->GetPixel(y, x);
     }
 };
+
+// The common case of a block within a picture that does not repeat; false leaves it to Locate.
+[[gnu::always_inline]] inline bool LocateInside(const PictureView& picture, Fixed at_x, Fixed at_y, int size, int& ix,
+                                                int& iy, uint32_t& fx, uint32_t& fy) {
+    const int64_t half = size * 0x8000 - 0x8000, reach = (int64_t{size} - 1) * 0x10000 + 1;
+    const int64_t last_x = picture.width * int64_t{0x10000} - reach, last_y = picture.height * int64_t{0x10000} - reach;
+    if (picture.wrap_on || last_x < 0 || last_y < 0) return false;
+    const int64_t x = std::clamp<int64_t>(at_x - half, 0, last_x), y = std::clamp<int64_t>(at_y - half, 0, last_y);
+    ix = static_cast<int>(x >> 16);
+    iy = static_cast<int>(y >> 16);
+    fx = static_cast<uint32_t>(x & 0xFFFF);
+    fy = static_cast<uint32_t>(y & 0xFFFF);
+    return true;
+}
 
 Place Locate(const PictureView& picture, Fixed at_x, Fixed at_y, int size, const FixRect* region, Fixed offset) {
     const Extent extent(picture, region, offset);
@@ -84,28 +104,33 @@ Place Locate(const PictureView& picture, Fixed at_x, Fixed at_y, int size, const
             last(extent.top, extent.bottom)};
 }
 
-// Copies a block of kSize x kSize cells.
+// Where the cells of a block stand: in its tile, or gathered in the caller's buffer.
+struct Block {
+    const uint32_t* cells;
+    ptrdiff_t stride;
+};
+
 template <int kSize>
-bool ReadBlock(IPictureDatabase* database, int x, int y, uint32_t* const rows[kSize]) {
-    const int cx = x % kTileSide, cy = y % kTileSide, tcol = x / kTileSide, trow = y / kTileSide;
-    if (x < 0 || y < 0 || cx > kTileSide - kSize || cy > kTileSide - kSize) {
-        for (int j = 0; j < kSize; ++j)
-            database->pb_get(y + j, x, kSize, rows[j]);
-        return true;
-    }
-    if (!database->IsValid() || tcol >= database->GetXTiles() || trow >= database->GetYTiles()) return false;
-    const ITileControl* control = database->GetTileControl(trow * database->GetXTiles() + tcol);
-    if (control->IsConstant()) {
-        for (int j = 0; j < kSize; ++j)
-            std::fill_n(rows[j], kSize, control->GetConstValue());
-        return true;
-    }
-    const ITile* tile = database->load_tile(tcol, trow, false, false);
-    if (!tile) return false;
-    const uint32_t* cells = tile->GetData() + cy * kTileSide + cx;
+[[gnu::noinline]] Block GatherBlock(IPictureDatabase* database, int x, int y, uint32_t* buffer) {
+    std::fill_n(buffer, kSize * kSize, 0);
     for (int j = 0; j < kSize; ++j)
-        std::memcpy(rows[j], cells + j * kTileSide, kSize * sizeof(uint32_t));
-    return true;
+        database->pb_get(y + j, x, kSize, buffer + j * kSize);
+    return {buffer, kSize};
+}
+
+// Null when the tile cannot be had.
+template <int kSize>
+[[gnu::always_inline]] inline Block FindBlock(IPictureDatabase* database, int x, int y, uint32_t* buffer) {
+    const auto tcol = static_cast<int>(static_cast<uint32_t>(x) / kTileSide), cx = x - tcol * kTileSide;
+    const auto trow = static_cast<int>(static_cast<uint32_t>(y) / kTileSide), cy = y - trow * kTileSide;
+    if (cx > kTileSide - kSize || cy > kTileSide - kSize || !database->IsValid() || tcol >= database->GetXTiles() ||
+        trow >= database->GetYTiles())
+        return GatherBlock<kSize>(database, x, y, buffer);
+    const ITileControl* control = database->GetTileControl(trow * database->GetXTiles() + tcol);
+    // Constant tiles need not be made resident for this.
+    if (control->IsConstant()) return GatherBlock<kSize>(database, x, y, buffer);
+    const ITile* tile = database->load_tile(tcol, trow, false, false);
+    return {tile ? tile->GetData() + cy * kTileSide + cx : nullptr, kTileSide};
 }
 
 // The four pixels around a position: c[row][column].
@@ -114,19 +139,36 @@ struct Four {
     uint32_t fx, fy; // 16 bits
 };
 
-bool FetchFour(const PictureView& picture, IPictureDatabase* database, Fixed x, Fixed y, const FixRect* region,
-               Fixed offset, Four& out) {
+[[gnu::noinline]] bool FetchFourAnywhere(const PictureView& picture, IPictureDatabase* database, Fixed x, Fixed y,
+                                         const FixRect* region, Fixed offset, Four& out) {
     const Place at = Locate(picture, x, y, 2, region, offset);
     out.fx = at.fx;
     out.fy = at.fy;
-    if (at.edges) {
-        for (int j = 0; j < 2; ++j)
-            for (int i = 0; i < 2; ++i)
-                out.c[j][i] = at.Read(picture, database, i, j);
+    if (!at.edges) {
+        uint32_t buffer[4];
+        const Block block = FindBlock<2>(database, at.ix, at.iy, buffer);
+        if (!block.cells) return false;
+        std::copy_n(block.cells, 2, out.c[0]);
+        std::copy_n(block.cells + block.stride, 2, out.c[1]);
         return true;
     }
-    uint32_t* const rows[2] = {out.c[0], out.c[1]};
-    return ReadBlock<2>(database, at.ix, at.iy, rows);
+    for (int j = 0; j < 2; ++j)
+        for (int i = 0; i < 2; ++i)
+            out.c[j][i] = at.Read(picture, database, i, j);
+    return true;
+}
+
+[[gnu::always_inline]] inline bool FetchFour(const PictureView& picture, IPictureDatabase* database, Fixed x, Fixed y,
+                                             Four& out) {
+    int ix, iy;
+    if (!LocateInside(picture, x, y, 2, ix, iy, out.fx, out.fy))
+        return FetchFourAnywhere(picture, database, x, y, nullptr, 0, out);
+    uint32_t buffer[4];
+    const Block block = FindBlock<2>(database, ix, iy, buffer);
+    if (!block.cells) return false;
+    std::memcpy(out.c[0], block.cells, 8);
+    std::memcpy(out.c[1], block.cells + block.stride, 8);
+    return true;
 }
 
 // From a to b by a 15-bit fraction.
@@ -144,6 +186,27 @@ uint32_t BlendFields(const Four& p) {
         result |= static_cast<uint32_t>(Lerp(left, right, fx)) << shift;
     }
     return result;
+}
+
+// The four bytes of the pixels at once, to the same results.
+uint32_t BlendPixels(const Four& p) {
+#ifdef __SSE2__
+    const __m128i zero = _mm_setzero_si128();
+    const auto row = [&](int j) {
+        return _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(p.c[j])), zero);
+    };
+    // The high half of twice the difference times the fraction is the difference times the fraction >> 15.
+    const auto lerp = [](__m128i a, __m128i b, uint32_t f) {
+        const __m128i difference = _mm_sub_epi16(b, a);
+        return _mm_add_epi16(
+            a, _mm_mulhi_epi16(_mm_add_epi16(difference, difference), _mm_set1_epi16(static_cast<int16_t>(f >> 1))));
+    };
+    const __m128i columns = lerp(row(0), row(1), p.fy);
+    const __m128i blended = lerp(columns, _mm_unpackhi_epi64(columns, columns), p.fx);
+    return static_cast<uint32_t>(_mm_cvtsi128_si32(_mm_packus_epi16(blended, blended)));
+#else
+    return BlendFields<8, 4>(p);
+#endif
 }
 
 template <typename Real, typename Cell>
@@ -180,22 +243,48 @@ auto Cubic(uint16_t fx, uint16_t fy, Read read) {
 }
 
 typedef float Floats __attribute__((vector_size(16)));
-typedef int32_t Ints __attribute__((vector_size(16)));
 
+// Rounds and packs fields of kBits, kCount of them.
 template <int kBits, int kCount>
-uint32_t CubicFields(const uint32_t* const rows[4], uint16_t fx, uint16_t fy) {
-    constexpr uint32_t kMask = (1u << kBits) - 1;
-    const Floats sum = Cubic<float>(fx, fy, [&](int j, int i) {
-        const uint32_t cell = rows[j][i];
-        Ints fields{};
-        for (int k = 0; k < kCount; ++k)
-            fields[k] = static_cast<int32_t>(cell >> k * kBits & kMask);
-        return __builtin_convertvector(fields, Floats);
-    });
+uint32_t PackFields(Floats sum) {
+    constexpr float kLargest = (1u << kBits) - 1;
     uint32_t result = 0;
     for (int k = 0; k < kCount; ++k)
-        result |= static_cast<uint32_t>(std::clamp(sum[k] + 0.5f, 0.0f, static_cast<float>(kMask))) << k * kBits;
+        result |= static_cast<uint32_t>(std::clamp(sum[k] + 0.5f, 0.0f, kLargest)) << k * kBits;
     return result;
+}
+
+// The channels of each of the four pixels of a row.
+void SplitRow(const uint32_t row[4], Floats out[4]) {
+#ifdef __SSE2__
+    const __m128i zero = _mm_setzero_si128(), bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row));
+    const __m128i low = _mm_unpacklo_epi8(bytes, zero), high = _mm_unpackhi_epi8(bytes, zero);
+    out[0] = _mm_cvtepi32_ps(_mm_unpacklo_epi16(low, zero));
+    out[1] = _mm_cvtepi32_ps(_mm_unpackhi_epi16(low, zero));
+    out[2] = _mm_cvtepi32_ps(_mm_unpacklo_epi16(high, zero));
+    out[3] = _mm_cvtepi32_ps(_mm_unpackhi_epi16(high, zero));
+#else
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k)
+            out[i][k] = static_cast<float>(row[i] >> 8 * k & 0xFF);
+#endif
+}
+
+uint32_t CubicPixels(const uint32_t* row0, const uint32_t* row1, const uint32_t* row2, const uint32_t* row3,
+                     uint32_t fx, uint32_t fy) {
+    Floats rows[4][4];
+    SplitRow(row0, rows[0]);
+    SplitRow(row1, rows[1]);
+    SplitRow(row2, rows[2]);
+    SplitRow(row3, rows[3]);
+    const Floats sum = Cubic<float>(fx, fy, [&](int j, int i) { return rows[j][i]; });
+#ifdef __SSE2__
+    const __m128 kept = _mm_min_ps(_mm_max_ps(sum + 0.5f, _mm_setzero_ps()), _mm_set1_ps(255));
+    const __m128i words = _mm_cvttps_epi32(kept), halves = _mm_packs_epi32(words, words);
+    return static_cast<uint32_t>(_mm_cvtsi128_si32(_mm_packus_epi16(halves, halves)));
+#else
+    return PackFields<8, 4>(sum);
+#endif
 }
 
 uint32_t CubicPlane(const PictureView& picture, PictureLayerType type, Fixed x, Fixed y) {
@@ -272,6 +361,54 @@ void clip_pixel_coords(const PictureView& picture, Fixed& x, Fixed& y, const Fix
     y = static_cast<Fixed>(wide_y);
 }
 
+void read_repeating_row(const PictureView& source, int row, int col, int count, uint32_t* buf,
+                        const SourceRowReader& read, std::optional<uint32_t> background) {
+    const int width = source.width, height = source.height;
+    if (count <= 0 || width <= 0 || height <= 0) return;
+
+    if (!source.wrap_on) {
+        const int from = std::clamp(-col, 0, count), to = std::clamp(width - col, from, count);
+        const bool inside = row >= 0 && row < height && from < to;
+        if (background) {
+            std::fill(buf, buf + (inside ? from : count), *background);
+            if (inside) std::fill(buf + to, buf + count, *background);
+        }
+        if (inside) read(row, col + from, to - from, buf + from);
+        return;
+    }
+
+    const int shift = source.wrap_shift;
+    switch (source.wrap_kind) {
+    case 1:
+        break;
+    case 2:
+        col -= static_cast<int>(FloorDiv(row, height)) * shift;
+        break;
+    case 3:
+        row -= static_cast<int>(FloorDiv(col, width)) * shift;
+        break;
+    default:
+        return;
+    }
+    row = Modulo(row, height);
+    col = Modulo(col, width);
+    const uint32_t* whole_row = nullptr; // a source row already read
+    for (int done = 0; done < count;) {
+        const int n = std::min(width - col, count - done);
+        if (whole_row)
+            std::memcpy(buf + done, whole_row, n * sizeof(uint32_t));
+        else
+            read(row, col, n, buf + done);
+        // Shifted columns bring another row with every repetition.
+        if (source.wrap_kind == 3)
+            row = Modulo(row - shift, height);
+        else if (col == 0 && n == width && !whole_row)
+            whole_row = buf + done;
+        done += n;
+        col = 0;
+    }
+}
+
 uint32_t load_pixel_layer_plugin(const PictureView& picture, PictureLayerType plane, int x, int y) {
     IPictureDatabase* database = picture.plane(plane);
     if (!database) return 0;
@@ -322,7 +459,7 @@ uint32_t load_averaged_pixel_depth(const PictureView& picture, int x, int y, Fix
 
 uint32_t pb_get_tmap(const PictureView& picture, Fixed x, Fixed y) {
     Four p;
-    if (!picture.color || !FetchFour(picture, picture.color, x, y, nullptr, 0, p)) return 0;
+    if (!picture.color || !FetchFour(picture, picture.color, x, y, p)) return 0;
     switch (picture.kind) {
     case 1:
         return BlendFields<16, 2>(p);
@@ -333,18 +470,18 @@ uint32_t pb_get_tmap(const PictureView& picture, Fixed x, Fixed y) {
     case 5:
         return BlendFields<10, 3>(p);
     default:
-        return BlendFields<8, 3>(p);
+        return BlendPixels(p) & 0x00FFFFFF;
     }
 }
 
 uint32_t pb_get_tmap_alpha(const PictureView& picture, Fixed x, Fixed y) {
     Four p;
-    return picture.color && FetchFour(picture, picture.color, x, y, nullptr, 0, p) ? BlendFields<8, 4>(p) : 0;
+    return picture.color && FetchFour(picture, picture.color, x, y, p) ? BlendPixels(p) : 0;
 }
 
 uint32_t pb_get_tmap_alpha_transparent(const PictureView& picture, Fixed x, Fixed y) {
     Four p;
-    if (!picture.color || !FetchFour(picture, picture.color, x, y, nullptr, 0, p)) return 0;
+    if (!picture.color || !FetchFour(picture, picture.color, x, y, p)) return 0;
     const uint32_t clear = picture.floating && picture.mask_inverted ? 0 : 255;
     const auto is_clear = [clear](uint32_t pixel) { return pixel >> 24 == clear; };
     // A clear pixel takes its colour from its neighbour above or below, a clear column from the other one.
@@ -356,18 +493,18 @@ uint32_t pb_get_tmap_alpha_transparent(const PictureView& picture, Fixed x, Fixe
         if (upper) colours.c[0][i] = p.c[1][i];
         if (lower) colours.c[1][i] = p.c[0][i];
     }
-    const uint32_t top = BlendFields<8, 4>(p) & 0xFF000000;
+    const uint32_t top = BlendPixels(p) & 0xFF000000;
     if (empty[0] && empty[1]) return top;
     for (int i = 0; i < 2; ++i)
         if (empty[i])
             for (auto& row : colours.c)
                 row[i] = row[1 - i];
-    return top | BlendFields<8, 3>(colours);
+    return top | (BlendPixels(colours) & 0x00FFFFFF);
 }
 
 void pb_get_tmap_color(const PictureView& picture, Fixed x, Fixed y, int16_t out[3]) {
     Four p;
-    if (!picture.color || !FetchFour(picture, picture.color, x, y, nullptr, 0, p)) return;
+    if (!picture.color || !FetchFour(picture, picture.color, x, y, p)) return;
     const auto fx = static_cast<int32_t>(p.fx >> 1), fy = static_cast<int32_t>(p.fy >> 1);
     for (int k = 0; k < 3; ++k) {
         const int shift = 16 - 8 * k;
@@ -380,12 +517,18 @@ void pb_get_tmap_color(const PictureView& picture, Fixed x, Fixed y, int16_t out
 }
 
 uint32_t pb_get_cubic_tmap_alpha(const PictureView& picture, Fixed x, Fixed y) {
-    uint32_t rows[4][4] = {};
-    uint16_t fx, fy;
-    if (!pb_get_tmap_4x4_neighborhood(picture, kColorPlane, x, y, rows[0], rows[1], rows[2], rows[3], fx, fy, nullptr,
-                                      0))
+    if (!picture.color) return 0;
+    int ix, iy;
+    uint32_t fx, fy, buffer[16];
+    if (LocateInside(picture, x, y, 4, ix, iy, fx, fy)) {
+        const auto [cells, stride] = FindBlock<4>(picture.color, ix, iy, buffer);
+        return cells ? CubicPixels(cells, cells + stride, cells + 2 * stride, cells + 3 * stride, fx, fy) : 0;
+    }
+    uint16_t sx, sy;
+    if (!pb_get_tmap_4x4_neighborhood(picture, kColorPlane, x, y, buffer, buffer + 4, buffer + 8, buffer + 12, sx, sy,
+                                      nullptr, 0))
         return 0;
-    return interpolate_4x4_neighborhood(rows[0], rows[1], rows[2], rows[3], fx, fy);
+    return CubicPixels(buffer, buffer + 4, buffer + 8, buffer + 12, sx, sy);
 }
 
 uint32_t pb_get_tmap_dd(const PictureView& picture, Fixed x, Fixed y) { return CubicPlane(picture, kDepthPlane, x, y); }
@@ -399,7 +542,7 @@ bool pb_get_tmap_neighborhood(const PictureView& picture, PictureLayerType plane
     IPictureDatabase* database = picture.plane(plane);
     Four p;
     if (!database) return false;
-    const bool fetched = FetchFour(picture, database, x, y, region, offset, p);
+    const bool fetched = FetchFourAnywhere(picture, database, x, y, region, offset, p);
     fx = static_cast<uint16_t>(p.fx >> 1);
     fy = static_cast<uint16_t>(p.fy >> 1);
     if (!fetched) return false;
@@ -417,7 +560,14 @@ bool pb_get_tmap_4x4_neighborhood(const PictureView& picture, PictureLayerType p
     fx = static_cast<uint16_t>(at.fx);
     fy = static_cast<uint16_t>(at.fy);
     uint32_t* const rows[4] = {row0, row1, row2, row3};
-    if (!at.edges) return ReadBlock<4>(database, at.ix, at.iy, rows);
+    if (!at.edges) {
+        uint32_t buffer[16];
+        const Block block = FindBlock<4>(database, at.ix, at.iy, buffer);
+        if (!block.cells) return false;
+        for (int j = 0; j < 4; ++j)
+            std::copy_n(block.cells + j * block.stride, 4, rows[j]);
+        return true;
+    }
     for (int j = 0; j < 4; ++j)
         for (int i = 0; i < 4; ++i)
             rows[j][i] = load_pixel_layer(picture, plane, at.ix + i, at.iy + j);
@@ -425,19 +575,21 @@ bool pb_get_tmap_4x4_neighborhood(const PictureView& picture, PictureLayerType p
 }
 
 uint32_t interpolate_neighborhood(const uint32_t top[2], const uint32_t bottom[2], uint16_t fx, uint16_t fy) {
-    return BlendFields<8, 4>({{{top[0], top[1]}, {bottom[0], bottom[1]}}, fx * 2u, fy * 2u});
+    return BlendPixels({{{top[0], top[1]}, {bottom[0], bottom[1]}}, fx * 2u, fy * 2u});
 }
 
 uint32_t interpolate_4x4_neighborhood(const uint32_t* row0, const uint32_t* row1, const uint32_t* row2,
                                       const uint32_t* row3, uint16_t fx, uint16_t fy) {
-    const uint32_t* const rows[4] = {row0, row1, row2, row3};
-    return CubicFields<8, 4>(rows, fx, fy);
+    return CubicPixels(row0, row1, row2, row3, fx, fy);
 }
 
 uint32_t interpolate_4x4_neighborhood_dyes(const uint32_t* row0, const uint32_t* row1, const uint32_t* row2,
                                            const uint32_t* row3, uint16_t fx, uint16_t fy) {
     const uint32_t* const rows[4] = {row0, row1, row2, row3};
-    return CubicFields<10, 3>(rows, fx, fy);
+    return PackFields<10, 3>(Cubic<float>(fx, fy, [&](int j, int i) {
+        const auto field = [cell = rows[j][i]](int k) { return static_cast<float>(cell >> 10 * k & 0x3FF); };
+        return Floats{field(0), field(1), field(2), 0};
+    }));
 }
 
 uint32_t interpolate_4x4_neighborhood_long(const IPictureDatabase* database, const uint32_t* row0, const uint32_t* row1,

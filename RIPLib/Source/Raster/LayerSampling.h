@@ -10,6 +10,9 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
+#include <functional>
+#include <optional>
+
 // Whole positions. A missing plane reads as 0 and takes nothing.
 uint32_t load_pixel_layer(const PictureView& picture, PictureLayerType plane, int x, int y);
 // Without the rule that digital-wet cells where nothing is stored read as 0xFFFFFFFF.
@@ -66,6 +69,12 @@ const float* cubic_4x4_weights(int index);
 void wrap_coord(const PictureView& picture, int& x, int& y);
 void wrap_coord_fixed(const PictureView& picture, Fixed& x, Fixed& y); // whether or not the wrap-around is on
 void clip_pixel_coords(const PictureView& picture, Fixed& x, Fixed& y, const FixRect* region, Fixed offset);
+
+// Reads a row that starts anywhere in or around a source, which may repeat as a pattern. read gets pieces within the
+// source. Beyond a source that does not repeat stands the background, if there is one.
+using SourceRowReader = std::function<void(int row, int col, int count, uint32_t* buf)>;
+void read_repeating_row(const PictureView& source, int row, int col, int count, uint32_t* buf,
+                        const SourceRowReader& read, std::optional<uint32_t> background);
 
 inline PictureView ViewOf(picture* from) { return from ? glbFunc.view_picture(from) : PictureView(); }
 

@@ -1,4 +1,4 @@
-#include "RIPLib/Source/Raster/CloneSampling.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
 
 namespace {
 // Each pixel of the source tells its own place.
@@ -9,7 +9,7 @@ struct Case {
     std::vector<uint32_t> expected;
 };
 
-TEST(CloneSampling, RowsRepeatAsThePatternLies) {
+TEST(RepeatingRows, RowsRepeatAsThePatternLies) {
     constexpr uint32_t kBack = 999;
     for (const Case& c : {Case{false, 1, 1, -2, {kBack, kBack, 10, 11, 12, 13, kBack, kBack}},
                           {false, 1, -1, 0, {kBack, kBack, kBack, kBack, kBack, kBack, kBack, kBack}},
