@@ -141,7 +141,6 @@ extern Rect wellbuf_rect; // around the dab's hot spot
 extern uint32_t* clone_buf;
 extern uint32_t* clone_buf2;
 extern uint32_t* clone_composite_buf;
-extern uint8_t* grain_buf;
 extern uint8_t* grain_buf_1;
 extern uint8_t* grain_buf_2;
 extern uint32_t* wellbuf;
