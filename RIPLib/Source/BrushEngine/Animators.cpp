@@ -230,6 +230,12 @@ uint16_t compute_animation_angle(BrushTrackingState* ts) {
     return static_cast<uint16_t>(angle + to_fixed(brush.base_angle / kTurn) - view);
 }
 
+Fixed hose_scale(Fixed size, const StructuredCloneParams& hose) {
+    const double item = (hose.item_width + hose.item_height) / 2.0, least = glbUmbrane.bdef->min_radius_fraction;
+    if (item < 1) return kFixedOne;
+    return to_fixed(2 * glbUmbrane.bdef->radius * (least + (1 - least) * size / 65536.0) / item);
+}
+
 bool compute_image_hose_animators(BrushTrackingState* ts, const StructuredCloneParams& hose, ih_data* out) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool first_point = ts->velocity == 10 * kFixedOne && ts->dir_h == 0 && ts->dir_v == 0;
@@ -241,10 +247,6 @@ bool compute_image_hose_animators(BrushTrackingState* ts, const StructuredCloneP
             animator == Animator::Sequential ? kNextInSequence : static_cast<uint32_t>(std::min(rank, 0xFFFF));
     }
     out->angle = compute_animation_angle(ts);
-
-    const double size = (hose.item_width + hose.item_height) / 2.0;
-    const double least = brush.min_radius_fraction;
-    out->scale = size < 1 ? kFixedOne
-                          : to_fixed(2 * brush.radius * (least + (1 - least) * size_fraction(ts) / 65536.0) / size);
+    out->scale = hose_scale(size_fraction(ts), hose);
     return true;
 }

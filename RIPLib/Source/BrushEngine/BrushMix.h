@@ -11,10 +11,7 @@ extern bool override_depth;
 
 // The current gradient at a place from 0 to 1.
 uint32_t GradientLookup(float place);
-// The current pattern at fractions of its height and width; c is handed to patterns that compute their pixels.
+// The current pattern at fractions of its height and width; black without one.
 CPixel PatternLookup(float a, float b);
-CPixel PatternLookup(float a, float b, float c);
 // A colour as the brush's colour variability varies it.
 CPixel GetRandomColor(uint32_t color);
-
-void InitDeformableMediaWeights();

@@ -107,6 +107,11 @@ uint32_t* wellbuf = nullptr;
 uint32_t* wellbuf2 = nullptr;
 uint32_t* wellbuf_depth = nullptr;
 uint32_t* wellbuf2_depth = nullptr;
+Rect clone_rect;
+uint32_t* clone_buf_org = nullptr;
+int32_t clone_buf_org_width = 0;
+uint32_t* clone_buf_depth_org = nullptr;
+int32_t clone_buf_depth_org_width = 0;
 
 void allocate_brush_buffers() {
     const auto renew = [](auto*& buffer, int64_t count) {

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/TracingPaper.h"
 
+#include <algorithm>
 #include <array>
 
 class IRandomData {
@@ -22,6 +23,15 @@ public:
     static RRandomData* instance();
 
     uint32_t get_airrand_token() override;
+    // The next count values: what as many single calls would give.
+    void get_airrand_tokens(uint32_t* out, size_t count) {
+        while (count > 0) {
+            const size_t run = std::min(count, table_.size() - current_);
+            out = std::copy_n(table_.begin() + current_, run, out);
+            current_ = (current_ + run) % table_.size();
+            count -= run;
+        }
+    }
     // Seeds the brush engine's generator and draws the ring anew.
     void Reset(int seed) override;
 
