@@ -75,8 +75,7 @@ Fixed velocity_fraction(const BrushTrackingState& ts) {
 Fixed direction_fraction(const BrushTrackingState& ts, float direction, BrushAngleTreatment treatment) {
     if (treatment == kProjectedAngle) {
         const Fixed angle = to_fixed(direction);
-        const Fixed along =
-            FixedProduct(ts.dir_h, FracCos(angle) >> 14) + FixedProduct(ts.dir_v, FracSin(angle) >> 14);
+        const Fixed along = FixedProduct(ts.dir_h, FracCos(angle) >> 14) + FixedProduct(ts.dir_v, FracSin(angle) >> 14);
         return FixedProduct(along, along);
     }
     const Fixed whole = treatment == kHalfTurnAngle ? kHalfTurn : kFixedTurn;
@@ -103,15 +102,24 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
     if (!ts || !ts->point) return kFixedOne;
     const BrushSavePnt& point = *ts->point;
     switch (animator) {
-    case Animator::Velocity: return velocity_fraction(*ts);
-    case Animator::Angle: return direction_fraction(*ts, direction, treatment);
-    case Animator::Pressure: return point.pressure;
-    case Animator::Wheel: return point.wheel;
-    case Animator::Tilt: return point.tilt;
-    case Animator::Bearing: return turn_fraction(point.bearing, treatment, control);
-    case Animator::Rotation: return turn_fraction(point.rotation, treatment, control);
-    case Animator::Clone: return clone_fraction(point);
-    default: return kFixedOne;
+    case Animator::Velocity:
+        return velocity_fraction(*ts);
+    case Animator::Angle:
+        return direction_fraction(*ts, direction, treatment);
+    case Animator::Pressure:
+        return point.pressure;
+    case Animator::Wheel:
+        return point.wheel;
+    case Animator::Tilt:
+        return point.tilt;
+    case Animator::Bearing:
+        return turn_fraction(point.bearing, treatment, control);
+    case Animator::Rotation:
+        return turn_fraction(point.rotation, treatment, control);
+    case Animator::Clone:
+        return clone_fraction(point);
+    default:
+        return kFixedOne;
     }
 }
 

@@ -7,7 +7,10 @@ static_assert(std::is_trivially_copyable_v<BrushDefinitionRecord>);
 namespace {
 
 // A set of dab types or methods, one bit for each.
-template <typename... Values> constexpr uint64_t set_of(Values... values) { return ((uint64_t{1} << values) | ...); }
+template <typename... Values>
+constexpr uint64_t set_of(Values... values) {
+    return ((uint64_t{1} << values) | ...);
+}
 constexpr bool contains(uint64_t set, int value) { return value >= 0 && value < 64 && (set >> value & 1); }
 
 } // namespace

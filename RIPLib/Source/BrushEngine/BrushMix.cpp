@@ -27,7 +27,7 @@ uint32_t mix_depth(int32_t fresh, int32_t old, Fixed amount) {
 uint32_t toward(uint32_t old, uint32_t fresh, Fixed weight) {
     const auto channel = [&](int shift) {
         const auto from = static_cast<int32_t>(old >> shift & 255), to = static_cast<int32_t>(fresh >> shift & 255);
-        return static_cast<uint32_t>((from + ((to - from) * weight + 32768 >> 16)) & 255) << shift;
+        return static_cast<uint32_t>((from + (((to - from) * weight + 32768) >> 16)) & 255) << shift;
     };
     return channel(16) | channel(8) | channel(0);
 }
@@ -51,7 +51,7 @@ uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
 }
 
 uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount) {
-    return static_cast<uint8_t>(old + ((fresh - old) * amount + 32768 >> 16));
+    return static_cast<uint8_t>(old + (((fresh - old) * amount + 32768) >> 16));
 }
 
 uint32_t GradientLookup(float place) {

@@ -20,11 +20,13 @@ EndProc endproc = nullptr;
 
 namespace {
 
-template <typename Value> int32_t answer(Value* out, Value value) {
+template <typename Value>
+int32_t answer(Value* out, Value value) {
     *out = value;
     return 0;
 }
-template <typename Value> int32_t replace(Value& held, Value value) {
+template <typename Value>
+int32_t replace(Value& held, Value value) {
     held = value;
     return 0;
 }
@@ -59,7 +61,8 @@ int32_t set_general_procs(FirstPointProc first, NextPointProc next, EndProc end)
 }
 
 int32_t get_pen_rect(const pen_header* dab, Point point, Rect* out) {
-    const auto top = static_cast<int16_t>(point.v - dab->center_v), left = static_cast<int16_t>(point.h - dab->center_h);
+    const auto top = static_cast<int16_t>(point.v - dab->center_v),
+               left = static_cast<int16_t>(point.h - dab->center_h);
     *out = {top, left, static_cast<int16_t>(top + dab->nrows), static_cast<int16_t>(left + dab->ncols)};
     return 0;
 }
@@ -145,9 +148,7 @@ bool clone_buf_needed() {
     return lays_built_dabs() && (store == dirgrain_store || store == clone_store || store == clone_depth_store);
 }
 
-bool clone_buf2_needed() {
-    return lays_built_dabs() && *glbUmbrane.storeproc == dirgrain_store && pBSR->masked_target;
-}
+bool clone_buf2_needed() { return lays_built_dabs() && *glbUmbrane.storeproc == dirgrain_store && pBSR->masked_target; }
 
 bool test_brush_buffers_allocated() {
     return !(!clone_buf && clone_buf_needed()) && !(!clone_buf2 && clone_buf2_needed());

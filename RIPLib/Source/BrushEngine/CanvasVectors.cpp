@@ -12,17 +12,18 @@ void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint3
     mix(piece.pixels, paint, weights, bias, piece.count);
 }
 
-template <typename Weight> void paint_color(VectorBrushMessage* run, BrushStateRec* state) {
+template <typename Weight>
+void paint_color(VectorBrushMessage* run, BrushStateRec* state) {
     const Weight weight{*state};
     uint32_t paint[kPieceLength];
     std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
-    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        mix_piece(*state, piece, paint, weights);
-    });
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight,
+                  [&](const VectorPiece& piece, const uint16_t* weights) { mix_piece(*state, piece, paint, weights); });
 }
 
 // Colours from a clone source, whose selection may hold paint back or be copied along.
-template <typename Weight> void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = false) {
+template <typename Weight>
+void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = false) {
     const Weight weight{*state};
     const uint8_t flags = glbUmbrane.bdef->clone_flags;
     const bool obeys = flags & CloneFlag::ObeySourceSelection, copies = flags & CloneFlag::CopySourceSelection;
@@ -50,13 +51,12 @@ template <typename Weight> void paint_clone(VectorBrushMessage* run, BrushStateR
 // A rounding bias for each painted pixel, drawn in order.
 void draw_biases(const uint16_t* weights, uint16_t least, uint32_t* bias, int count) {
     RIP::RRandomData* random = RIP::RRandomData::instance();
-    int first = 0, end = count;
-    while (first < end && weights[first] < least) ++first;
-    while (end > first && weights[end - 1] < least) --end;
-    const auto painted = std::count_if(weights + first, weights + end, [&](uint16_t w) { return w >= least; });
-    if (painted == end - first) return random->get_airrand_tokens(bias + first, end - first);
-    for (int i = first; i < end; ++i)
-        if (weights[i] >= least) bias[i] = random->get_airrand_token();
+    if (std::all_of(weights, weights + count, [=](uint16_t w) { return w >= least; })) {
+        std::copy_n(random->get_airrand_run(static_cast<size_t>(count)), count, bias);
+        return;
+    }
+    for (int i = 0; i < count; ++i)
+        bias[i] = weights[i] >= least ? random->get_airrand_token() : 0;
 }
 
 } // namespace
@@ -83,13 +83,20 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 // Random rounding keeps many thin layers of paint from settling into bands.
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
     const PenWeight weight{*state};
-    uint32_t paint[kPieceLength], bias[kPieceLength] = {};
+    uint32_t paint[kPieceLength], bias[kPieceRoom];
     std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
     // On a layer a weight below 1/255 leaves the pixel alone.
     const uint16_t least = state->alter_transparency ? 128 : 1;
-    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        draw_biases(weights, least, bias, piece.count);
-        mix_piece(*state, piece, paint, weights, bias);
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](VectorPiece piece, const uint16_t* weights) {
+        int first = 0, end = piece.count;
+        while (first < end && weights[first] < least)
+            ++first;
+        while (end > first && weights[end - 1] < least)
+            --end;
+        piece.pixels += first;
+        piece.count = end - first;
+        draw_biases(weights + first, least, bias, piece.count);
+        mix_piece(*state, piece, paint, weights + first, bias);
     });
 }
 
@@ -116,7 +123,8 @@ void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {
     const PenWeight weight{*state};
     uint32_t paint[kPieceLength];
     weigh_and_lay(*run, run->colors(), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        for (int i = 0; i < piece.count; ++i) paint[i] = state->mask_table[piece.pixels[i] >> 24];
+        for (int i = 0; i < piece.count; ++i)
+            paint[i] = state->mask_table[piece.pixels[i] >> 24];
         mix_keeping_top(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
     });
 }
@@ -126,7 +134,8 @@ void grain_colorize(VectorBrushMessage* run, BrushStateRec* state) {
     const PenWeight weight{*state};
     uint32_t paint[kPieceLength];
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
-        for (int i = 0; i < piece.count; ++i) paint[i] = state->mask_table[piece.grain[i]];
+        for (int i = 0; i < piece.count; ++i)
+            paint[i] = state->mask_table[piece.grain[i]];
         mix_piece(*state, piece, paint, weights);
     });
 }

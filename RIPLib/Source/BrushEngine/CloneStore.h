@@ -1,5 +1,5 @@
-// Stores that paint with pixels of a clone source. They lay the source under the dab into a buffer, from which the clone
-// tile procedures read their rows.
+// Stores that paint with pixels of a clone source. They lay the source under the dab into a buffer, from which the
+// clone tile procedures read their rows.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"

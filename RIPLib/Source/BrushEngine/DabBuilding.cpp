@@ -27,7 +27,8 @@ std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush) {
     const int steps = std::min(RoundHalfUp(whole / ratio), kMostSizes - 1);
     if (steps == 0) return {to_fixed(radius)};
     std::vector<Fixed> radii;
-    for (int k = 0; k <= steps; ++k) radii.push_back(to_fixed(first * std::exp(whole * k / steps)));
+    for (int k = 0; k <= steps; ++k)
+        radii.push_back(to_fixed(first * std::exp(whole * k / steps)));
     return radii;
 }
 
@@ -53,7 +54,8 @@ Fixed subpixel_shift(int i, int16_t n) { return i * FixRatio(1, n); }
 struct WaterTable {
     uint8_t values[512];
     explicit WaterTable(double width) {
-        for (int k = 0; k < 512; ++k) values[k] = water_profile(k * 0.0625, width);
+        for (int k = 0; k < 512; ++k)
+            values[k] = water_profile(k * 0.0625, width);
     }
 };
 
@@ -163,7 +165,8 @@ int16_t build_brush(const uint8_t* penpic, bool show_progress) {
 void dispose_brush() {
     aa_pen**& pens = *glbUmbrane.pen_vector;
     if (!pens) return;
-    for (int i = 0; i < *glbUmbrane.nvector; ++i) delete pens[i];
+    for (int i = 0; i < *glbUmbrane.nvector; ++i)
+        delete pens[i];
     delete[] pens;
     pens = nullptr;
 }
@@ -172,14 +175,16 @@ uint64_t compute_brush_size() {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const auto [radii, angles] = compute_pen_steps();
     uint64_t size = 0;
-    for (const Fixed radius : radii) size += compute_aa_pen_size(radius, subpixel_count(brush, radius)) + sizeof(aa_pen*);
+    for (const Fixed radius : radii)
+        size += compute_aa_pen_size(radius, subpixel_count(brush, radius)) + sizeof(aa_pen*);
     return size * angles.size();
 }
 
 uint64_t compute_aa_pen_size(Fixed radius, int16_t n) {
     uint64_t size = 0;
     for (int j = 0; j < n; ++j)
-        for (int i = 0; i < n; ++i) size += compute_pen_size(radius, subpixel_shift(i, n), subpixel_shift(j, n));
+        for (int i = 0; i < n; ++i)
+            size += compute_pen_size(radius, subpixel_shift(i, n), subpixel_shift(j, n));
     return size;
 }
 
@@ -193,7 +198,8 @@ uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy) {
         const uint64_t side = 2 * static_cast<uint64_t>(radius >> 16) + 4;
         return side * side + sizeof(pen_header);
     }
-    case DabType::SinglePixel: return 1 + sizeof(pen_header);
+    case DabType::SinglePixel:
+        return 1 + sizeof(pen_header);
     case DabType::StaticBristle: {
         const auto side = [radius](Fixed shift) {
             const double r = radius / 65536.0, at = shift / 65536.0;
@@ -201,7 +207,8 @@ uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy) {
         };
         return side(dx) * side(dy) + sizeof(pen_header);
     }
-    default: return sizeof(pen_header);
+    default:
+        return sizeof(pen_header);
     }
 }
 
@@ -236,9 +243,13 @@ Dab make_pen(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed d
     switch (brush.dab_type) {
     case DabType::Circular:
     case DabType::Captured:
-    case DabType::Eraser: return compute_circular_pen_dab(penpic, radius, angle, dx, dy, water_table);
-    case DabType::SinglePixel: return compute_single_pixel_pen_dab();
-    case DabType::StaticBristle: return compute_bristle_pen_dab(radius, dx, dy, bristle_scale);
-    default: return nullptr;
+    case DabType::Eraser:
+        return compute_circular_pen_dab(penpic, radius, angle, dx, dy, water_table);
+    case DabType::SinglePixel:
+        return compute_single_pixel_pen_dab();
+    case DabType::StaticBristle:
+        return compute_bristle_pen_dab(radius, dx, dy, bristle_scale);
+    default:
+        return nullptr;
     }
 }

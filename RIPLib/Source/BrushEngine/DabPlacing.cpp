@@ -277,8 +277,7 @@ void enumerate_pattern_symmetries(picture* target, Point point, const FixedPoint
                                   SymmetryProc proc) {
     enumerate(target, point, *position, context, proc, true);
 }
-void enumerate_pattern_symmetries_fixed(picture* target, const FixedPoint* position, void* context,
-                                        SymmetryProc proc) {
+void enumerate_pattern_symmetries_fixed(picture* target, const FixedPoint* position, void* context, SymmetryProc proc) {
     enumerate(target, {}, *position, context, proc, false);
 }
 
@@ -330,8 +329,7 @@ void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, 
     set_stroke_state();
     pBSR->alter_transparency = painting_a_layer() && !*glbUmbrane.preserve_transparency;
     pBSR->pick_up_underlying = painting_a_layer() && *glbUmbrane.pick_up_underlying_color;
-    set_dab_strength(lit(b.grain_animator, grain), lit(b.opacity_animator, opacity),
-                     lit(b.depth_animator, kFixedOne));
+    set_dab_strength(lit(b.grain_animator, grain), lit(b.opacity_animator, opacity), lit(b.depth_animator, kFixedOne));
     if (b.is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
 
     if (b.stroke_type == StrokeType::ImageHose) {
@@ -385,7 +383,6 @@ void dab_max_rect(Rect* rect, int16_t width, int16_t height) {
 
 void dab_wet_paint_update(Rect* rect) {
     picture* target = *glbUmbrane.main_drawing_picture;
-    if ((brush().wet || brush().is_water_color_brush()) &&
-        glbFunc.view_picture(target).kind == CruiserKind::WaterColor)
+    if ((brush().wet || brush().is_water_color_brush()) && glbFunc.view_picture(target).kind == CruiserKind::WaterColor)
         glbFunc.add_wet_rect(target, *rect);
 }

@@ -29,7 +29,8 @@ struct StandardDab {
 
     StandardDab() {
         for (int16_t i = 0; i < 129; ++i)
-            for (int16_t j = 0; j < 129; ++j) distance[i][j] = static_cast<uint16_t>(quick_length(i, j) >> 9);
+            for (int16_t j = 0; j < 129; ++j)
+                distance[i][j] = static_cast<uint16_t>(quick_length(i, j) >> 9);
         for (int k = 0; k <= kProfileSteps; ++k) {
             const double t = double(k) / kProfileSteps;
             const double heights[4] = {(1 - t) * (1 - t), 2 * t * t * t - 3 * t * t + 1, 1 - t, 1 - t * t};
@@ -56,7 +57,8 @@ public:
         case DabProfile::Cusp:
         case DabProfile::Cubic:
         case DabProfile::Linear:
-        case DabProfile::Rounded: return standard_dab().profile[profile_ - 1][d >> 2];
+        case DabProfile::Rounded:
+            return standard_dab().profile[profile_ - 1][d >> 2];
         case DabProfile::WaterColor: {
             const auto from_rim = static_cast<int>(int64_t{radius_} * (kFixedOne - 4 * d) >> 28);
             return from_rim < 0 || !water_ ? 0 : from_rim > 511 ? 65 : water_[from_rim];
@@ -65,7 +67,8 @@ public:
             const double from_rim = (1 - double(d) / kRim) * radius_ / 65536;
             return Truncate<uint8_t>(255 * std::min(from_rim, 1.0));
         }
-        default: return 0;
+        default:
+            return 0;
         }
     }
 
@@ -79,15 +82,17 @@ private:
 class DabSpace {
 public:
     DabSpace(const BrushDefinitionRecord& brush, Fixed angle) {
-        if (brush.is_flat_brush()) return squeeze(brush.base_angle * 6.283 + 1.57075, 0.3);
-        if (brush.is_palette_knife()) return squeeze(brush.base_angle * 6.283 + 3.1415, 0.05);
-        if (brush.is_digital_oil_brush()) return squeeze(brush.base_angle * 6.283 + 1.57075, 0.5);
-        plain_ = brush.thinness == 1.0f;
-        if (angle != 0) {
-            for (int i = 0; i < 4; ++i) matrix_[i] = pdef_forwards[i];
-        } else {
+        if (brush.is_flat_brush())
+            squeeze(brush.base_angle * 6.283 + 1.57075, 0.3);
+        else if (brush.is_palette_knife())
+            squeeze(brush.base_angle * 6.283 + 3.1415, 0.05);
+        else if (brush.is_digital_oil_brush())
+            squeeze(brush.base_angle * 6.283 + 1.57075, 0.5);
+        else if (angle == 0)
             squeeze(0, brush.thinness);
-        }
+        else
+            std::copy(pdef_forwards.begin(), pdef_forwards.end(), matrix_.begin());
+        plain_ = brush.thinness == 1.0f && !brush.is_computed_brush();
     }
 
     void operator()(Fixed& x, Fixed& y) const {
@@ -166,7 +171,8 @@ Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, F
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
     std::vector<Fixed> columns(size);
-    for (int column = 0; column < size; ++column) columns[column] = in_radii(column, dx);
+    for (int column = 0; column < size; ++column)
+        columns[column] = in_radii(column, dx);
 
     uint8_t* out = dab->coverage();
     for (int row = 0; row < size; ++row) {
@@ -190,13 +196,14 @@ Dab compute_rectangular_pen_dab(Fixed width, Fixed height) {
     const double fractions[] = {1, 0.63, 0.78, 0.88, 0.95};
     const int32_t profile = glbUmbrane.bdef->profile;
     const double fraction = profile >= 1 && profile <= 4 ? fractions[profile] : 1;
-    const int bar = std::max(RoundHalfUp((width + 0x8000 >> 16) * fraction), 0);
+    const int bar = std::max(RoundHalfUp(((width + 0x8000) >> 16) * fraction), 0);
     const int band = std::max((height + 0x8000) >> 16, 0);
     const int size = std::max(bar, band) + 2;
     Dab dab = make_dab(size, size, size / 2, size / 2);
     if (!dab) return nullptr;
     const int left = (size - bar) / 2, top = (size - band) / 2;
-    for (int row = top; row < top + band; ++row) std::fill_n(dab->coverage() + row * size + left, bar, uint8_t{255});
+    for (int row = top; row < top + band; ++row)
+        std::fill_n(dab->coverage() + row * size + left, bar, uint8_t{255});
     return dab;
 }
 
@@ -257,7 +264,8 @@ Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     }
 
     if (brush.is_digital_wet_brush())
-        for (uint8_t& pixel : std::span(dab->coverage(), size_t(dab->nrows) * dab->ncols)) pixel = pixel < 10 ? 0 : 65;
+        for (uint8_t& pixel : std::span(dab->coverage(), size_t(dab->nrows) * dab->ncols))
+            pixel = pixel < 10 ? 0 : 65;
     return dab;
 }
 
@@ -283,7 +291,8 @@ bool install_speckle_fpu() {
     if (data.size() < 2) return false;
     const auto number = [&](size_t at, int bytes) {
         uint32_t value = 0;
-        for (int i = 0; i < bytes; ++i) value = value << 8 | data[at + i];
+        for (int i = 0; i < bytes; ++i)
+            value = value << 8 | data[at + i];
         return value;
     };
     const size_t count = std::min<size_t>(number(0, 2), (data.size() - 2) / 12);
@@ -311,7 +320,7 @@ uint8_t penpic_get_tmap(const uint8_t* penpic, Fixed x, Fixed y) {
     int column, right, fx, row, below, fy;
     place(x, columns, column, right, fx);
     place(y, rows, row, below, fy);
-    const auto mix = [](int a, int b, int f) { return a + ((b - a) * f >> 15); };
+    const auto mix = [](int a, int b, int f) { return a + (((b - a) * f) >> 15); };
     const uint8_t* upper = penpic + row * columns;
     const uint8_t* lower = penpic + below * columns;
     return static_cast<uint8_t>(mix(mix(upper[column], upper[right], fx), mix(lower[column], lower[right], fx), fy));
@@ -363,7 +372,8 @@ void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_
         dab = compute_rectangular_pen_dab(2 * radius, kFixedOne);
     else {
         uint8_t water[512];
-        for (int k = 0; k < 512; ++k) water[k] = water_profile(k * 0.0625, 6.0);
+        for (int k = 0; k < 512; ++k)
+            water[k] = water_profile(k * 0.0625, 6.0);
         dab = compute_circular_pen_dab(penpic, radius, angle, 0, 0, water);
     }
     if (!dab) return;

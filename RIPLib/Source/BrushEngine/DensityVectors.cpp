@@ -1,42 +1,9 @@
 #include "RIPLib/Source/BrushEngine/DensityVectors.h"
 #include "RIPLib/Source/BrushEngine/VectorRows.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
 
 namespace {
 
-// 16-bit weights.
-struct PenWeight {
-    const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t) const { return c * s.opacity_u16 * 257 >> 16; }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return c * m * s.opacity_k258 >> 8; }
-};
-struct GrainPenWeight {
-    const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t g) const { return c * grain_factor(g, s.grain) * s.opacity_k258 >> 8; }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
-        return c * grain_factor(g, s.grain) * m * s.opacity_k257 >> 16;
-    }
-};
-struct GrainBandWeight {
-    const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t g) const { return band_edge(c * s.grain_u16 >> 16, g) * s.opacity_k257; }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
-        return band_edge(c * m * s.grain_k257 >> 16, g) * s.opacity_k257;
-    }
-};
-// Without the paper the grain setting is a hardness.
-struct BandWeight {
-    const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t) const { return GrainBandWeight{s}(c, 0); }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return GrainBandWeight{s}(c, m, 0); }
-};
-struct ThresholdWeight {
-    const BrushStateRec& s;
-    uint32_t operator()(uint32_t c, uint32_t g) const { return g <= c * s.grain_u16 >> 13; }
-    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
-        return m > 0 && g <= c * m * s.grain_k257 >> 13;
-    }
-};
-// The same whatever the mask kind, but for the mask itself.
 struct DensityWeight {
     const BrushStateRec& s;
     uint32_t operator()(uint32_t c, uint32_t) const { return c * s.opacity_u16 * 257 >> 16; }
@@ -74,7 +41,8 @@ void dye_pixel(const BrushStateRec& state, uint32_t& pixel, const Dye& dye, uint
     trans_mask_store(&pixel, opaque ? 0 : t, mixed >> 16, mixed >> 8 & 255, mixed & 255);
 }
 
-template <typename Weight> void paint_dye(VectorBrushMessage* run, BrushStateRec* state) {
+template <typename Weight>
+void paint_dye(VectorBrushMessage* run, BrushStateRec* state) {
     const Weight weight{*state};
     const Dye dye(*state, state->color);
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
@@ -84,7 +52,8 @@ template <typename Weight> void paint_dye(VectorBrushMessage* run, BrushStateRec
 }
 
 // Scales the absorption that is there; factor(weight) is a 16.16 number.
-template <typename Factor> void scale_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
+template <typename Factor>
+void scale_density(VectorBrushMessage* run, BrushStateRec* state, Factor factor) {
     const DensityWeight weight{*state};
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
         for (int i = 0; i < piece.count; ++i) {
@@ -101,12 +70,12 @@ template <typename Factor> void scale_density(VectorBrushMessage* run, BrushStat
 
 } // namespace
 
-void pen_subtractive(VectorBrushMessage* run, BrushStateRec* state) { paint_dye<PenWeight>(run, state); }
-void grain_pen_subtractive(VectorBrushMessage* run, BrushStateRec* state) { paint_dye<GrainPenWeight>(run, state); }
+void pen_subtractive(VectorBrushMessage* run, BrushStateRec* state) { paint_dye<DyePenWeight>(run, state); }
+void grain_pen_subtractive(VectorBrushMessage* run, BrushStateRec* state) { paint_dye<DyeGrainPenWeight>(run, state); }
 void grain_bandpass_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
-    paint_dye<GrainBandWeight>(run, state);
+    paint_dye<DyeGrainBandWeight>(run, state);
 }
-void bandpass_subtractive(VectorBrushMessage* run, BrushStateRec* state) { paint_dye<BandWeight>(run, state); }
+void bandpass_subtractive(VectorBrushMessage* run, BrushStateRec* state) { paint_dye<DyeBandWeight>(run, state); }
 
 void grain_threshold_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
     const ThresholdWeight weight{*state};

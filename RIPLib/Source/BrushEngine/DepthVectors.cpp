@@ -19,16 +19,16 @@ int32_t toward_flat(int32_t depth, int32_t step) {
 }
 
 // Asks change(d, w, i) for the new depth of every covered pixel, with a weight from 0 to 65535.
-template <typename Change> void paint_depth(VectorBrushMessage* run, const BrushStateRec* state, Change change) {
+template <typename Change>
+void paint_depth(VectorBrushMessage* run, const BrushStateRec* state, Change change) {
     const uint8_t kind = run->mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
     const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
     for (int i = 0; i < run->count; ++i) {
         const uint32_t c = run->coverage[i];
         if (c == 0) continue;
-        const uint32_t w = kind == MaskMode::Unmasked
-                               ? c * 257
-                               : (c * (run->selection_row[i] >> 24 ^ flip) * 257 + 128) >> 8;
+        const uint32_t w =
+            kind == MaskMode::Unmasked ? c * 257 : (c * (run->selection_row[i] >> 24 ^ flip) * 257 + 128) >> 8;
         uint32_t& entry = run->depth_row[i];
         const auto depth = static_cast<int32_t>(entry & 0xFFFF);
         entry = (entry & 0xFFFF0000) | static_cast<uint32_t>(change(depth, static_cast<int32_t>(w), i));
@@ -43,7 +43,8 @@ int32_t smoothed(const BrushStateRec* state, int32_t depth, int32_t w) {
 }
 
 // step(w, i) says by how much the relief rises, or sinks for a carving brush.
-template <typename Step> void raise(VectorBrushMessage* run, const BrushStateRec* state, Step step) {
+template <typename Step>
+void raise(VectorBrushMessage* run, const BrushStateRec* state, Step step) {
     const int32_t sign = state->z_drawing_mask & DepthDrawingMask::Subtract ? -1 : 1;
     paint_depth(run, state, [=](int32_t depth, int32_t w, int i) {
         return in_range(smoothed(state, depth, w) + sign * step(w, i));
@@ -106,9 +107,9 @@ void process_depth_well_resat(uint32_t* row, int, int, int count) {
     const int32_t signed_step = brush.z_drawing_mask & DepthDrawingMask::Subtract ? -step : step;
     for (int i = 0; i < count; ++i) {
         const auto depth = static_cast<int32_t>(row[i] & 0xFFFF);
-        row[i] = static_cast<uint32_t>(brush.z_drawing_type == DepthDrawingType::PenLimit
-                                           ? toward_flat(depth, step)
-                                           : in_range(depth + signed_step));
+        row[i] =
+            static_cast<uint32_t>(brush.z_drawing_type == DepthDrawingType::PenLimit ? toward_flat(depth, step)
+                                                                                     : in_range(depth + signed_step));
     }
 }
 

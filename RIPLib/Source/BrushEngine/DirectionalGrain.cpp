@@ -34,8 +34,9 @@ void grain_convolve(const uint8_t* source, int16_t rows, int16_t columns, uint8_
         for (int c = 0; c < columns - 2; ++c) {
             const uint8_t* corner = source + r * columns + c;
             int32_t sum = 0;
-            for (int k = 0; k < 9; ++k) sum += corner[k / 3 * columns + k % 3] * grain_direction_kernal[k];
-            *destination++ = static_cast<uint8_t>(std::clamp((sum + 2048 >> 14) + 128, 0, 255));
+            for (int k = 0; k < 9; ++k)
+                sum += corner[k / 3 * columns + k % 3] * grain_direction_kernal[k];
+            *destination++ = static_cast<uint8_t>(std::clamp(((sum + 2048) >> 14) + 128, 0, 255));
         }
     }
 }

@@ -65,22 +65,22 @@ struct UmbraneGlobalContext {
     StoreProc* storeproc = nullptr;                      // 48
     CBrushGlobals** fBrushGlobals = nullptr;             // 49
     aa_pen*** pen_vector = nullptr;                      // 50
-    Handle* grain_body = nullptr; // 51: rows repeat their start for at least 240 bytes behind their end
-    CBrush*** fBrushes = nullptr;                        // 52
-    picture** clone_source = nullptr;                    // 53
-    picture** main_drawing_picture = nullptr;            // 54: what the stroke paints
-    canvas** main_drawing_buffer = nullptr;              // 55: its document
-    canvas** main_buffer = nullptr;                      // 56: the active document
-    mask_entry** main_drawing_mask = nullptr;            // 57
-    undo_stack_entry** main_drawing_undo = nullptr;      // 58
-    BrushStateRec* BSR = nullptr;                        // 59
-    BrushDefinitionRecord* bdef = nullptr;               // 60
-    BrushDefinitionRecord* built_bdef = nullptr;         // 61: what the pens were last built from
-    uint32_t** gRowVal1 = nullptr;                       // 62: rows shared by the liquid ink layers, to 65
-    uint32_t** gScanBuf = nullptr;                       // 63
-    uint32_t** gSoftenBuf = nullptr;                     // 64
-    int32_t* gSoftenBufSize = nullptr;                   // 65
-    bool* replaying_stroke = nullptr;                    // 66
+    Handle* grain_body = nullptr;             // 51: rows repeat their start for at least 240 bytes behind their end
+    CBrush*** fBrushes = nullptr;             // 52
+    picture** clone_source = nullptr;         // 53
+    picture** main_drawing_picture = nullptr; // 54: what the stroke paints
+    canvas** main_drawing_buffer = nullptr;   // 55: its document
+    canvas** main_buffer = nullptr;           // 56: the active document
+    mask_entry** main_drawing_mask = nullptr; // 57
+    undo_stack_entry** main_drawing_undo = nullptr; // 58
+    BrushStateRec* BSR = nullptr;                   // 59
+    BrushDefinitionRecord* bdef = nullptr;          // 60
+    BrushDefinitionRecord* built_bdef = nullptr;    // 61: what the pens were last built from
+    uint32_t** gRowVal1 = nullptr;                  // 62: rows shared by the liquid ink layers, to 65
+    uint32_t** gScanBuf = nullptr;                  // 63
+    uint32_t** gSoftenBuf = nullptr;                // 64
+    int32_t* gSoftenBufSize = nullptr;              // 65
+    bool* replaying_stroke = nullptr;               // 66
 
     // Brush controls that the animators and the clone brushes read.
     Fixed* vscale = nullptr;
@@ -184,7 +184,8 @@ struct UmbraneGlobalFunctions {
     canvas* (*as_document)(picture*) = nullptr;                           // null when the picture is none
     IPictureDatabase* (*undo_plane)(canvas*, PictureLayerType) = nullptr; // of the open undo step; null without one
 
-    // Wet paint that a picture keeps account of: makes the account where there is none yet, and notes that paint landed.
+    // Wet paint that a picture keeps account of: makes the account where there is none yet, and notes that paint
+    // landed.
     void (*prepare_digital_wet)(picture*) = nullptr;
     void (*touch_digital_wet)(picture*) = nullptr;
     // Adds to the wet part of a watercolour layer.

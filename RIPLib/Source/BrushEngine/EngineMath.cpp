@@ -179,7 +179,8 @@ CRandom::CRandom() { Reset(seed_from_clock()); }
 
 void CRandom::Reset(int32_t seed) {
     seed_ = seed;
-    for (int i = 0; i < kWarmUp; ++i) Random();
+    for (int i = 0; i < kWarmUp; ++i)
+        Random();
 }
 
 int32_t CRandom::Random() { return seed_ = next_random(seed_); }

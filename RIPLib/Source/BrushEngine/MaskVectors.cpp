@@ -13,20 +13,20 @@ void paint_mask(VectorBrushMessage* run, const BrushStateRec* state, Weight weig
     for (int i = 0; i < run->count; ++i, byte += state->mask_stride) {
         const uint32_t c = run->coverage[i], g = run->grain_row ? run->grain_row[i] : 0;
         if (c == 0) continue;
-        const uint32_t w =
-            kind == MaskMode::Unmasked ? weight(c, g) : weight(c, run->selection_row[i] >> 24 ^ flip, g);
+        const uint32_t w = kind == MaskMode::Unmasked ? weight(c, g) : weight(c, run->selection_row[i] >> 24 ^ flip, g);
         if (w) *byte = static_cast<uint8_t>(change(int32_t{*byte}, w));
     }
 }
 
-template <typename Weight> void move_mask(VectorBrushMessage* run, BrushStateRec* state, int32_t paint) {
-    paint_mask(run, state, Weight{*state}, [paint](int32_t v, uint32_t w) {
-        return v + (((paint - v) * static_cast<int32_t>(w) + 16384) >> 15);
-    });
+template <typename Weight>
+void move_mask(VectorBrushMessage* run, BrushStateRec* state, int32_t paint) {
+    paint_mask(run, state, Weight{*state},
+               [paint](int32_t v, uint32_t w) { return v + (((paint - v) * static_cast<int32_t>(w) + 16384) >> 15); });
 }
 int32_t mask_paint(const BrushStateRec* state) { return state->color & 255; }
 
-template <typename Weight> void dye_mask(VectorBrushMessage* run, BrushStateRec* state) {
+template <typename Weight>
+void dye_mask(VectorBrushMessage* run, BrushStateRec* state) {
     const uint32_t dye = state->absorption_table[state->color & 255];
     paint_mask(run, state, Weight{*state}, [state, dye](int32_t v, uint32_t w) {
         return state->density_table[state->absorption_table[v] + (dye * w >> 16)];
@@ -74,7 +74,6 @@ void bandpass_subtractive_mask(VectorBrushMessage* run, BrushStateRec* state) { 
 
 void grain_threshold_subtractive_mask(VectorBrushMessage* run, BrushStateRec* state) {
     const int32_t dye = state->absorption_table[state->color & 255] * state->opacity_u16 >> 16;
-    paint_mask(run, state, ThresholdWeight{*state}, [state, dye](int32_t v, uint32_t) {
-        return state->density_table[state->absorption_table[v] + dye];
-    });
+    paint_mask(run, state, ThresholdWeight{*state},
+               [state, dye](int32_t v, uint32_t) { return state->density_table[state->absorption_table[v] + dye]; });
 }

@@ -152,20 +152,28 @@ void install_depth(int16_t drawing_type) {
     case DepthDrawingType::PenLimit:
         if (well) return install(pen_depth_store, regular_clone_depth_tile, vp_vector);
         return install(pen_depth_store, regular_tile, drawing_type == DepthDrawingType::Pen ? vp_pen : vp_pen_limit);
-    case DepthDrawingType::PenGrain: return install(pen_depth_store, grain_tile, vp_pen_grain);
-    case DepthDrawingType::PenOriginalLum: return install(clone_depth_store, regular_clone_depth_tile, vp_clone);
-    case DepthDrawingType::PenWeaving: return install(clone_depth_store, regular_clone_depth_tile, vp_weaving);
-    default: return;
+    case DepthDrawingType::PenGrain:
+        return install(pen_depth_store, grain_tile, vp_pen_grain);
+    case DepthDrawingType::PenOriginalLum:
+        return install(clone_depth_store, regular_clone_depth_tile, vp_clone);
+    case DepthDrawingType::PenWeaving:
+        return install(clone_depth_store, regular_clone_depth_tile, vp_weaving);
+    default:
+        return;
     }
 }
 
 WarpProc warp_for(uint8_t clone_type) {
     switch (clone_type) {
     case CloneType::NoOffsetClone0:
-    case CloneType::NormalClone1: return nullptr;
-    case CloneType::BilinearClone4: return bilinear_warpproc;
-    case CloneType::PerspectiveClone4: return perspective_warpproc;
-    default: return affine_warpproc;
+    case CloneType::NormalClone1:
+        return nullptr;
+    case CloneType::BilinearClone4:
+        return bilinear_warpproc;
+    case CloneType::PerspectiveClone4:
+        return perspective_warpproc;
+    default:
+        return affine_warpproc;
     }
 }
 
@@ -179,19 +187,26 @@ void install_color(const BrushDefinitionRecord& brush) {
     case PenMethod::CloneOpacity:
     case PenMethod::GrainCloneOpacity:
     case PenMethod::CloneFlatOverwrite:
-    case PenMethod::GrainCloneBandpassOpacity: warpproc = warp_for(brush.clone_type); break;
+    case PenMethod::GrainCloneBandpassOpacity:
+        warpproc = warp_for(brush.clone_type);
+        break;
     case PenMethod::Eraser:
         // A layer is erased to clear, not to the colour of the paper.
         if (painting_a_layer() && !*glbUmbrane.preserve_transparency)
             install({pen_mask_store, regular_mask_tile, mask_eraser});
         break;
     case PenMethod::MaskColorize:
-    case PenMethod::GrainColorize: build_mask_table(); break;
+    case PenMethod::GrainColorize:
+        build_mask_table();
+        break;
     case PenMethod::Drop:
     case PenMethod::GrainDrop:
     case PenMethod::HardDrop:
-    case PenMethod::HardGrainDrop: impastostoreproc = drop_depth_store; break;
-    default: break;
+    case PenMethod::HardGrainDrop:
+        impastostoreproc = drop_depth_store;
+        break;
+    default:
+        break;
     }
 }
 

@@ -1,5 +1,5 @@
-// A brush that carries a picture of paint: loaded with what lies under the stroke's first point, refilled before each dab
-// and mixed with the canvas after it.
+// A brush that carries a picture of paint: loaded with what lies under the stroke's first point, refilled before each
+// dab and mixed with the canvas after it.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"

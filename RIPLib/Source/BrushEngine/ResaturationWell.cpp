@@ -20,9 +20,7 @@ uint32_t last_clone_jitter_time = 0;
 
 picture* drawing_picture() { return *glbUmbrane.main_drawing_picture; }
 
-Point whole_pixel(Fixed h, Fixed v) {
-    return {.v = static_cast<int16_t>(v >> 16), .h = static_cast<int16_t>(h >> 16)};
-}
+Point whole_pixel(Fixed h, Fixed v) { return {.v = static_cast<int16_t>(v >> 16), .h = static_cast<int16_t>(h >> 16)}; }
 
 // The plane that a brush takes its colour from.
 PictureLayerType paint_plane(const BrushDefinitionRecord& brush) {
@@ -78,8 +76,7 @@ uint32_t clone_color_under(Point point) {
 }
 
 Fixed clone_lightness(uint32_t color) {
-    const uint32_t lightness =
-        (30 * (color >> 16 & 255) + 59 * (color >> 8 & 255) + 11 * (color & 255) + 50) / 100;
+    const uint32_t lightness = (30 * (color >> 16 & 255) + 59 * (color >> 8 & 255) + 11 * (color & 255) + 50) / 100;
     return std::min<Fixed>(static_cast<Fixed>(lightness * 257), kFixedOne);
 }
 
@@ -107,8 +104,7 @@ uint32_t well_init(BrushSavePnt* p, uint32_t color, bool from_clone, bool map) {
 void well_preproc(Point point, Fixed radius, uint32_t last_color, float resat, BrushTrackingState* ts) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     if (brush.bleed != 0)
-        pickup_color =
-            glbFunc.load_median_dye_pixel(drawing_picture(), paint_plane(brush), point.h, point.v, radius);
+        pickup_color = glbFunc.load_median_dye_pixel(drawing_picture(), paint_plane(brush), point.h, point.v, radius);
     if (resat == 1.0f) return;
     const float refill = static_cast<float>(resaturation_fraction(ts)) / 65536 * resat;
     pBSR->color = mix_colors_float(last_color, pBSR->color, std::clamp(refill, 0.0f, 1.0f));
@@ -139,9 +135,7 @@ int32_t update_grain_offsets() {
 
 namespace {
 
-int16_t clone_jitter(int amount) {
-    return static_cast<int16_t>(((FixRand() & 0xFFFF) * amount >> 16) - amount / 2);
-}
+int16_t clone_jitter(int amount) { return static_cast<int16_t>(((FixRand() & 0xFFFF) * amount >> 16) - amount / 2); }
 
 void place_awaited_clone_point(Point point) {
     const UmbraneGlobalContext& g = glbUmbrane;
@@ -200,7 +194,7 @@ const uint8_t* brush_get_grain(int h, int v, int n) {
     const auto wrapped = [](int value, int size) { return (value % size + size) % size; };
     const int row = wrapped(v + origin.v + *glbUmbrane.grain_y_offset, rows);
     const int column = wrapped(h + origin.h + *glbUmbrane.grain_x_offset, columns);
-    if (n <= kRepeatedBehindEnd) 
+    if (n <= kRepeatedBehindEnd)
         return reinterpret_cast<const uint8_t*>(*body) + row * *glbUmbrane.grain_x_ncols + column;
     if (static_cast<int>(copy.size()) < n) copy.resize(n);
     glbFunc.grain_get(static_cast<int16_t>(row - origin.v), static_cast<int16_t>(column - origin.h),
@@ -227,7 +221,8 @@ int32_t get_brush_buffers(uint32_t** clone, int16_t* height, int16_t* width, uin
 
 namespace {
 bool lies_inside(const IPictureDatabase* db, const Rect& r) {
-    return r.top >= 0 && r.left >= 0 && r.bottom <= db->GetYTiles() * kTileSide && r.right <= db->GetXTiles() * kTileSide;
+    return r.top >= 0 && r.left >= 0 && r.bottom <= db->GetYTiles() * kTileSide &&
+           r.right <= db->GetXTiles() * kTileSide;
 }
 } // namespace
 

@@ -1,9 +1,9 @@
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/CloneStore.h"
+#include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/MaskVectors.h"
-#include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/WetVectors.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
@@ -43,12 +43,12 @@ struct DabInTile {
 uint32_t* tile_row(const tileinfo* info, int i, int row) { return info->tile[i]->GetData() + row * kTileSide; }
 
 // Cuts the dab into runs and hands them on. fill(run, row, column) points a run at its pixels and lets it be painted.
-template <typename Fill> void for_each_run(const DabInTile& in, uint16_t flags, Fill fill) {
+template <typename Fill>
+void for_each_run(const DabInTile& in, uint16_t flags, Fill fill) {
     const int count = in.right - in.left;
     if (count <= 0) return;
     const auto kind = static_cast<uint16_t>(in.state->mask_mode | flags);
-    const uint8_t* coverage =
-        in.dab->coverage() + (in.top - in.corner.v) * in.dab->ncols + (in.left - in.corner.h);
+    const uint8_t* coverage = in.dab->coverage() + (in.top - in.corner.v) * in.dab->ncols + (in.left - in.corner.h);
     for (int row = in.top; row < in.bottom; ++row, coverage += in.dab->ncols) {
         VectorBrushMessage run{.kind = kind,
                                .count = static_cast<int16_t>(count),

@@ -123,7 +123,8 @@ struct Rates {
 
     Rates(const BrushSavePnt& from, const BrushSavePnt& to, Fixed dist, Fixed from_velocity)
         : pressure(per_pixel(to.pressure - from.pressure, dist)), tilt(per_pixel(to.tilt - from.tilt, dist)),
-          wheel(per_pixel(to.wheel - from.wheel, dist)), bearing(per_pixel(short_turn(to.bearing - from.bearing), dist)),
+          wheel(per_pixel(to.wheel - from.wheel, dist)),
+          bearing(per_pixel(short_turn(to.bearing - from.bearing), dist)),
           rotation(per_pixel(short_turn(to.rotation - from.rotation), dist)),
           velocity(per_pixel(dist - from_velocity, dist)) {}
 

@@ -71,7 +71,8 @@ bool plan_walk(const contextinfo& context, tileinfo& info) {
         info.db[2] = picture.depth;
         info.db[3] = picture.digital_wet;
         return info.db[0];
-    default: return false;
+    default:
+        return false;
     }
 }
 

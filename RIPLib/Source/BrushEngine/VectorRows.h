@@ -1,5 +1,5 @@
-// The frame that the vector procedures share: a run is cut into short pieces, each pixel gets a weight from coverage, mask
-// and grain, and the weighted paint is mixed in. Without weight a pixel stays as it is.
+// The frame that the vector procedures share: a run is cut into short pieces, each pixel gets a weight from coverage,
+// mask and grain, and the weighted paint is mixed in. Without weight a pixel stays as it is.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
@@ -8,7 +8,11 @@
 #include <algorithm>
 #include <array>
 
+// Pixels that a wide processor takes in one step. A row ends in a whole step, so that arrays of weights and biases are
+// that much longer than a piece; what lies there has no effect.
+inline constexpr int kRowStep = 8;
 inline constexpr int kPieceLength = 256;
+inline constexpr int kPieceRoom = kPieceLength + kRowStep;
 
 struct VectorPiece {
     int start = 0; // in the run
@@ -20,15 +24,15 @@ struct VectorPiece {
     const uint32_t* mask = nullptr;   // in the top byte
 };
 
-// Weights are 16-bit fractions or 15-bit ones, as the procedure has it. plain(c, g) and masked(c, m, g) compute them from
-// coverage, mask and grain; lay(piece, weights) does the rest.
+// Weights are 16-bit fractions or 15-bit ones, as the procedure has it. plain(c, g) and masked(c, m, g) compute them
+// from coverage, mask and grain; lay(piece, weights) does the rest.
 template <typename Plain, typename Masked, typename Lay>
 void weigh_and_lay(const VectorBrushMessage& run, const uint32_t* mask_row, Plain plain, Masked masked, Lay lay) {
     const uint8_t kind = run.mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
     const uint8_t* grain_row = run.grain_row ? run.grain_row : run.coverage;
     const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
-    uint16_t weights[kPieceLength];
+    uint16_t weights[kPieceRoom];
     for (int start = 0; start < run.count; start += kPieceLength) {
         const VectorPiece piece{.start = start,
                                 .count = std::min(run.count - start, kPieceLength),
@@ -62,7 +66,7 @@ inline const uint32_t* color_mask_row(const VectorBrushMessage& run) {
 
 // Move pixels towards the paint by 15-bit weights. Bias rounds; 16384 to the nearest.
 inline constexpr auto kRoundingBias = [] {
-    std::array<uint32_t, kPieceLength> bias{};
+    std::array<uint32_t, kPieceRoom> bias{};
     bias.fill(16384);
     return bias;
 }();

@@ -1,5 +1,5 @@
-// How strongly a dab paints a pixel, from its coverage c, the paper grain g and, on masked runs, the mask m, all 0 to 255.
-// Each kind of brush has one weight, which its procedures for colours and for masks share.
+// How strongly a dab paints a pixel, from its coverage c, the paper grain g and, on masked runs, the mask m, all 0 to
+// 255. Each kind of brush has one weight, which its procedures for colours and for masks share.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"

@@ -9,7 +9,8 @@
 namespace {
 
 // Calls lay(i, c, m) for every covered pixel that the mask leaves open; m is 255 on runs without a mask.
-template <typename Lay> void for_each_wet_pixel(const VectorBrushMessage& run, bool skips_masked, Lay lay) {
+template <typename Lay>
+void for_each_wet_pixel(const VectorBrushMessage& run, bool skips_masked, Lay lay) {
     const uint8_t kind = run.mask_kind();
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
     const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
@@ -34,7 +35,8 @@ uint32_t grain_modulation(int32_t g, uint16_t grain_k257) {
 }
 
 // Lays water and dye on a watercolour layer; mix(d, paint, w) gives a dye's new amount, w = 256 for full paint.
-template <typename Mix> void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
+template <typename Mix>
+void lay_watercolor(VectorBrushMessage* run, const BrushStateRec& state, Mix mix) {
     const PaintDye paint(state);
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool masked = run->mask_kind() != MaskMode::Unmasked;
@@ -60,7 +62,8 @@ uint32_t remainder(const BrushStateRec& state, uint32_t c, uint32_t m, bool mask
     return 65535 - ((masked ? c * m * state.opacity_u16 : c * state.opacity_u16 * 257) >> 16);
 }
 
-// The edge that a digital-wet pixel keeps in its top byte: even coverage is a rising edge, odd coverage the body of a dab.
+// The edge that a digital-wet pixel keeps in its top byte: even coverage is a rising edge, odd coverage the body of a
+// dab.
 uint32_t joined_edge(uint32_t old, uint32_t c) {
     if ((old & 1) == 0) return c & 1 ? c : std::max(old, c);
     return c & 1 ? std::min(old, c) : old;

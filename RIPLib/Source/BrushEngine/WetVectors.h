@@ -1,4 +1,5 @@
-// Vector procedures of wet media: dye and water on watercolour layers, and digital-wet paint beside a picture's colours.
+// Vector procedures of wet media: dye and water on watercolour layers, and digital-wet paint beside a picture's
+// colours.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"

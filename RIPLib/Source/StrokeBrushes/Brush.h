@@ -1,8 +1,8 @@
 // The engines behind the computed dab types: one interface, one table of 22 instances, one block of shared state.
 #pragma once
 
-#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
 #include <memory>
