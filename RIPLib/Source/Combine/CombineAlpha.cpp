@@ -68,7 +68,8 @@ struct AlphaHardLight {
 struct AlphaSoftLight {
     static float Channel(float cs, float cd, float as, float ad) {
         const float m = ad == 0 ? 0 : cd / ad;
-        const auto shaded = [&](float x) { return cd * (as - x) + cs * (1 - ad) + cd * (1 - as); };
+        // Sources darker than the middle darken, lighter ones lighten; the three pieces meet.
+        const auto shaded = [&](float x) { return cd * (as + x) + cs * (1 - ad) + cd * (1 - as); };
         if (as > 2 * cs) return shaded((1 - m) * (2 * cs - as));
         if (ad >= 8 * cd) return shaded((1 - m) * (2 * cs - as) * (3 - 8 * m));
         const double s = cs, d = cd, a = as, b = ad;
