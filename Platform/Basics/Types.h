@@ -1,5 +1,7 @@
 // The value types that every layer shares. Old "long" is 32 bits here, and the word does not appear in our code.
-#pragma once
+// A guard by name: the compiler does not know this file again in a precompiled header that comes out of its cache.
+#ifndef PLATFORM_BASICS_TYPES_H
+#define PLATFORM_BASICS_TYPES_H
 
 #include <cstddef>
 #include <cstdint>
@@ -56,3 +58,5 @@ inline constexpr OSErr paramErr = -50;
 inline constexpr OSErr memFullErr = -108;
 
 inline constexpr int32_t kFixedOne = 0x10000;
+
+#endif

@@ -2,16 +2,13 @@
 // Pixels are 0xTTRRGGBB with the transparency or mask byte on top.
 #pragma once
 
+#include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Types.h"
 
 // 16.16 results are rounded and saturate at both ends.
 Fixed FixedPower(Fixed base, Fixed exponent); // 0 for a base next to nothing
 Fixed FixExp(Fixed);
 Fixed FixLog(Fixed); // the most negative number for 0 and below
-Fixed FixedVectorLength(Fixed dx, Fixed dy);
-
-// The product of two 16.16 numbers, rounded toward zero.
-constexpr Fixed FixedProduct(Fixed a, Fixed b) { return static_cast<Fixed>(int64_t(a) * b / 65536); }
 
 // A setting as 16.16, rounded; the engines' way to read the floats of a brush definition.
 Fixed to_fixed(double);

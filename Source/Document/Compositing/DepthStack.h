@@ -1,0 +1,22 @@
+// The impasto depth of a document's layers, and colour rows with their digital wet paint. The top byte of a depth pixel
+// says how much of the lighting shows.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct canvas;
+struct cruiser;
+struct picture;
+
+inline constexpr uint32_t kNeutralDepth = 0xFF080000;
+inline constexpr int32_t kDepthBase = 0x78000; // 7.5, what layers' depths are combined about
+
+void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);
+
+void pb_get_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out);
+void pb_get_column_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
+                                    uint32_t* out);
+// The coverage of one image layer comes from an effect's preview row.
+void pb_get_depth_composited_preview(picture* doc, int16_t row, int16_t col, int16_t count, uint32_t* out,
+                                     picture* previewed, uint32_t* preview_row);
+void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);

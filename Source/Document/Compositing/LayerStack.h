@@ -1,0 +1,47 @@
+// The flattened image of a document, a row, a column, a rectangle or a few pixels at a time. The window has its own
+// way, see CanvasDisplay.h.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct canvas;
+struct cruiser;
+struct picture;
+
+// Start-up: the span buffers. A span has at most 16384 pixels.
+bool composite_init();
+// Before each pass over a document.
+void composite_start();
+
+// One row. With marked_only, shapes and text come only when they carry the raster mark.
+void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
+// The row may reach beyond the document, where the window background shows.
+void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out);
+// Only what lies below an item; everything when the item is not in the document.
+void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
+                                     uint32_t* out);
+
+// Down a column from row.
+void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
+void pb_get_column_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
+                                            uint32_t* out);
+
+// A rectangle of the document, as large as the bitmap.
+void pb_get_composited_bitmap(canvas* doc, uint32_t* out, int16_t height, int16_t width, const Rect* area);
+// The same with the result of an effect in place of the pixels of one item. The preview's top bytes are filled in.
+void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height, int16_t width, const Rect* area,
+                                      uint32_t* preview, bool modifies_mask, picture* previewed);
+
+// The 2 by 2 pixels around a 16.16 position, below an item, with the fractions for blending them.
+void pb_get_tmap_comp_neighborhood_below_floater(canvas* doc, cruiser* stop, Fixed x, Fixed y, uint32_t* upper,
+                                                 uint32_t* lower, uint16_t* fx, uint16_t* fy);
+
+// One layer by itself, lit by its own depth.
+void pb_get_layer_rendered(canvas* doc, picture* layer, int16_t row, int16_t col, int16_t count, uint32_t* out);
+
+// The span buffers, shared with the depth compositing.
+inline constexpr int kLongestSpan = 16384;
+extern uint32_t* itembuf;
+extern uint32_t* itembuf2;
+extern uint32_t* itemdepth;
+extern uint32_t* lastitemdepth;

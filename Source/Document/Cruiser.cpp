@@ -1,0 +1,126 @@
+#include "Source/Document/Cruiser.h"
+
+#include <cstring>
+#include <new>
+
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Cursors.h"
+
+cruiser* cruiser::active_cruiser = nullptr;
+
+cruiser::cruiser() = default;
+
+cruiser::cruiser(const cruiser& other) : queue() { *this = other; }
+
+cruiser& cruiser::operator=(const cruiser& other) {
+    if (this == &other) return *this;
+    kind = other.kind;
+    level = other.level;
+    selected = other.selected;
+    open = other.open;
+    is_document = other.is_document;
+    offset_h = other.offset_h;
+    offset_v = other.offset_v;
+    bounds = other.bounds;
+    flags = other.flags;
+    std::memcpy(name, other.name, sizeof name);
+    note.reset();
+    if (other.note) AddNote(other.note.get());
+    layer_mask = other.layer_mask;
+    view_mask = other.view_mask;
+    view_mask_only = other.view_mask_only;
+    view_mask_over = other.view_mask_over;
+    cache_dirty = other.cache_dirty;
+    cached_picture = other.cached_picture;
+    return *this;
+}
+
+cruiser::~cruiser() {
+    if (flags & kCruiserCloneReference) update_void_dispatcher(UpdateCategory::CloneSource, false);
+    DestroyLMCache();
+    dispose_layer_mask(this);
+}
+
+void cruiser::Dispose() { delete this; }
+
+void cruiser::AddNote(const unsigned char* text) {
+    if (!note) {
+        note.reset(new (std::nothrow) unsigned char[256]());
+        if (!note) {
+            stop_alert(11);
+            return;
+        }
+    }
+    if (text)
+        pstrcpy(note.get(), text);
+    else
+        note[0] = 0;
+}
+
+bool cruiser::GetCacheDirty() {
+    if (!cached_picture) cache_dirty = true;
+    return cache_dirty;
+}
+
+void cruiser::CleanLMAttr() {
+    layer_mask = nullptr;
+    cached_picture = nullptr;
+    cache_dirty = true;
+}
+
+void cruiser::DestroyLMCache() {
+    if (!cached_picture) return;
+    cached_picture->layer_mask = nullptr; // the mask is the item's own, lent for drawing
+    dispose_cruiser(cached_picture);
+    cached_picture = nullptr;
+    cache_dirty = true;
+}
+
+cruiser_group::cruiser_group() { initqueue(&children); }
+
+cruiser_group::~cruiser_group() {
+    while (!emptyqueue(&children)) {
+        queue* first = children.next;
+        remqueue(first);
+        dispose_cruiser(static_cast<cruiser*>(first));
+    }
+}
+
+void dispose_cruiser(cruiser* item) {
+    if (item) item->Dispose();
+}
+
+cruiser_group* make_empty_cruiser_group() {
+    WaitCursor wait;
+    auto* group = new (std::nothrow) cruiser_group;
+    if (group) group->kind = CruiserKind::Group;
+    return group;
+}
+
+cruiser* set_floating_picture(canvas* doc, cruiser* item) {
+    if (item && item->flags & kCruiserCloneReference) {
+        if (clone_tracing) toggle_tracing_paper(true);
+        doc->InvalidateEmbeddedCloneSource();
+    }
+    doc->current_layer = item;
+    doc->dirty = true;
+    doc->selected = !item;
+    if (item) {
+        item->selected = true;
+    } else {
+        doc->floater_mask_on = false;
+        doc->floater_mask_inverted = false;
+    }
+    if (doc == canvas::main_buffer) cruiser::active_cruiser = item;
+    return cruiser::active_cruiser;
+}
+
+void reset_active_cruiser() {
+    canvas* doc = canvas::main_buffer;
+    if (doc) cruiser::active_cruiser = doc->current_layer ? doc->current_layer : doc;
+}

@@ -1,0 +1,77 @@
+// Mapping tiles through the view onto a band of the window: nearest pixel, any zoom and rotation, with tiles reduced by
+// averaging blocks first when the view is zoomed out.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+#include "Source/Text/Outline/OffsetAffine.h"
+
+struct emap_impasto;
+
+enum class TileMode : int16_t {
+    Copy = 0,            // canvas tiles
+    Checkerboard = 1,    // a hidden canvas
+    CopyTransfer = 2,    // canvas tiles under the colour-correction preview
+    Combine = 3,         // layer tiles, with the current combine procedure
+    CombineTransfer = 4, // the current layer under the preview
+    MaskGrey = 5,        // a channel shown alone
+    MaskGreyTransfer = 6,
+    MaskCombine = 7, // the current layer's mask
+    MaskCombineTransfer = 8,
+    MaskOutside = 9, // a colour where the mask is below 255
+    MaskInside = 10, // a colour where the mask is above 0
+    DepthAdd = 11,
+    DepthCombine = 12,
+    Lighting = 13,
+};
+
+// A tile, or a part of one.
+struct TileSource {
+    const uint32_t* pixels = nullptr;
+    Rect rect;                              // in picture coordinates
+    int16_t stride = 240;                   // pixels from row to row
+    Rect local;                             // what may be read, relative to the tile
+    const uint8_t* mask_bytes = nullptr;    // a layer mask over the tile, rows of four strides
+    const uint32_t* color_tile = nullptr;   // DepthCombine
+    const emap_impasto* lighting = nullptr; // Lighting
+};
+
+// A band of the window.
+struct DisplayBand {
+    uint32_t* pixels = nullptr;
+    Rect rect; // rows are as long as the rectangle is wide
+};
+
+// Fills the part of the band from the tile. position is the 16.16 picture position of the part's corner; scratch takes
+// a row of the band, twice that with a colour tile.
+void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+                   const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom);
+
+struct MaskSource {
+    const uint8_t* bytes = nullptr;
+    Rect rect;
+    int16_t pitch = 960;
+    Rect local;
+    uint32_t color = 0;
+    uint16_t opacity = 0;
+};
+
+void RasterizeMaskTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+                       const MaskSource& source, const DisplayBand& band, uint32_t* scratch);
+
+// The part of a row whose sources lie in the readable area.
+struct RowExtent {
+    int32_t first = 0;
+    int32_t count = 0;
+    Fixed x = 0; // source of the first pixel
+    Fixed y = 0;
+};
+RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const Fixed* area);
+
+// Averages of 2 by 2 pixels, weighted by their opacity unless opaque, and of 2 by 2 bytes.
+uint32_t a2x2(const uint32_t* p, int stride, bool opaque);
+uint8_t a2x2(const uint8_t* p, int pitch);
+
+// Widens a rectangle to whole blocks of the reduction at a zoom.
+void adjust_rect_for_areaav(Rect& r, Fixed zoom);
+
+void release_reduction_buffers();

@@ -1,0 +1,30 @@
+// Making layers: New Layer, from pictures, from the document, and by duplication.
+#pragma once
+
+#include "Platform/Images.h"
+#include "Source/Document/Picture.h"
+
+class DocEvent;
+struct session_channel;
+struct token_header;
+
+// A new empty layer over a rectangle, linked into the document with its own undo step; or null.
+layer* create_floater(canvas* doc, int x, int y, int width, int height, bool water, bool above_current, uint32_t color,
+                      bool select);
+// The New Layer command on the active document.
+void do_new_floater(bool water, bool above_current, uint32_t color);
+void rec_create_floater(int16_t x, int16_t y, int16_t width, int16_t height, bool water);
+bool proc_create_floater(int16_t mode, session_channel* channel, token_header* token, char** text, bool flag);
+
+// These return new layers that are linked nowhere, or null.
+layer* convert_PICT_to_floater(PicHandle pic);
+cruiser* duplicate_cruiser(cruiser* item, const Rect* r);
+cruiser* duplicate_cruiser(layer* into, cruiser* item, const Rect* r);
+layer* create_layer_from_canvas(canvas* doc);
+
+// Gives up a layer's margin.
+void convert_layer_to_floater(layer* item);
+
+int new_layer_via(const DocEvent& e, bool option);
+int save_cruiser_to_portfolio(canvas* doc, cruiser* item);
+void set_floater_cursor_and_palettes(const DocEvent& e);

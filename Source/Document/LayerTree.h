@@ -1,0 +1,87 @@
+// Walking a document's layers, grouping them, and naming them.
+#pragma once
+
+#include "Source/Document/Cruiser.h"
+
+struct text_cruiser;
+
+// A depth-first walk, at most 16 levels deep. next_item goes bottom to top and needs from_first; prev_item goes top to
+// bottom and needs from_first off. Groups themselves come only with return_groups; image layers with children always.
+class CruiserIterator {
+public:
+    static constexpr int kLevels = 16;
+
+    CruiserIterator(queue* head, bool return_groups, bool from_first) { Start(head, return_groups, from_first); }
+    void Start(queue* head, bool return_groups, bool from_first);
+
+    cruiser* next_item();
+    cruiser* prev_item();
+
+    // During a backward walk: the outermost closed group, and the top-level container, on the path to the item.
+    cruiser_group* find_enclosing_closed_group(cruiser_group* fallback) const;
+    cruiser_group* find_enclosing_group(cruiser_group* fallback) const;
+
+    bool is_inside_closed() const { return inside_closed; }
+    bool get_selected_state() const { return selected_state; }
+
+private:
+    cruiser* step(bool forward);
+
+    int16_t depth = 0;
+    queue* heads[kLevels] = {};
+    queue* cursors[kLevels] = {};
+    bool closed_at[kLevels] = {};
+    bool return_groups = false;
+    bool selected_state = false; // of the last item met outside closed groups
+    bool inside_closed = false;
+};
+
+// The first item above the document of the whole walk, for range loops over all layers bottom to top.
+inline CruiserIterator items_of(cruiser_group& root) { return CruiserIterator(&root.children, false, true); }
+
+// A group, or an image-kind item, which may hold children. Null for other kinds.
+cruiser_group* as_container(cruiser* item);
+
+// The top-level ancestor of the target below root, or the target itself; null when it is not there.
+cruiser* real_find_enclosing_group(cruiser_group* root, cruiser* target);
+// The innermost container of the target.
+cruiser_group* find_tightest_enclosing_group(cruiser_group* root, cruiser* target);
+// Levels that an item needs below the one it is put into; trees deeper than CruiserIterator::kLevels - 1 are refused.
+int levels_of(cruiser* item);
+bool fits_below(cruiser_group* container, cruiser* item);
+
+void compute_item_rect(cruiser* item, Rect* out);
+void compute_group_rect(cruiser_group* group);
+
+bool cruiser_has_transparency(cruiser* item);
+int16_t count_selected_floaters(cruiser_group* group);
+bool asf_are_real_pictures(cruiser_group* group);
+
+// Walkers over the selected items, or all with force; the function may unlink or delete what it is given.
+void fasf_group(cruiser_group* group, void (*fn)(cruiser*), bool force);
+void for_all_selected_floaters(void (*fn)(cruiser*));
+inline void for_all_selected_shapes(void (*fn)(cruiser*)) { for_all_selected_floaters(fn); }
+void fafg_group(cruiser_group* group, void (*fn)(cruiser*), bool include_groups);
+void for_all_floaters_in_group(cruiser_group* group, void (*fn)(cruiser*));
+void for_all_floaters_including_group(cruiser_group* group, void (*fn)(cruiser*));
+void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*));
+
+void redo_flo_list();
+
+// Groups the selected layers of the active document; dissolves the selected groups.
+bool group_items(bool no_undo);
+void ungroup_items();
+void ungroup_one_item(cruiser* item);
+
+// Temporary raster copies of shapes and text, for composite methods that need pixels. Marking returns the number of
+// items left unmarked; making returns the number of layers made.
+int16_t mark_cruisers_needing_rasterization(picture* doc, bool release);
+int16_t rasterize_shapes_temporary(picture* doc, bool needed_only, bool include_hidden);
+int16_t rasterize_needed_shapes_temporary(picture* doc);
+int16_t rasterize_all_shapes_temporary(picture* doc, bool include_hidden);
+int16_t release_all_shapes_temporary(picture* doc);
+void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into);
+
+// Puts the next free number of root's items into a name such as "Layer %d".
+void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out);
+void name_this_layer(cruiser* item);

@@ -1,0 +1,198 @@
+#include "Source/Document/Picture.h"
+
+#include <cstring>
+#include <new>
+
+#include "Platform/Basics/Memory.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/Qz/File.h"
+#include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PaletteObject.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/MagicWand.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Reselect.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/strokes/StrokeDriver.h"
+
+canvas* canvas::main_buffer = nullptr;
+std::unique_ptr<uint32_t[]> tr_pixels;
+uint32_t* ppof_buf = nullptr;
+int32_t ppof_pixel_cnt = 0;
+
+namespace {
+
+template <typename Free>
+void free_all(queue& list, Free free) {
+    while (!emptyqueue(&list)) {
+        queue* first = list.next;
+        remqueue(first);
+        free(first);
+    }
+}
+
+} // namespace
+
+picture::picture() {
+    initqueue(&friskets);
+    initqueue(&annotations);
+    initqueue(&user_masks);
+}
+
+picture::~picture() {
+    if (main_drawing_picture == this) main_drawing_picture = nullptr;
+    if (clone_source == this) {
+        clone_source = nullptr;
+        picture* pattern = GetCurrentPatternFromLibrary();
+        if (pattern && pattern != this) set_clone_to_pattern(pattern);
+    }
+    attachment.reset();
+    free_annotations(this);
+    for (picture_database* db : {&wet_plane, &digital_wet_plane, &mosaic_plane, &depth_plane, &color_plane})
+        db->release();
+    dispose_mask_params(this);
+    free_frisket_queue(&friskets);
+    delete digital_wet;
+}
+
+void picture::Dispose() {
+    if (use_count > 1)
+        --use_count;
+    else
+        delete this;
+}
+
+picture_database& picture::plane(PictureLayerType type) {
+    switch (type) {
+    case kWetPlane:
+        return wet_plane;
+    case kDigitalWetPlane:
+        return digital_wet_plane;
+    case kDepthPlane:
+        return depth_plane;
+    default:
+        return color_plane;
+    }
+}
+
+layer::~layer() {
+    if (!floating) return;
+    if (ref_kind == 1 && ref_source) ref_source->Dispose();
+    if (ref_kind == 2 && ref_pyramid) dispose_pyramid(ref_pyramid);
+}
+
+cruiser_plugin::~cruiser_plugin() {
+    if (plugin) release_plugin(plugin, plugin_flags & kLens, plugin_flags & (kLens | kHoldsPlugin));
+    dispose_cruiser(rendered);
+    if (data) DisposeHandle(data);
+    if (private_data) DisposeHandle(private_data);
+}
+
+canvas::canvas() : file_type(std::make_unique<UmbrFileType>()) {
+    for (queue* list : {&undo_queue, &redo_queue, &mosaic_tiles, &mosaic_attributes, &masks})
+        initqueue(list);
+    for (queue& list : selection_tool_lists)
+        initqueue(&list);
+    transforms.Init(picture_centre, window_centre, zoom, matrix);
+}
+
+canvas::~canvas() {
+    if (main_drawing_buffer == this) main_drawing_buffer = nullptr;
+    if (main_buffer == this) main_buffer = nullptr;
+    if (cruiser::active_cruiser == this || (current_layer && cruiser::active_cruiser == current_layer))
+        cruiser::active_cruiser = nullptr;
+    if (is_document) {
+        DeleteEmbeddedCloneSource();
+        dispose_impasto(impasto);
+        destroy_ghost_info(this);
+        destroy_wand_info(this);
+        destroy_crop_info(this);
+        free_all(undo_queue, [](queue* step) { dispose_undo_stack_entry(static_cast<undo_stack_entry*>(step)); });
+        free_all(redo_queue, [](queue* step) { dispose_redo_stack_entry(static_cast<undo_stack_entry*>(step)); });
+        free_all(mosaic_tiles, free_mosaic_tile);
+        free_all(mosaic_attributes, free_mosaic_attributes);
+        cleanup_edges(this);
+    }
+    dispose_mask_params(this);
+}
+
+void canvas::Invalidate() {
+    if (edit_area) edit_area->Invalidate();
+}
+
+void canvas::Invalidate(const Rect& picture_rect) {
+    if (edit_area) edit_area->Invalidate(picture_rect);
+}
+
+void canvas::UpdateWindowTitle() {
+    if (edit_area) edit_area->UpdateWindowTitle();
+}
+
+void inval_picture_rect(canvas* doc, const Rect* r) { inval_back(doc, nullptr, r, true, true); }
+
+void canvas::setFileName(const TQzString& name) { file_name = name; }
+void canvas::setFileName(const unsigned char* name) { file_name.FromPPtr(name); }
+void canvas::setOriginalFileName(const TQzString& name) { source_file_name = name; }
+
+void canvas::setPathPOSIX(const TQzStringUTF8& folder) {
+    if (folder.Length() < 2) {
+        path = TQzStringUTF8();
+        return;
+    }
+    path = folder;
+    if (!path.IsCharAt(path.Length() - 1, TQzFile::GetPOSIXSeparator())) path += TQzFile::GetPOSIXSeparator();
+}
+
+void canvas::setPathHFS(const TQzString& folder) {
+    TQzStringUTF8 posix;
+    TQzFile::ConvertHFStoPOSIX(folder, posix);
+    setPathPOSIX(posix);
+}
+
+TQzDynamicString canvas::getPathHFS() const {
+    TQzDynamicString hfs;
+    TQzFile::ConvertPOSIXtoHFS(path, hfs);
+    if (hfs.Length() < 2) return {};
+    if (hfs[hfs.Length() - 1] != TQzFile::GetHFSSeparator()) hfs += TQzFile::GetHFSSeparator();
+    return hfs;
+}
+
+TQzStringUTF8 canvas::getFullPathPOSIX() const { return path + TQzStringUTF8(file_name); }
+
+void free_annotations(picture* p) {
+    free_all(p->annotations, [](queue* record) { delete static_cast<annotation*>(record); });
+}
+
+void destroy_ghost_info(canvas* doc) {
+    if (doc) doc->ghost.reset();
+}
+
+void gray_border(picture* p) {
+    if (p->color_plane.valid())
+        p->color_plane->FillExtraData(p->width, p->height, window_background_color | 0xFF000000);
+}
+
+bool picture_init() {
+    tr_pixels.reset(new (std::nothrow) uint32_t[kTileCells]);
+    return tr_pixels != nullptr;
+}
+
+bool reallocate_ppof_buffer(int32_t n) {
+    delete[] ppof_buf;
+    ppof_buf = new (std::nothrow) uint32_t[4 * static_cast<size_t>(n)];
+    ppof_pixel_cnt = ppof_buf ? n : 0;
+    return ppof_buf;
+}

@@ -1,0 +1,281 @@
+// Pictures carry pixels: up to five tiled planes besides their place in the layer tree. Layers and documents are
+// pictures; a document is the background image, the root of its layers and the holder of everything kept for it.
+#pragma once
+
+#include "Platform/Regions.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/Qz/ByteString.h"
+#include "Source/Core/Qz/UnicodeString.h"
+#include "Source/Document/Cruiser.h"
+#include "Source/Document/Grids.h"
+#include "Source/Document/ViewTransforms.h"
+#include "Source/Palettes/Lists/Selectors.h"
+
+class CThumbnails;
+class DigitalWet;
+class UmbrEditArea;
+class UmbrFileType;
+struct crop_info;
+struct emap_impasto;
+struct frisket_backup;
+struct guide_lists_rec;
+struct mask_entry;
+struct multiframe_file;
+struct plugin_record;
+struct ruler_rec;
+struct wand_info;
+
+// Anything that is to go with its picture.
+struct picture_attachment {
+    virtual ~picture_attachment() = default;
+};
+
+struct picture : cruiser_group {
+    Rect effect_rect;        // on a document: what effects and new layers act on
+    Rect layer_effect_rect;  // on a layer: what cut and clear act on
+    Rect effect_screen_rect; // on a document: effect_rect in the window
+    bool floating = false;   // the planes carry a margin and whole tiles, see make_floating_picture
+    int16_t use_count = 0;   // extra holders
+    int16_t height = 0;
+    int16_t width = 0;
+    int16_t origin_h = 0; // on a floating picture: where in the planes its first rectangle starts
+    int16_t origin_v = 0;
+
+    picture_database color_plane; // top byte: selection in a document, transparency in a layer; 0 selected, opaque
+    picture_database wet_plane;
+    picture_database depth_plane;
+    picture_database digital_wet_plane;
+    picture_database mosaic_plane;
+
+    Rect selection_bounds;
+    queue friskets; // selection paths, owned
+    int32_t feather_state = 0;
+    int32_t feather = 0;
+
+    bool friskets_rendering = false;
+    bool marquee_traced = false;
+    bool selection_pixels = false;   // the selection is held as pixels, not rendered from its paths
+    bool selection_inverted = false; // the selection masks inverted
+    bool selection_masks = false;    // the selection masks this item
+    bool selection_active = false;   // a selection exists
+
+    queue annotations; // owned
+    uint8_t mask_channel = 0;
+
+    bool wrap_on = false;
+    int16_t wrap_kind = 0; // 1 plain grid, 2 rows shifted, 3 columns shifted
+    int16_t wrap_shift = 0;
+
+    queue user_masks; // channels, owned
+    std::unique_ptr<picture_attachment> attachment;
+    DigitalWet* digital_wet = nullptr; // owned; null when never painted wet
+
+    picture();
+    ~picture() override;
+    void Dispose() override;
+
+    picture_database& plane(PictureLayerType type);
+};
+
+struct picture_resolution {
+    float resolution = 0; // dots per unit
+    int16_t units[4] = {};
+};
+
+struct layer : picture {
+    bool fresh = false;         // New Layer made it and nothing has been painted yet
+    bool being_painted = false; // a stroke is painting into it; its bounds are recomputed afterwards
+    bool mask_inverted = false; // the transparency works inverted
+    bool mask_on = false;       // the transparency masks the layer
+    bool mask_visible = false;
+    int16_t method = 0;       // composite method
+    int16_t depth_method = 0; // 0 to 3
+    uint16_t opacity = 0;     // 65535 opaque
+    picture_resolution resolution;
+
+    uint8_t ref_kind = 0; // 0 none, 1 ref_source, 2 ref_pyramid
+    picture* ref_source = nullptr;
+    pyramid* ref_pyramid = nullptr;
+    ref_trans ref_transform;
+    int16_t ref_shown = 0;
+    int16_t ref_interpolation = 0; // 0 nearest pixel, 1 bilinear
+    bool ref_retain_mask = false;
+
+    bool is_reference() const { return floating && ref_kind != 0; }
+
+    layer() = default;
+    ~layer() override;
+};
+
+// A layer whose pixels a plug-in renders.
+struct cruiser_plugin : layer {
+    static constexpr uint32_t kSavedPlane = 0x1; // the rendered picture is saved with the document
+    static constexpr uint32_t kLens = 0x4;
+    static constexpr uint32_t kHoldsPlugin = 0x80;
+
+    plugin_record* plugin = nullptr;
+    Handle data = nullptr;
+    Handle private_data = nullptr;
+    uint32_t plugin_flags = 0;
+    layer* rendered = nullptr; // a floating picture, owned
+
+    cruiser_plugin() = default;
+    ~cruiser_plugin() override;
+};
+
+// What a document keeps of its brush cursor's clone points.
+struct ghost_info {
+    int16_t points = 0;
+};
+
+struct canvas : picture {
+    // The active document, or null.
+    static canvas* main_buffer;
+
+    CChangesBool dirty; // unsaved changes
+    std::unique_ptr<CThumbnails> thumbnails;
+    uint8_t save_state = 0;
+    bool undo_off = false; // no undo steps are opened
+
+    queue undo_queue; // newest first
+    queue redo_queue;
+    bool rect_selection = false; // the selection is a plain rectangle
+    cruiser* current_layer = nullptr;
+
+    // The view. The edit area of the document's window keeps these; see CanvasTransforms for the centres and matrix.
+    Fixed zoom = 0; // window pixels per picture pixel
+    Fixed log_zoom = 0;
+    int32_t scroll_divisor = 0;
+    long_rect raster_rect; // the space in which the view scrolls
+    long_rect viewport;    // the part of it that is shown
+    Rect view_rect;        // the window rectangle of the picture area
+    Rect image_rect;       // the part of it that the picture covers
+    int32_t margin_v = 0;
+    int32_t margin_h = 0;
+    Fixed window_centre[2] = {};
+    Fixed picture_centre[2] = {}; // shown at window_centre
+    Fixed angle = 0;
+    Fixed matrix[4] = {};
+    CanvasTransforms transforms;
+
+    bool impasto_shown = false;
+    emap_impasto* impasto = nullptr; // owned, made on first display
+    int16_t display_values[2] = {};
+    uint8_t file_format = 0;
+    uint32_t paper_color = 0;
+    float resolution = 0;
+    int16_t units[4] = {};
+    bool floater_mask_on = false; // mirrors the current layer's mask_on and mask_inverted
+    bool floater_mask_inverted = false;
+    multiframe_file* frame_stack = nullptr; // of a movie document
+    queue mosaic_tiles;
+    queue mosaic_attributes;
+    std::unique_ptr<ruler_rec> rulers;
+    std::unique_ptr<guide_lists_rec> guides;
+    int16_t name_counters[7] = {};
+    int16_t mask_name_counter = 0;
+    mask_entry* selected_mask = nullptr;
+    queue masks; // the list that the channels palette shows, owned
+    queue selection_tool_lists[3];
+    crop_info* crop = nullptr;
+    wand_info* wand = nullptr;
+    std::unique_ptr<ghost_info> ghost;
+    std::unique_ptr<frisket_backup> reselect;
+    GoldenGridParam golden_grid;
+    LayoutGridParam layout_grid;
+    UmbrEditArea* edit_area = nullptr; // the view that shows the document, or null
+    std::unique_ptr<UmbrFileType> file_type;
+    canvas* embedded_clone_source = nullptr;
+    bool embedded_clone_source_invalid = true;
+    int32_t meta_undo_group = 0;
+
+    canvas();
+    ~canvas() override;
+
+    UmbrEditArea* GetEditArea() const { return edit_area; }
+    void Invalidate();
+    void Invalidate(const Rect& picture_rect);
+    void UpdateWindowTitle();
+    mask_entry* get_selected_mask() const { return selected_mask; }
+
+    // File identity. Folder paths end in their separator or are empty.
+    void setFileName(const TQzString& name);
+    void setFileName(const unsigned char* name);
+    const TQzDynamicString& getFileName() const { return file_name; }
+    void setOriginalFileName(const TQzString& name);
+    const TQzDynamicString& getOriginalFileName() const { return source_file_name; }
+    void setPathPOSIX(const TQzStringUTF8& folder);
+    void setPathHFS(const TQzString& folder);
+    const TQzStringUTF8& getPathPOSIX() const { return path; }
+    TQzDynamicString getPathHFS() const;
+    TQzStringUTF8 getFullPathPOSIX() const;
+
+    void setTutorial() { tutorial = true; }
+    bool isTutorial() const { return tutorial; }
+    void setMetaUndoGroup(int32_t group) { meta_undo_group = group; }
+    int32_t getMetaUndoGroup() const { return meta_undo_group; }
+
+    // The clone source that travels with the document: a hidden layer, from which a document of its own is made when it
+    // is needed.
+    canvas* GetEmbeddedCloneSource() const { return embedded_clone_source; }
+    bool IsEmbeddedCloneSourceInvalid() const { return embedded_clone_source_invalid; }
+    void InvalidateEmbeddedCloneSource() { embedded_clone_source_invalid = true; }
+    void EmbedCloneSourceFromCanvas(canvas& source);
+    void EmbedCloneSourceFromSelf();
+    void UpdateEmbeddedCloneSource();
+    void SwitchCloneSource(bool on);
+    void DeleteEmbeddedCloneSource();
+
+    // Conversions between picture and window, see ViewTransforms.h for the rounding. Points of two Fixed are x first.
+    void _picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const;
+    void _picture_point_to_window_fixed(Point from, Fixed* to) const;
+    void _picture_fixed_to_window_point(const Fixed* from, Point* to) const;
+    void _picture_point_to_window_point(Point from, Point* to) const;
+    void _picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const;
+    void _picture_rect_to_window_rect(const Rect* from, Rect* to) const;
+    void _window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const;
+    void _window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const;
+    void _window_point_to_picture_fixed(Point from, Fixed* to) const;
+    void _window_point_to_picture_point(Point from, Point* to) const;
+    void _window_rect_to_picture_rect(const Rect* from, Rect* to) const;
+    void _picture_to_window_pair(int16_t* a, int16_t* b) const;
+    Fixed _one_pixel() const;                                   // the size of a window pixel in the picture
+    Fixed _at_least_one_pixel() const;                          // the same, but never below 1.0
+    void _screen_bounding_rect(const Rect* r, Rect* out) const; // null for the whole picture
+    void _picture_fixed_to_raster_long(const Fixed* from, long_point* to) const;
+    void _picture_rect_to_raster_longrect4(const Rect* r, int32_t* corners) const;
+    void _raster_bounding_longrect(const Rect* r, long_rect* out) const;
+    void SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snapped) const;
+
+    // Fills a band of the window with the source as this document's view shows it; see CanvasDisplay.h.
+    bool Image(uint32_t* buffer, const Rect& window_rect, const CanvasTransforms& view, bool interrupted,
+               RgnHandle pending, picture* source);
+    // The composited impasto depth of a band; see DepthDisplay.h.
+    bool ImageDepth(uint32_t* buffer, const Rect& window_rect, const CanvasTransforms& view, bool interrupted,
+                    RgnHandle pending, picture* source);
+
+private:
+    TQzDynamicString file_name;
+    TQzDynamicString source_file_name; // the name under which it was opened
+    TQzStringUTF8 path;
+    bool tutorial = false;
+};
+
+// Redraws a picture rectangle of the document with everything below and above it.
+void inval_picture_rect(canvas* doc, const Rect* r);
+
+void free_annotations(picture* p);
+void destroy_ghost_info(canvas* doc);
+
+// Fills what the last tiles have beyond the picture with the window background.
+void gray_border(picture* p);
+
+// Start-up: the pixels that displays share.
+bool picture_init();
+extern std::unique_ptr<uint32_t[]> tr_pixels; // one tile of tracing output
+
+// The scratch block that displays and masked writers share: four rows of n pixels.
+bool reallocate_ppof_buffer(int32_t n);
+extern uint32_t* ppof_buf;
+extern int32_t ppof_pixel_cnt;

@@ -1,0 +1,26 @@
+// Binds the steps of one command into a group that undo and redo treat as one.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct canvas;
+
+// Lives as long as the command. The group's name is looked up in the string table at the end.
+class CMetaUndo {
+public:
+    CMetaUndo(canvas* document, const std::wstring& section, const std::wstring& key);
+    CMetaUndo(const CMetaUndo&) = delete;
+    CMetaUndo& operator=(const CMetaUndo&) = delete;
+    ~CMetaUndo();
+
+private:
+    void start();
+
+    static int32_t mGroupCount;
+
+    canvas* document;
+    std::wstring section;
+    std::wstring key;
+    int32_t previous_group = 0;
+};

@@ -1,0 +1,25 @@
+// Undo and Redo, and the checkpoints that previews go back to.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct session_channel;
+struct token_header;
+struct undo_stack_entry;
+
+// With discard the steps are thrown away without a redraw.
+void undo(bool discard);
+void redo();
+
+bool proc_undo(int16_t mode, session_channel* channel, token_header* token, char** text, bool flag);
+bool proc_redo(int16_t mode, session_channel* channel, token_header* token, char** text, bool flag);
+void rec_undo();
+void rec_redo();
+
+void update_undo_redo_state();
+
+void* get_undo_checkpoint();
+bool revert_to_undo_checkpoint(void* marker);
+
+extern Rect undo_redraw;    // what a restored step changed
+extern bool do_pf_rerender; // a plug-in layer must render again

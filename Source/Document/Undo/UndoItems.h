@@ -1,0 +1,34 @@
+// Small records of changes to the layer tree, shapes and text. Each is made right when the change is made and belongs
+// to the open step; replaying one turns it into its inverse.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct cruiser;
+struct cruiser_group;
+struct picture;
+struct plugin_operation;
+struct shape;
+struct undo_stack_entry;
+
+void add_undo_insert(cruiser* item, picture* p);
+// Also unlinks the item, which the record owns from then on.
+void add_undo_delete(cruiser* item, picture* p);
+void add_undo_move(cruiser* item); // before the move
+void add_undo_trans(cruiser* item, int16_t dx, int16_t dy);
+void add_undo_trans_fixed(cruiser* item, Fixed dx, Fixed dy);
+void add_ref_trans_swap(cruiser* item);
+void add_undo_group_bounds(cruiser_group* group);
+bool add_undo_plugin_floater_picture(plugin_operation* operation);
+bool add_undo_plugin_floater(plugin_operation* operation);
+void add_undo_text_insert(cruiser* text, int16_t index, const char* chars);
+void add_undo_text_delete(cruiser* text, int16_t index, int16_t end, const char* chars);
+void add_undo_text_parameters(cruiser* text);
+void add_undo_text_curve_parameters(cruiser* text);
+void add_shape_data_swap(shape* item);
+void add_shape_attr_swap(shape* item);
+
+void replay_undo_items(undo_stack_entry* entry, bool undoing);
+void replay_shape_data(undo_stack_entry* entry, bool undoing);
+void replay_shape_attributes(undo_stack_entry* entry);
+void free_undo_items(undo_stack_entry* entry);

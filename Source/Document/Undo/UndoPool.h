@@ -1,0 +1,174 @@
+// Undo steps. All documents share one pool of entries; a change that needs an entry when none is free throws away the
+// oldest step of any document. Every restore exchanges what the step holds with the document, so one entry serves undo
+// and redo.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Platform/Basics/Types.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/Core/Queue.h"
+#include "Source/Document/Grids.h"
+
+class DigitalWet;
+struct canvas;
+struct cruiser;
+struct layer_mask;
+struct picture;
+struct user_mask;
+
+// What a step is. Where a partner stands, undo turns the step into it and redo turns it back.
+enum undo_kind : int16_t {
+    kUndoPixels = 1,
+    kUndoFriskets = 2,
+    kUndoLayerInserted = 3, // 4
+    kUndoLayerRemoved = 4,  // 3
+    kUndoLayerReordered = 5,
+    kUndoFloated = 6, // 7
+    kUndoDropped = 7, // 6
+    kUndoLayerReplaced = 8,
+    kUndoDropsRedone = 9,    // 10
+    kUndoLayersDropped = 10, // 9
+    kUndoUngrouped = 12,     // 13
+    kUndoGrouped = 13,       // 12
+    kUndoNameAndPosition = 16,
+    kUndoOpacity = 18,
+    kUndoFeather = 19,
+    kUndoMethod = 20,
+    kUndoCanvasSize = 21,
+    kUndoResize = 22,
+    kUndoResolution = 23,
+    kUndoTilesLaid = 24,   // 25
+    kUndoTilesErased = 25, // 24
+    kUndoTilesColored = 26,
+    kUndoMosaicStarted = 27,
+    kUndoGrout = 28,
+    kUndoOperations = 30,       // 31
+    kUndoOperationsUndone = 31, // 30
+    kUndoShapeAttributes = 32,
+    kUndoChannelAdded = 33,   // 34
+    kUndoChannelRemoved = 34, // 33
+    kUndoChannelAttributes = 35,
+    kUndoMaskCreated = 36,          // 37
+    kUndoMaskDeleted = 37,          // 36
+    kUndoMaskFromTransparency = 39, // 38
+    kUndoTransparencyFromMask = 38, // 39
+    kUndoMaskApplied = 40,
+    kUndoRotated = 41,
+    kUndoFlipped = 42,
+};
+
+// A picture saved as a whole: the document for flips, rotations and changes of size, or one of its channels.
+struct saved_picture : queue {
+    bool whole = false;
+    ::picture* picture = nullptr; // not followed when the record is released: it may be gone by then
+    user_mask* channel = nullptr;
+    int16_t height = 0;
+    int16_t width = 0;
+    picture_database color, plugin, depth, wet, digital_wet_plane;
+    queue blocks, friskets, mosaic_tiles, mosaic_attributes;
+    Rect saved_rect;
+    Rect view_rect;
+    int16_t delta_h = 0;
+    int16_t delta_v = 0;
+    int16_t offset_h = 0;
+    int16_t offset_v = 0;
+    Rect bounds;
+    Rect mask_bounds;
+    DigitalWet* digital_wet = nullptr; // owned
+    GoldenGridParam golden_grid;
+    LayoutGridParam layout_grid;
+};
+
+// A layer and the item before it.
+struct layer_move : queue {
+    cruiser* item = nullptr;
+    cruiser* predecessor = nullptr;
+};
+
+struct undo_stack_entry : queue {
+    uint32_t stamp = 0; // tick count at opening
+    bool layer_step = false;
+    bool stroke_step = false; // the layer cannot have changed its size
+    bool mask_flags[2] = {};
+    bool mask_only = false;
+    bool in_pool = false;
+    bool variant_one = false;
+    bool has_variants = false;
+    bool building = false; // never thrown away
+    bool has_wet = false;
+    bool has_depth = false;
+    bool has_digital_wet = false;
+    bool has_mosaic = false;
+    bool aliased = false; // tiles were handed over rather than copied
+    int16_t kind = 0;
+    int16_t command = 0; // script token that names the step
+    std::string menu_name;
+    ::canvas* canvas = nullptr;
+    picture* target = nullptr;
+    int16_t saved_size[4] = {}; // height, width, origin h, origin v
+    int16_t saved_offset[2] = {};
+    picture_database color, wet, depth, digital_wet, mosaic;
+    user_mask* mask = nullptr; // the mask that was saved instead of pixels
+    queue* mask_position = nullptr;
+    user_mask* saved_mask = nullptr;
+    Rect rubber_rect;
+    queue friskets;
+    cruiser* item = nullptr;
+    cruiser* position = nullptr;
+    Rect bounds;
+    Rect rect_marquee;
+    Rect selection_bounds;
+    queue removed;
+    queue moves;            // layer_move
+    queue pictures;         // saved_picture
+    queue items;            // item records, see UndoItems.h
+    queue shape_data;       // shape_data_record
+    queue shape_attributes; // shape_attribute_record
+    std::unique_ptr<unsigned char[]> name;
+    std::unique_ptr<unsigned char[]> note;
+    int16_t value_a = 0;
+    int16_t value_b = 0;
+    int16_t selection_active = 0;
+    int32_t value_c = 0;
+    double resolution = 0;
+    queue mosaic_tiles;
+    queue mosaic_attributes;
+    uint8_t channel_invert = 0;
+    int16_t channel_opacity = 0;
+    uint32_t channel_color = 0;
+    Str63 channel_name = {};
+    user_mask* attr_mask = nullptr;
+    uint8_t attr_layer_mask_flag = 0;
+    ::layer_mask* layer_mask = nullptr;
+    ::layer_mask* attr_layer_mask = nullptr;
+    picture_database layer_mask_copy;
+    std::wstring meta_name;
+    int32_t meta_group = 0;
+};
+
+inline constexpr int kMostUndoLevels = 32;
+extern int16_t max_undo_vector;
+extern int32_t undo_errors_in_operation;
+extern undo_stack_entry* undo_plugin_limit;
+extern undo_stack_entry* redo_plugin_limit;
+
+void init_undo_vector();
+undo_stack_entry* alloc_undo_stack_entry();
+// The caller has taken the entry off its document's queue.
+void dispose_undo_stack_entry(undo_stack_entry* entry);
+void dispose_redo_stack_entry(undo_stack_entry* entry);
+// The raster library's memory callback: may run inside any tile access.
+bool dispose_oldest_undo();
+void redo_max_undo_vector(int16_t levels);
+
+bool undo_frame_has_ud(const undo_stack_entry* entry); // the kinds with a copy of the colour plane
+bool undo_frame_has_allocated_saved_picture(const undo_stack_entry* entry);
+bool undo_frame_has_allocated_saved_user_mask(const undo_stack_entry* entry);
+
+// Saves a range of tiles into the copy; returns whether all could be.
+bool undo_save_tile_loop(undo_stack_entry* entry, IPictureDatabase* live, IPictureDatabase* copy, int16_t first_row,
+                         int16_t first_column, int16_t last_row, int16_t last_column);

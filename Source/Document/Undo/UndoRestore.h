@@ -1,0 +1,7 @@
+// Restoring one step, whatever its kind. Doing it twice gives back what was there.
+#pragma once
+
+struct undo_stack_entry;
+
+void undo_redo_inner(undo_stack_entry* entry);
+void undo_friskets(undo_stack_entry* entry, bool keep_pixels, bool exchange_flags);

@@ -1,0 +1,44 @@
+// Opening a step before a change, saving into it, and closing it. Openers return false when no step was opened; a step
+// stays open until the next one opens or done_with_undo closes it.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+class IPictureDatabase;
+struct canvas;
+struct cruiser;
+struct cruiser_group;
+struct layer;
+struct mask_entry;
+struct picture;
+
+bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask);
+bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t command, mask_entry* mask);
+bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digital_wet);
+bool init_operations_undo(int16_t command);
+bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command);
+
+// Open a pixel step and save a rectangle of it.
+void save_for_undo(canvas* doc, const Rect* rect, int16_t command);
+void save_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command);
+void save_floating_for_undo(canvas* doc, cruiser* layer, const Rect* rect, int16_t command);
+void save_floating_for_undo(canvas* doc, const Rect* rect, int16_t command);
+void save_floating_for_undo_inner(canvas* doc, cruiser* layer, const Rect* rect, bool mask_only, int16_t command);
+void save_floating_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command);
+void save_frisket_only_undo(canvas* doc, int16_t command);
+void save_selection_undo(canvas* doc, const Rect* rect, int16_t command);
+
+// Save more into the open step.
+void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only);
+void background_undo_save(canvas* doc, const Rect* rect, bool mask_only);
+void save_frisket_undo(canvas* doc);
+bool save_user_masks_for_undo(canvas* doc);
+bool save_flip_undo(canvas* doc);
+// Before a tile is written; returns 1 when it could not be saved. Without a copy, the open step's colour copy.
+int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy = nullptr);
+
+void done_with_undo();
+bool check_last_undo(int16_t kind, int16_t command);
+
+// The child of root on the path to an item, when it is a group; or null.
+cruiser* undo_outermost_enclosing_group(cruiser_group* root, cruiser* item);

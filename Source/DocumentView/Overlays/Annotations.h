@@ -1,0 +1,16 @@
+// Labels that name the colour at a point of a picture.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+#include "Source/Core/Queue.h"
+
+struct picture;
+
+struct annotation : queue {
+    Point source;
+    Point destination;
+    Str31 label = {};
+};
+
+void copy_annotations(picture* to, picture* from);
+void translate_annotations(picture* p, int16_t dh, int16_t dv);

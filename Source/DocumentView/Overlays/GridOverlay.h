@@ -1,0 +1,35 @@
+// The drawing grid over documents, plain or in perspective.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct grid_def {
+    float offset_x = 0;
+    float offset_y = 0;
+    float spacing_x = 12;
+    float spacing_y = 12;
+    float thickness = 1;
+    uint32_t line_color = 0x8080FF;
+    uint32_t background_color = 0xFFFFFF;
+    int16_t kind = 1; // 1 lines both ways, 2 vertical, 3 horizontal, 4 dots
+    int16_t units_x = 1;
+    int16_t units_y = 1;
+    int16_t units_thickness = 1;
+    bool transparent = false;
+    bool perspective = false;
+    Point persp_point1{100, 400};
+    Point persp_point2{400, 100};
+    bool persp_show_horizontal = true;
+    bool persp_show_vertical = true;
+    bool persp_show_horizon = false;
+    int16_t persp_spacing = 100;
+    uint32_t persp_horizontal_color = 0x8080FF;
+    uint32_t persp_vertical_color = 0x8000FF;
+    int16_t persp_reset = 1;
+};
+
+extern grid_def global_grid_definition;
+extern bool grid_tracing; // the grid is shown
+
+// Moves a 16.16 picture point to the nearest line or crossing when snapping is on.
+void snap_point_to_grid(Fixed* p);

@@ -1,0 +1,27 @@
+// The guides of a document.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+#include "Source/Core/Queue.h"
+
+class UmbrEditArea;
+
+struct one_guide_rec : queue {
+    Fixed position = 0;
+    uint32_t color = 0;
+    bool locked = false;
+};
+
+struct guide_lists_rec {
+    bool shown = false;
+    bool snapping = false;
+    queue vertical_guides; // ascending, owned
+    queue horizontal_guides;
+
+    guide_lists_rec();
+    guide_lists_rec(const guide_lists_rec&) = delete;
+    guide_lists_rec& operator=(const guide_lists_rec&) = delete;
+    ~guide_lists_rec();
+};
+
+void draw_guides(const UmbrEditArea& area);

@@ -1,0 +1,12 @@
+// The ruler settings of a document.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct ruler_rec {
+    bool shown = false;
+    int16_t unit = 2;
+    Fixed origin_x = 0;
+    Fixed origin_y = 0;
+    bool snap = false; // guides snap to ruler ticks
+};

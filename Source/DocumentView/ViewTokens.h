@@ -1,0 +1,7 @@
+// Views that can be switched on: tracing paper over a clone.
+#pragma once
+
+extern bool clone_tracing; // tracing paper is on
+
+void toggle_tracing_paper(bool force);
+float get_tracing_paper_opacity(); // 0 to 1

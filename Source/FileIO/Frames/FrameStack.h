@@ -1,0 +1,11 @@
+// An open movie: a file of frames, one of which a document shows.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct picture;
+
+struct multiframe_file {
+    picture* sheets[4] = {}; // onion skins, the frames beside the current one
+    int16_t sheet_count = 2; // frames shown together, the document's included
+};

@@ -1,0 +1,14 @@
+// The small pictures of a document, its layers and masks.
+#pragma once
+
+#include <memory>
+
+// One document's thumbnails. They are made when asked for and stay until their owner changes.
+class CThumbnails {
+public:
+    virtual ~CThumbnails() = default;
+    virtual void Dirty(const void* owner) = 0;
+    virtual void Empty() = 0;
+};
+
+std::unique_ptr<CThumbnails> CreateThumbnailContainer();

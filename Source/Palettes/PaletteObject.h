@@ -1,0 +1,5 @@
+#pragma once
+
+#include <cstdint>
+
+extern uint32_t window_background_color; // what shows around documents

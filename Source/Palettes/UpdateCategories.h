@@ -1,0 +1,22 @@
+// Telling the controls of an update category that what they show has changed.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+namespace UpdateCategory {
+enum : int16_t {
+    DepthMethod = 185,
+    CompositeMethod = 186,
+    LayerList = 192,
+    MaskList = 222,
+    ShapeFill = 312,
+    DocumentSize = 366,
+    AlignToPath = 406,
+    CloneSource = 482,
+};
+}
+
+void update_void_dispatcher(int16_t category, bool redraw);
+void update_bool_dispatcher(int16_t category, bool value, bool redraw);
+void update_short_dispatcher(int16_t category, int16_t value, bool redraw);
+void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redraw);

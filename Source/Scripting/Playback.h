@@ -1,0 +1,3 @@
+#pragma once
+
+extern bool full_playback; // a script plays at full speed, and the screen need not follow

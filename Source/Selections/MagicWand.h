@@ -1,0 +1,5 @@
+#pragma once
+
+struct canvas;
+
+void destroy_wand_info(canvas* doc);

@@ -1,0 +1,5 @@
+#pragma once
+
+struct canvas;
+
+void do_selection_none(canvas* doc);

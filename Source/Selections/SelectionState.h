@@ -1,0 +1,18 @@
+// What is selected in a document.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct canvas;
+struct cruiser;
+struct cruiser_group;
+
+// is_rect tells whether the selection is a plain rectangle.
+bool is_selection(canvas* doc, bool* is_rect);
+bool are_floating_selections(cruiser_group* group);
+
+void update_layer_corner_info(bool redraw);
+
+// The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.
+extern int16_t drag_delta_x;
+extern int16_t drag_delta_y;

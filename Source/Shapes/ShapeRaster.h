@@ -1,0 +1,17 @@
+// Shapes as pixels.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+class COffsetAffine2D;
+struct layer;
+struct shape;
+
+// One pass, the fill or the stroke, into a buffer. The source's corner maps to the destination's.
+void render_shape(shape* item, const Rect* source, int16_t reduction, uint32_t* pixels, int16_t rows, int16_t columns,
+                  const Rect* destination, bool stroke, bool replace, bool mask);
+// The same under a view.
+void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pixels, int16_t rows, int16_t columns,
+                         const Rect* area, bool stroke);
+// New layers that are linked nowhere, as the shape's flags ask; false when one cannot be made.
+bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke);

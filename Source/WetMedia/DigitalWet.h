@@ -1,0 +1,30 @@
+// The digital watercolour of a picture: wet paint on a plane of its own, shown over the colours until it is dried.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+struct canvas;
+struct picture;
+
+class DigitalWet {
+public:
+    DigitalWet(picture* p, int16_t undo_command);
+
+    bool AllDry() const { return all_dry; }
+    Rect* GetWetRect() { return &wet_rect; }
+    void SetWetRect(picture* p);
+    void Translate(int dx, int dy);
+
+    // Puts the wet paint over a row of colours; the first form is for documents, the second for layers.
+    static void ApplyWetPaint(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
+    static void ApplyWetPaintLayer(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
+
+    bool pending = false; // painted since the last diffusion
+
+private:
+    bool all_dry = true;
+    int16_t undo_command;
+    Rect wet_rect;
+};
+
+extern Fixed global_wet_fringe;
