@@ -76,5 +76,10 @@ bool IsWindowBlocked(WindowRef window);
 
 void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point where);
 void QuitRequested();
+// Offers files that were dropped on a window to its drag handlers; false: the program is to open them.
+bool TakeDroppedFiles(EventRef event);
+bool DropFiles(const std::vector<std::string>& paths, Point where);
+// The pen's last coming or going is told again.
+void RepeatProximity();
 void ClipboardChanged();
 uintptr_t MessageOfAppleEvent(EventRef event);

@@ -77,7 +77,17 @@ void AddPen(CarbonEvent& event, const HostPen& pen) {
     SetParameter(&event, kEventParamTabletPointRec, typeTabletPointRec, point);
 }
 
-void QueueProximity(const HostInput& input, const HostPen& pen, bool entering) {
+std::optional<TabletProximityRec> lastProximity;
+
+void QueueProximity(const TabletProximityRec& record) {
+    OwnedEvent event = MakeEvent(kEventClassTablet, kEventTabletProximity);
+    event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
+    SetParameter(event.get(), kEventParamTabletEventType, typeUInt32, uint32_t{kEventTabletProximity});
+    SetParameter(event.get(), kEventParamTabletProximityRec, typeTabletProximityRec, record);
+    QueueEvent(std::move(event));
+}
+
+void NoteProximity(const HostPen& pen, bool entering) {
     TabletProximityRec record;
     record.deviceID = static_cast<uint16_t>(pen.id);
     record.pointerSerialNumber = static_cast<uint32_t>(pen.id);
@@ -85,10 +95,8 @@ void QueueProximity(const HostInput& input, const HostPen& pen, bool entering) {
     record.capabilityMask = pen.capabilities;
     record.pointerType = static_cast<uint8_t>(pen.end);
     record.enterProximity = entering;
-    OwnedEvent event = EventOf(input, kEventClassTablet, kEventTabletProximity);
-    SetParameter(event.get(), kEventParamTabletEventType, typeUInt32, uint32_t{kEventTabletProximity});
-    SetParameter(event.get(), kEventParamTabletProximityRec, typeTabletProximityRec, record);
-    QueueEvent(std::move(event));
+    lastProximity = record;
+    QueueProximity(record);
 }
 
 // A pen that did not announce itself, or that was turned round, does so now.
@@ -96,7 +104,7 @@ void NoticePen(const HostInput& input) {
     const uint64_t pen = input.pen ? input.pen->id : 0;
     if (!input.pen || pen == devices.pen) return;
     devices.pen = pen;
-    QueueProximity(input, *input.pen, true);
+    NoteProximity(*input.pen, true);
 }
 
 uint32_t CountClick(const HostInput& input) {
@@ -206,7 +214,7 @@ void Accept(const HostInput& input) {
     case Kind::penEnter:
         return NoticePen(input);
     case Kind::penLeave:
-        if (devices.pen && input.pen) QueueProximity(input, *input.pen, false);
+        if (devices.pen && input.pen) NoteProximity(*input.pen, false);
         devices.pen = 0;
         return;
     case Kind::keyDown:
@@ -301,6 +309,10 @@ std::deque<OwnedEvent>::iterator FindEvent(std::span<const EventTypeSpec> types)
 }
 
 } // namespace
+
+void RepeatProximity() {
+    if (lastProximity) QueueProximity(*lastProximity);
+}
 
 // --- The queue
 

@@ -39,7 +39,6 @@ struct Window {
     float alpha = 1;
 
     Region update; // local
-    Region visibleBeforeUpdate;
     bool updating = false;
     double updateTold = -1; // when the program was told of it the classic way
 

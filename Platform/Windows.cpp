@@ -133,13 +133,26 @@ void SendWindowEvent(Window& window, uint32_t kind) {
     SendEventToEventTargetWithOptions(event.get(), window.target, kEventTargetDontPropagate);
 }
 
-void SetShown(Window& window, bool visible) {
-    if (window.visible == visible) return;
-    window.visible = visible;
+// Menus, tips and overlays are drawn before they are shown; drawing into other hidden windows has no effect.
+bool IsDrawnHidden(const Window& window) {
+    return !TakesActivation(window) && window.windowClass != kFloatingWindowClass &&
+           window.windowClass != kUtilityWindowClass;
+}
+
+void ResetVisibleRegion(Window& window) {
     Rect local;
     GetPortBounds(window.port, &local);
-    window.port->visible = visible ? Region(local) : Region();
-    if (visible) InvalWindowRect(&window, &local);
+    window.port->visible = window.visible || IsDrawnHidden(window) ? Region(local) : Region();
+}
+
+void SetShown(Window& window, bool visible) {
+    if (window.visible == visible) return;
+    const bool drawn = visible && IsDrawnHidden(window) && !EmptyRect(&window.port->damage);
+    window.visible = visible;
+    ResetVisibleRegion(window);
+    Rect local;
+    GetPortBounds(window.port, &local);
+    if (visible && !drawn) InvalWindowRect(&window, &local);
     MarkWindow(window);
     SendWindowEvent(window, visible ? kEventWindowShown : kEventWindowHidden);
 }
@@ -173,7 +186,7 @@ OSStatus CreateNewWindow(WindowClass windowClass, WindowAttributes attributes, c
     made->port = NewPort(PortLength(RectWidthOf(made->content)), PortLength(RectHeightOf(made->content)));
     if (!made->port) return memFullErr;
     made->port->screenOrigin = {made->content.top, made->content.left};
-    made->port->visible.clear();
+    ResetVisibleRegion(*made);
     if (made->Translucent())
         std::fill_n(PortPixels(made->port), size_t(PortRowWords(made->port)) * PortLength(RectHeightOf(made->content)), 0);
     made->target = NewEventTarget(GetApplicationEventTarget());
@@ -207,7 +220,7 @@ WindowRef NewCWindow(void*, const Rect* bounds, ConstStr255Param title, bool vis
     const auto* form = std::ranges::find(forms, definition, &Form::definition);
     if (form == std::end(forms)) form = forms;
     WindowRef window = nullptr;
-    const WindowAttributes close = closeBox ? kWindowCloseBoxAttribute : 0;
+    const WindowAttributes close = closeBox ? WindowAttributes{kWindowCloseBoxAttribute} : 0;
     if (!bounds || CreateNewWindow(form->windowClass, form->attributes | close, bounds, &window) != noErr)
         return nullptr;
     window->refCon = refCon;
@@ -252,6 +265,7 @@ OSStatus SetWindowClass(WindowRef window, WindowClass windowClass) {
     MarkWindow(*window);
     const bool ownGroup = window->group != GetWindowGroupOfClass(window->windowClass);
     window->windowClass = windowClass;
+    ResetVisibleRegion(*window);
     if (!ownGroup) SetWindowGroup(window, GetWindowGroupOfClass(windowClass));
     MarkTitleBar(*window);
     MarkWindow(*window);
@@ -348,7 +362,8 @@ void ChangeContentBounds(WindowRef window, const Rect& content, bool invalidateN
         ResizePort(window->port, width, height);
         Rect local;
         GetPortBounds(window->port, &local);
-        if (window->visible) window->port->visible = Region(local);
+        ResetVisibleRegion(*window);
+        if (!window->visible) TakePortDamage(window->port);
         window->update = window->update & Region(local);
         if (invalidateNew) {
             Region uncovered = Region(local) - Region(old);
@@ -538,8 +553,9 @@ void SelectWindow(WindowRef window) {
 
 void BringToFront(WindowRef window) {
     if (window->group->attributes & kWindowGroupAttrLayerTogether) {
-        const std::vector<WindowRef> all = AllWindows();
-        for (const WindowRef other : std::span(all.rbegin(), all.rend()))
+        std::vector<WindowRef> all = AllWindows();
+        std::ranges::reverse(all);
+        for (const WindowRef other : all)
             if (other->group == window->group && other != window) Raise(other);
     }
     const auto place = FindWindowInList(window);
@@ -738,7 +754,6 @@ void OffsetWindowUpdate(WindowRef window, int16_t dh, int16_t dv) {
 void BeginUpdate(WindowRef window) {
     if (!IsValidWindowPtr(window) || window->updating) return;
     window->updating = true;
-    window->visibleBeforeUpdate = window->port->visible;
     window->port->visible = window->port->visible & window->update;
     window->update.clear();
 }
@@ -746,9 +761,7 @@ void BeginUpdate(WindowRef window) {
 void EndUpdate(WindowRef window) {
     if (!IsValidWindowPtr(window) || !window->updating) return;
     window->updating = false;
-    Rect local;
-    GetPortBounds(window->port, &local);
-    window->port->visible = window->visible ? Region(local) : Region();
+    ResetVisibleRegion(*window);
 }
 
 OSStatus ScrollWindowRect(WindowRef window, const Rect* local, int16_t dh, int16_t dv, uint32_t options,

@@ -84,11 +84,10 @@ public:
     virtual void SetTitle(const std::string& title) = 0;
     virtual void SetCursor(const HostCursor& cursor) = 0; // an empty one hides the pointer
     virtual void SetFullScreen(bool full) = 0;
-    // Where composed text will appear, for input methods.
+    // Where text is being typed, for input methods; a height of 0 when none is.
     virtual void SetTextPlace(int x, int y, int height) = 0;
     virtual bool DarkDesktop() = 0;
     virtual void Beep() = 0;
-    virtual bool OpenLink(const std::string& address) = 0;
     virtual double DoubleClickSeconds() = 0;
 
     // Clipboard contents by MIME type. `provide` makes the bytes when somebody asks for them.
