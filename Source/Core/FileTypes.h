@@ -1,4 +1,4 @@
-// File types of the library, and helpers around file references. Helpers return File Manager errors; a null place for
+// Kinds of files, and helpers around file references. Helpers return File Manager errors; a null place for
 // a required answer gives paramErr.
 #pragma once
 
@@ -10,27 +10,11 @@
 // A kind of file with the stored types and extension codes that stand for it.
 class TQzFileType {
 public:
-    TQzFileType() = default;
-    TQzFileType(uint32_t id, uint32_t family = 0) : id(id), family(family) {}
-
-    void SetID(uint32_t newID) { id = newID; }
-    uint32_t GetID() const { return id; }
-    uint32_t GetFileTypeFamilyID() const { return family; }
     bool ContainsPlatformType(OSType code) const;
     void AddPlatformType(OSType code);
-    // 0 when it has none.
-    OSType FirstPlatformType() const { return platformTypes.GetElemCount() ? platformTypes[0] : 0; }
 
 private:
     TQzArray<OSType> platformTypes;
-    uint32_t id = 0;
-    uint32_t family = 0;
-};
-
-class TQzFileTypeList : public TQzClassArray<TQzFileType> {
-public:
-    TQzFileType* FindQzFileTypeByID(uint32_t id);
-    TQzFileType* FindQzFileTypeThatContainsPlatformType(OSType code);
 };
 
 // '.JPG' for "photo.jpg"; 0 for names without an extension and for extensions beyond three letters.

@@ -67,6 +67,8 @@ private:
 
     std::unique_ptr<Node> tree;
     Node* open = nullptr;
+    int level = 0;
+    bool tooDeep = false;
 };
 
 using StartHandler = void (*)(void* userData, const char* name, const char** attributes);

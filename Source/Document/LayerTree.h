@@ -22,22 +22,22 @@ public:
     cruiser_group* find_enclosing_group(cruiser_group* fallback) const;
 
     bool is_inside_closed() const { return inside_closed; }
+    // Of the last item met outside closed groups.
     bool get_selected_state() const { return selected_state; }
 
 private:
     cruiser* step(bool forward);
 
-    int16_t depth = 0;
+    int depth = 0;
     queue* heads[kLevels] = {};
+    cruiser_group* containers[kLevels] = {}; // whose children a level walks; null for the list the walk started in
+    cruiser* current = nullptr;
     queue* cursors[kLevels] = {};
     bool closed_at[kLevels] = {};
     bool return_groups = false;
-    bool selected_state = false; // of the last item met outside closed groups
+    bool selected_state = false;
     bool inside_closed = false;
 };
-
-// The first item above the document of the whole walk, for range loops over all layers bottom to top.
-inline CruiserIterator items_of(cruiser_group& root) { return CruiserIterator(&root.children, false, true); }
 
 // A group, or an image-kind item, which may hold children. Null for other kinds.
 cruiser_group* as_container(cruiser* item);
@@ -46,9 +46,10 @@ cruiser_group* as_container(cruiser* item);
 cruiser* real_find_enclosing_group(cruiser_group* root, cruiser* target);
 // The innermost container of the target.
 cruiser_group* find_tightest_enclosing_group(cruiser_group* root, cruiser* target);
-// Levels that an item needs below the one it is put into; trees deeper than CruiserIterator::kLevels - 1 are refused.
-int levels_of(cruiser* item);
-bool fits_below(cruiser_group* container, cruiser* item);
+// Groups nest at most 15 deep, or walks would end at the next one: how many levels of groups an item has, its own
+// included. Whoever builds trees refuses or flattens what is deeper.
+inline constexpr int kDeepestGroup = CruiserIterator::kLevels - 1;
+int group_levels(cruiser* item);
 
 void compute_item_rect(cruiser* item, Rect* out);
 void compute_group_rect(cruiser_group* group);
@@ -76,7 +77,7 @@ void ungroup_one_item(cruiser* item);
 // Temporary raster copies of shapes and text, for composite methods that need pixels. Marking returns the number of
 // items left unmarked; making returns the number of layers made.
 int16_t mark_cruisers_needing_rasterization(picture* doc, bool release);
-int16_t rasterize_shapes_temporary(picture* doc, bool needed_only, bool include_hidden);
+int16_t rasterize_shape_list(picture* doc, bool needed_only, bool include_hidden);
 int16_t rasterize_needed_shapes_temporary(picture* doc);
 int16_t rasterize_all_shapes_temporary(picture* doc, bool include_hidden);
 int16_t release_all_shapes_temporary(picture* doc);

@@ -16,8 +16,8 @@ public:
     TQzString(const TQzString&) = delete;
     TQzString& operator=(const TQzString& other);
 
-    const char* StrGet() const { return text; }
-    const char* GetString() const { return text; }
+    const char* StrGet() const { return text ? text : ""; }
+    const char* GetString() const { return StrGet(); }
     uint32_t Length() const { return length; }
     uint32_t ByteLength() const { return length; }
     uint32_t MaxLength() const { return capacity; }
@@ -29,7 +29,7 @@ public:
     void FromPPtr(const unsigned char* source);
     void ToCPtr(char* destination) const;
     void ToPPtr(unsigned char* destination) const; // at most 255 bytes
-    explicit operator std::string() const { return text; }
+    explicit operator std::string() const { return StrGet(); }
 
     TQzString& operator+=(const TQzString& other);
     TQzString& operator+=(char c);
@@ -67,6 +67,7 @@ protected:
     TQzString(char* storage, uint32_t capacity) : text(storage), capacity(capacity) {}
     // Makes room for as many bytes; a fixed string never grows.
     virtual void Grow(uint32_t) {}
+    void Append(const char* source, uint32_t bytes);
 
     char* text;
     uint32_t length = 0;
@@ -95,7 +96,7 @@ using TQzString1023 = TQzFixedString<1023>;
 
 class TQzDynamicString : public TQzString {
 public:
-    TQzDynamicString();
+    TQzDynamicString() : TQzString(nullptr, 0) {}
     TQzDynamicString(const char* source);
     TQzDynamicString(const std::string& source);
     TQzDynamicString(const std::wstring& source);

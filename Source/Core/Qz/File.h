@@ -57,8 +57,6 @@ public:
     QzErr SetFileInfo(const APIFileInfo& info);
     QzErr GetPlatformFileType(OSType& type); // '????' when there is no file
     QzErr SetPlatformFileType(OSType type);
-    QzErr GetQzFileType(uint32_t& id);
-    QzErr SetQzFileType(uint32_t id);
     QzErr GetFileFreeSpace(uint64_t& bytes) const;
     void CurrentFileInfo(APIFileInfo& out) const { out = info; }
     bool IsDirectory() const { return info.isDirectory; }
@@ -82,9 +80,9 @@ public:
     QzErr CreateOnDisk();
     QzErr Remove(bool recursive); // with all that a folder holds
     QzErr Rename(const TQzStringUTF8& name);
-    // Copies the contents, and the resources unless they are to become the contents.
-    QzErr CopyTo(TQzFile& destination, bool resourceAsData);
-    QzErr CopyRecursive(TQzFile& destination);
+    // Copies carry the resources, type and creator along. A copy that fails halfway stops at the first error.
+    QzErr CopyTo(TQzFile& destination);
+    QzErr CopyRecursive(TQzFile& destination); // kQzBadCopy unless both are files or both folders
     QzErr MoveTo(TQzFile& destination);
 
     // The application bundle's path without a separator at its end, or that of the program inside it.
@@ -97,8 +95,8 @@ protected:
     ~TQzFile() override;
 
 private:
-    friend class TQzFileIterator;
     std::string DiskPath() const; // without a separator at the end
+    void SetFileName(const TQzStringUTF8& name);
 
     TQzStringUTF8 path;
     APIFileInfo info{.fileType = 'TEXT', .creator = 'QZVN'};

@@ -66,7 +66,7 @@ public:
     int32_t SearchStr(const TQzStringUTF8& sought) const;
 
     void ToUpper();
-    void Replace(uint16_t from, uint16_t to, uint32_t start = 0); // characters in the system's encoding
+    void Replace(char from, char to, uint32_t start = 0);
     void InsertStr(const TQzStringUTF8& inserted, uint32_t i);
     void SubString(uint32_t start, uint32_t count); // keeps that part only
     bool EraseStr(uint32_t start, uint32_t count);

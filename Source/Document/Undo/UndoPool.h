@@ -83,10 +83,10 @@ struct saved_picture : queue {
     LayoutGridParam layout_grid;
 };
 
-// A layer and the item before it.
+// A layer and what stood before it in its list: an item or the list's head.
 struct layer_move : queue {
     cruiser* item = nullptr;
-    cruiser* predecessor = nullptr;
+    queue* predecessor = nullptr;
 };
 
 struct undo_stack_entry : queue {
@@ -118,7 +118,7 @@ struct undo_stack_entry : queue {
     Rect rubber_rect;
     queue friskets;
     cruiser* item = nullptr;
-    cruiser* position = nullptr;
+    queue* position = nullptr; // an item, or the head of a list
     Rect bounds;
     Rect rect_marquee;
     Rect selection_bounds;

@@ -8,6 +8,7 @@ class CThumbnails {
 public:
     virtual ~CThumbnails() = default;
     virtual void Dirty(const void* owner) = 0;
+    virtual void DirtyCombined() = 0; // the picture of the whole document
     virtual void Empty() = 0;
 };
 

@@ -1,0 +1,84 @@
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+
+#include <new>
+
+#include "Platform/Regions.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+
+namespace {
+
+// The selected items that the layer palette shows, frontmost first: closed groups count as one.
+std::vector<cruiser*> selected_items(canvas* doc) {
+    std::vector<cruiser*> found;
+    const auto look = [&](auto& self, cruiser_group* group) -> void {
+        for (queue* q = group->children.prev; q != &group->children; q = q->prev) {
+            auto* item = static_cast<cruiser*>(q);
+            if (item->selected) found.push_back(item);
+            cruiser_group* container = as_container(item);
+            if (container && (item->kind != CruiserKind::Group || item->open)) self(self, container);
+        }
+    };
+    look(look, doc);
+    return found;
+}
+
+Rect screen_rect(const canvas& doc, const cruiser& item) {
+    Rect r;
+    doc._screen_bounding_rect(&item.bounds, &r);
+    return r;
+}
+
+} // namespace
+
+bool floating_picture_selection(Rect* bounds, int16_t* count, cruiser** first) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return false;
+    const std::vector<cruiser*> items = selected_items(doc);
+    if (items.empty()) return false;
+    *bounds = {};
+    for (const cruiser* item : items) {
+        const Rect r = screen_rect(*doc, *item);
+        UnionRect(bounds, &r, bounds);
+    }
+    *count = static_cast<int16_t>(items.size());
+    *first = items.front();
+    return true;
+}
+
+queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
+    canvas* doc = canvas::main_buffer;
+    queue* place = nullptr;
+    Rect all;
+    auto* step = emptyqueue(&doc->undo_queue) ? nullptr : static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    for (cruiser* item : selected_items(doc)) {
+        // Selected layers may lie in one that has moved already.
+        if (real_find_enclosing_group(group, item)) continue;
+        layer_move* record = nullptr;
+        if (step && step->kind == kUndoGrouped) {
+            record = new (std::nothrow) layer_move;
+            if (!record) break;
+            record->item = item;
+            record->predecessor = item->prev;
+            insqueue(&step->moves, record); // undo puts the last one back first
+        }
+        const Rect r = screen_rect(*doc, *item);
+        UnionRect(&all, &r, &all);
+        if (!place) place = item->next;
+        else if (place == item) place = item->next;
+        remqueue(item);
+        insqueue(&group->children, item);
+        item->selected = false;
+    }
+    if (!EmptyRect(&all)) *bounds = all;
+    return place ? place->prev : nullptr;
+}
+
+bool is_group_of_all_real_pictures(cruiser* item) {
+    if (item->kind != CruiserKind::Group) return item->kind == CruiserKind::Layer;
+    auto* group = static_cast<cruiser_group*>(item);
+    for (queue* q = group->children.next; q != &group->children; q = q->next)
+        if (!is_group_of_all_real_pictures(static_cast<cruiser*>(q))) return false;
+    return true;
+}

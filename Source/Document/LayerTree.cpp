@@ -1,0 +1,524 @@
+#include "Source/Document/LayerTree.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+#include <new>
+
+#include "Platform/Basics/Resources.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/brushcontrols/ColourVariability.h"
+
+namespace {
+
+constexpr int16_t kGroupCommand = 93; // floating_group_items and floating_ungroup_items
+
+cruiser* first_of(cruiser_group* group) {
+    return emptyqueue(&group->children) ? nullptr : static_cast<cruiser*>(group->children.next);
+}
+
+cruiser* next_in(cruiser_group* group, cruiser* item) {
+    return item->next == &group->children ? nullptr : static_cast<cruiser*>(item->next);
+}
+
+// The containers on the way from the root to an item, outermost first; false when it is not there.
+bool find_path(cruiser_group* root, const cruiser* target, std::vector<cruiser_group*>& path) {
+    for (cruiser* item = first_of(root); item; item = next_in(root, item)) {
+        if (item == target) return true;
+        cruiser_group* container = as_container(item);
+        if (!container) continue;
+        path.push_back(container);
+        if (find_path(container, target, path)) return true;
+        path.pop_back();
+    }
+    return false;
+}
+
+bool is_group(const cruiser* item) { return item->kind == CruiserKind::Group; }
+bool is_vector(const cruiser* item) { return item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text; }
+
+} // namespace
+
+cruiser_group* as_container(cruiser* item) {
+    if (is_group(item)) return static_cast<cruiser_group*>(item);
+    if (item->kind != CruiserKind::Layer) return nullptr;
+    auto* group = static_cast<cruiser_group*>(item);
+    return emptyqueue(&group->children) ? nullptr : group;
+}
+
+void CruiserIterator::Start(queue* head, bool return_groups_, bool from_first) {
+    depth = 0;
+    selected_state = inside_closed = false;
+    current = nullptr;
+    return_groups = return_groups_;
+    heads[0] = head;
+    cursors[0] = from_first ? head->next : head->prev;
+}
+
+cruiser* CruiserIterator::next_item() { return step(true); }
+cruiser* CruiserIterator::prev_item() { return step(false); }
+
+cruiser* CruiserIterator::step(bool forward) {
+    for (;;) {
+        if (cursors[depth] == heads[depth]) {
+            if (depth == 0) return current = nullptr;
+            inside_closed = closed_at[--depth];
+            continue;
+        }
+        auto* item = static_cast<cruiser*>(cursors[depth]);
+        cursors[depth] = forward ? item->next : item->prev;
+        if (!inside_closed && (depth == 0 || containers[depth]->kind != CruiserKind::Layer))
+            selected_state = item->selected;
+
+        cruiser_group* container = as_container(item);
+        if (!container || depth == kLevels - 1) {
+            if (container && is_group(item)) return current = nullptr;
+            item->level = static_cast<int16_t>(depth + 1);
+            return current = item;
+        }
+        closed_at[depth++] = inside_closed;
+        heads[depth] = &container->children;
+        containers[depth] = container;
+        cursors[depth] = forward ? container->children.next : container->children.prev;
+        inside_closed = inside_closed || (is_group(item) && !item->open);
+        if (return_groups || !is_group(item)) {
+            item->level = static_cast<int16_t>(depth);
+            return current = item;
+        }
+    }
+}
+
+cruiser_group* CruiserIterator::find_enclosing_closed_group(cruiser_group* fallback) const {
+    for (int i = 1; i <= depth; ++i)
+        if (containers[i] != current && is_group(containers[i]) && !containers[i]->open) return containers[i];
+    return fallback;
+}
+
+cruiser_group* CruiserIterator::find_enclosing_group(cruiser_group* fallback) const {
+    return depth > 0 && containers[1] != current ? containers[1] : fallback;
+}
+
+cruiser* real_find_enclosing_group(cruiser_group* root, cruiser* target) {
+    std::vector<cruiser_group*> path;
+    if (!find_path(root, target, path)) return nullptr;
+    return path.empty() ? target : path.front();
+}
+
+cruiser_group* find_tightest_enclosing_group(cruiser_group* root, cruiser* target) {
+    std::vector<cruiser_group*> path;
+    if (!find_path(root, target, path)) return nullptr;
+    return path.empty() ? root : path.back();
+}
+
+int group_levels(cruiser* item) {
+    cruiser_group* container = as_container(item);
+    if (!container) return 0;
+    int deepest = 0;
+    for (cruiser* child = first_of(container); child; child = next_in(container, child))
+        deepest = std::max(deepest, group_levels(child));
+    return deepest + 1;
+}
+
+void compute_item_rect(cruiser* item, Rect* out) {
+    if (is_group(item)) compute_group_rect(static_cast<cruiser_group*>(item));
+    else if (item->kind == CruiserKind::Shape) shape_bounds(static_cast<shape*>(item));
+    *out = item->bounds;
+}
+
+void compute_group_rect(cruiser_group* group) {
+    if (!group || group->is_document || emptyqueue(&group->children)) return;
+    Rect all;
+    for (cruiser* child = first_of(group); child; child = next_in(group, child)) {
+        if (cruiser_group* container = as_container(child)) compute_group_rect(container);
+        UnionRect(&all, &child->bounds, &all);
+    }
+    group->bounds = all;
+    if (is_group(group)) {
+        group->offset_h = all.left;
+        group->offset_v = all.top;
+    }
+}
+
+bool cruiser_has_transparency(cruiser* item) {
+    if (item->is_hidden()) return true;
+    switch (item->kind) {
+    case CruiserKind::Group: return false;
+    case CruiserKind::Shape: {
+        const auto* s = static_cast<const shape*>(item);
+        return (s->fill_method() != 0 && s->fill_method() != 8) || (s->is_filled() && s->fill_opacity < 65535) ||
+               (s->is_stroked() && s->stroke_opacity < 65535);
+    }
+    case CruiserKind::Text: {
+        const CText* text = static_cast<const text_cruiser*>(item)->text;
+        return text && (text->GetOpacity() < 1 || (text->GetShadowMethod() != 0 && text->GetShadowOpacity() < 1));
+    }
+    default: {
+        const auto* l = dynamic_cast<const layer*>(item);
+        return l && (l->mask_on || l->selection_masks || l->view_mask || l->opacity < 65535 || l->method != 0);
+    }
+    }
+}
+
+int16_t count_selected_floaters(cruiser_group* group) {
+    int count = 0;
+    for (cruiser* item = first_of(group); item; item = next_in(group, item)) {
+        count += item->selected;
+        cruiser_group* container = as_container(item);
+        if (container && (!is_group(item) || item->open)) count += count_selected_floaters(container);
+    }
+    return static_cast<int16_t>(count);
+}
+
+bool asf_are_real_pictures(cruiser_group* group) {
+    for (cruiser* item = first_of(group); item; item = next_in(group, item)) {
+        if (is_group(item) && item->open) return asf_are_real_pictures(static_cast<cruiser_group*>(item));
+        if (!item->selected || item->kind == CruiserKind::Layer) continue;
+        if (!is_group(item) || !is_group_of_all_real_pictures(item)) return false;
+    }
+    return true;
+}
+
+void fasf_group(cruiser_group* group, void (*fn)(cruiser*), bool force) {
+    for (cruiser *item = first_of(group), *after; item; item = after) {
+        after = next_in(group, item);
+        const bool wanted = force || item->selected;
+        cruiser_group* container = as_container(item);
+        if (!container || (is_group(item) && !item->open)) {
+            if (wanted) fn(item);
+        } else if (is_group(item) || !item->selected) {
+            fasf_group(container, fn, force);
+        } else {
+            // Children go with a layer that the function takes away.
+            queue* before = item->prev;
+            fn(item);
+            if (before->next == item) fasf_group(container, fn, true);
+        }
+    }
+}
+
+void for_all_selected_floaters(void (*fn)(cruiser*)) {
+    if (canvas::main_buffer) fasf_group(canvas::main_buffer, fn, false);
+}
+
+void fafg_group(cruiser_group* group, void (*fn)(cruiser*), bool include_groups) {
+    for (cruiser *item = first_of(group), *after; item; item = after) {
+        after = next_in(group, item);
+        cruiser_group* container = as_container(item);
+        queue* before = item->prev;
+        if (!container || !is_group(item) || include_groups) fn(item);
+        if (container && before->next == item) fafg_group(container, fn, include_groups);
+    }
+}
+
+void for_all_floaters_in_group(cruiser_group* group, void (*fn)(cruiser*)) { fafg_group(group, fn, false); }
+void for_all_floaters_including_group(cruiser_group* group, void (*fn)(cruiser*)) { fafg_group(group, fn, true); }
+
+void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*)) {
+    for (cruiser *item = first_of(group), *after; item; item = after) {
+        after = next_in(group, item);
+        cruiser_group* container = as_container(item);
+        queue* before = item->prev;
+        if (item->kind == CruiserKind::Text) dispose_layer_mask(item);
+        else if (!is_group(item)) fn(item);
+        if (container && before->next == item) for_all_floaters_no_text(container, fn);
+    }
+}
+
+void redo_flo_list() {
+    init_flo_list();
+    update_void_dispatcher(UpdateCategory::LayerList, true);
+    update_layer_corner_info(true);
+    enable_disable_objects_in_updt_cat(can_align_to_path(), UpdateCategory::AlignToPath, true);
+}
+
+bool group_items(bool no_undo) {
+    canvas* doc = canvas::main_buffer;
+    Rect area;
+    int16_t count = 0;
+    cruiser* first = nullptr;
+    if (!doc || !are_floating_selections(doc) || !floating_picture_selection(&area, &count, &first)) return false;
+
+    std::vector<cruiser_group*> path;
+    find_path(doc, first, path);
+    int deepest = 0;
+    CruiserIterator walk(&doc->children, true, true);
+    while (cruiser* item = walk.next_item())
+        if (item->selected) deepest = std::max(deepest, group_levels(item));
+    if (static_cast<int>(path.size()) + 1 + deepest > kDeepestGroup) return false;
+
+    cruiser_group* group = make_empty_cruiser_group();
+    if (!group) return false;
+    group->selected = true;
+    Str255 format;
+    GetIndString(format, 1, 248);
+    set_cruiser_name_to_highest_number(doc, format, group->name);
+
+    if (!no_undo && !init_other_undo(doc, kUndoGrouped, kGroupCommand, false)) {
+        dispose_cruiser(group);
+        return false;
+    }
+    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    queue* place = group_selected_floating_pictures(group, &area);
+    insqueue(place ? place : doc->children.prev, group);
+    if (!emptyqueue(&doc->undo_queue) && !no_undo) {
+        auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+        step->item = group;
+        step->rect_marquee = doc->effect_rect;
+        step->has_variants = step->variant_one = true;
+    }
+
+    flo_reset(true);
+    compute_group_rect(group);
+    set_floating_picture(doc, nullptr);
+    set_floating_picture(doc, group);
+    inval_floating_selection(doc, group);
+    mask_list_reset();
+    flo_reset(true);
+    menu_update();
+    return true;
+}
+
+void ungroup_items() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->current_layer) return;
+    const bool broadcasting = temp_suspend_broadcasting();
+    for_all_selected_floaters(ungroup_one_item);
+    mask_list_reset();
+    flo_reset(true);
+    temp_resume_broadcasting(broadcasting);
+    menu_update();
+}
+
+void ungroup_one_item(cruiser* item) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !is_group(item)) return;
+    auto* group = static_cast<cruiser_group*>(item);
+    inval_floating_selection(doc, group);
+
+    // All records first: a group that has left the document must not keep any of its layers.
+    std::vector<std::unique_ptr<layer_move>> records;
+    for (cruiser* child = first_of(group); child; child = next_in(group, child)) {
+        records.emplace_back(new (std::nothrow) layer_move);
+        if (!records.back()) {
+            stop_alert(11);
+            return;
+        }
+        records.back()->item = child;
+        records.back()->predecessor = &group->children; // each is the first when its turn comes
+    }
+
+    undo_stack_entry* step = nullptr;
+    if (init_other_undo(doc, kUndoUngrouped, kGroupCommand, false)) {
+        step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+        step->item = group;
+        step->position = group->prev;
+        step->rect_marquee = doc->effect_rect;
+        step->has_variants = true;
+    }
+
+    queue* place = group->prev;
+    remqueue(group);
+    group->selected = false;
+    for (auto& record : records) {
+        cruiser* child = record->item;
+        remqueue(child);
+        insqueue(place, child);
+        place = child;
+        if (step) insqueue(step->moves.prev, record.release());
+        Rect bounds;
+        compute_item_rect(child, &bounds);
+        set_floating_picture(doc, child);
+        inval_floating_selection(doc, child);
+    }
+    if (doc->current_layer == group) set_floating_picture(doc, nullptr);
+    if (!step) dispose_cruiser(group);
+    doc->dirty = true;
+}
+
+namespace {
+
+// What lies over a shape or text forces it into pixels when it is pixels itself.
+bool forces_raster(cruiser* over, const Rect& bounds) {
+    Rect common;
+    if (!SectRect(&over->bounds, &bounds, &common)) return false;
+    return over->kind == CruiserKind::Layer || (is_vector(over) && over->flags & kCruiserRaster);
+}
+
+bool any_forces_raster(cruiser_group* group, const Rect& bounds) {
+    CruiserIterator walk(&group->children, false, true);
+    while (cruiser* item = walk.next_item())
+        if (forces_raster(item, bounds)) return true;
+    return false;
+}
+
+bool is_under_pixels(cruiser_group* root, cruiser* item) {
+    const Rect bounds = item->bounds;
+    std::vector<cruiser_group*> path;
+    if (!find_path(root, item, path)) return false;
+    path.insert(path.begin(), root);
+    cruiser* place = item;
+    for (size_t i = path.size(); i-- > 0;) {
+        for (cruiser* over = next_in(path[i], place); over; over = next_in(path[i], over))
+            if (forces_raster(over, bounds)) return true;
+        if (i > 0 && any_forces_raster(path[i], bounds)) return true;
+        place = path[i];
+    }
+    return false;
+}
+
+bool text_is_blurred(const CText& text) {
+    return (text.GetBlurMethod() != 2 && text.GetBlurAmplitude() > 0) ||
+           (text.GetShadowBlurMethod() != 2 && text.GetShadowBlurAmplitude() > 0) || text.GetShadowMethod() == 2;
+}
+
+bool vector_needs_raster(picture* doc, cruiser* item) {
+    if (cruiser_has_transparency(item)) return true;
+    if (item->kind == CruiserKind::Text) {
+        const CText* text = static_cast<const text_cruiser*>(item)->text;
+        if (text && text_is_blurred(*text)) return true;
+    }
+    return is_under_pixels(doc, item);
+}
+
+bool layer_needs_raster(const layer& item) {
+    if (item.opacity < 65535 || item.method != 0 || item.feather) return true;
+    for (queue* q = item.friskets.next; q != &item.friskets; q = q->next) {
+        const auto* path = static_cast<const frisket*>(q);
+        if (path->flags & 0x20 && path->cpoint_count > 0) return false;
+    }
+    return true;
+}
+
+void dispose_raster_copies(shape& item) {
+    dispose_picture_scrap(std::exchange(item.fill_layer, nullptr));
+    dispose_picture_scrap(std::exchange(item.stroke_layer, nullptr));
+}
+
+} // namespace
+
+int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
+    fafg_group(doc, [](cruiser* item) { item->flags &= ~kCruiserRaster; }, true);
+    int unmarked = 0;
+    CruiserIterator walk(&doc->children, true, false);
+    while (cruiser* item = walk.prev_item()) {
+        bool needed = false;
+        if (is_vector(item) && !item->is_hidden()) {
+            if (release && item->kind == CruiserKind::Shape) dispose_raster_copies(*static_cast<shape*>(item));
+            needed = vector_needs_raster(doc, item);
+        } else if (item->kind == CruiserKind::Layer) {
+            needed = layer_needs_raster(*static_cast<layer*>(item));
+        }
+        if (needed) item->flags |= kCruiserRaster;
+        else ++unmarked;
+    }
+    return static_cast<int16_t>(unmarked);
+}
+
+int16_t rasterize_shape_list(picture* doc, bool needed_only, bool include_hidden) {
+    int made = 0;
+    bool told = false;
+    CruiserIterator walk(&doc->children, false, true);
+    while (cruiser* item = walk.next_item()) {
+        if (item->kind != CruiserKind::Shape) continue;
+        resume_mem_with_mainbuf();
+        auto* s = static_cast<shape*>(item);
+        const bool visible = s->is_filled() || (s->is_stroked() && s->stroke_width >= 1);
+        if ((needed_only && !(s->flags & kCruiserRaster)) || (s->is_hidden() && !include_hidden) || !visible ||
+            s->n_points == 1)
+            continue;
+        layer *fill = nullptr, *stroke = nullptr;
+        if (!rasterize_shape_into_floaters(s, &fill, &stroke)) {
+            dispose_picture_scrap(fill);
+            dispose_picture_scrap(stroke);
+            if (!std::exchange(told, true)) stop_alert(11);
+            continue;
+        }
+        dispose_raster_copies(*s);
+        s->fill_layer = fill;
+        s->stroke_layer = stroke;
+        if (!needed_only) s->flags |= kCruiserRaster;
+        made += (fill != nullptr) + (stroke != nullptr);
+    }
+    return static_cast<int16_t>(made);
+}
+
+int16_t rasterize_needed_shapes_temporary(picture* doc) { return rasterize_shape_list(doc, true, false); }
+int16_t rasterize_all_shapes_temporary(picture* doc, bool include_hidden) {
+    return rasterize_shape_list(doc, false, include_hidden);
+}
+int16_t release_all_shapes_temporary(picture* doc) { return mark_cruisers_needing_rasterization(doc, true); }
+
+void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !text->text) return;
+    constexpr int16_t kConvertCommand = 309;
+    const bool opened = init_operations_undo(kConvertCommand);
+    text->text->GenerateShapes(doc, into);
+    if (!opened) return;
+    auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    remqueue(step);
+    dispose_undo_stack_entry(step);
+}
+
+namespace {
+
+std::string_view text_of(const unsigned char* p) { return {reinterpret_cast<const char*>(p + 1), p[0]}; }
+
+} // namespace
+
+void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out) {
+    const std::string_view text = text_of(format);
+    const size_t place = text.find("%d");
+    if (place == text.npos) return;
+    const std::string_view prefix = text.substr(0, place), suffix = text.substr(place + 2);
+
+    int largest = 0;
+    const auto look = [&](auto& self, cruiser_group* group) -> void {
+        for (cruiser* item = first_of(group); item; item = next_in(group, item)) {
+            const std::string_view name = text_of(item->name);
+            if (name.size() >= prefix.size() + suffix.size() && name.starts_with(prefix) && name.ends_with(suffix)) {
+                int number = 0;
+                std::from_chars(name.data() + prefix.size(), name.data() + name.size() - suffix.size(), number);
+                largest = std::max(largest, std::min(number, INT32_MAX - 1));
+            }
+            if (cruiser_group* container = as_container(item)) self(self, container);
+        }
+    };
+    if (root) look(look, root);
+
+    const std::string name = std::string(prefix) + std::to_string(largest + 1) + std::string(suffix);
+    out[0] = static_cast<unsigned char>(std::min<size_t>(name.size(), 31));
+    std::memcpy(out + 1, name.data(), out[0]);
+}
+
+void name_this_layer(cruiser* item) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    int16_t index = 239;
+    switch (item->kind) {
+    case CruiserKind::Layer: break;
+    case CruiserKind::WaterColor: index = 631; break;
+    case CruiserKind::LiquidInk: index = 624; break;
+    default: return;
+    }
+    Str255 format;
+    GetIndString(format, 1, index);
+    set_cruiser_name_to_highest_number(doc, format, item->name);
+}

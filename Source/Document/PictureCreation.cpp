@@ -1,0 +1,538 @@
+#include "Source/Document/PictureCreation.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Dialogs.h"
+#include "Platform/EventQueue.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/CloneMarkers.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/Impasto.h"
+
+namespace {
+
+constexpr int kMargin = 50; // of floating layers beyond the document, at least
+constexpr int kWidestMargin = kMargin + kTileSide - 1;
+constexpr uint32_t kTransparency = 0xFF000000;
+constexpr uint32_t kAllBits = 0xFFFFFFFF;
+
+bool new_pixels(picture_database& db, picture* owner, int height, int width, uint32_t color) {
+    return picture_database::new_database(db, owner, width, height, color, kPixelData, false, 0, 0) && db.valid();
+}
+
+// The list that the channels palette starts with: the image alone.
+void start_mask_list(canvas* doc) {
+    Str255 name;
+    GetIndString(name, 400, 22);
+    doc->mask_name_counter = 1;
+    select_mask(doc, new_mask(doc, doc, MaskKind::Image, name, nullptr));
+}
+
+Rect whole_of(const picture* p) { return {0, 0, p->height, p->width}; }
+
+Rect moved(Rect r, int dh, int dv) {
+    OffsetRect(&r, dh, dv);
+    return r;
+}
+
+bool takes_part_in_borders(const layer* item) {
+    return item->kind == CruiserKind::Layer || item->kind == CruiserKind::WaterColor ||
+           item->kind == CruiserKind::LiquidInk;
+}
+
+} // namespace
+
+canvas* make_picture(int16_t height, int16_t width, const FSSpec* file, uint32_t color, bool busy_cursor) {
+    return make_picture_givendb(height, width, file, picture_database(), color, busy_cursor);
+}
+
+canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, picture_database db, uint32_t color,
+                             bool busy_cursor) {
+    if (height < 1 || width < 1 || height > kLargestSide || width > kLargestSide) return nullptr;
+    if (busy_cursor) set_wait_cursor();
+
+    auto* doc = new canvas;
+    doc->height = height;
+    doc->width = width;
+    doc->bounds = whole_of(doc);
+    if (db.valid()) {
+        doc->color_plane = db;
+        database_new_picture(doc->color_plane, doc);
+    } else if (!new_pixels(doc->color_plane, doc, height, width, color)) {
+        dispose_cruiser(doc);
+        if (busy_cursor) set_arrow_cursor();
+        return nullptr;
+    }
+    doc->is_document = true;
+
+    doc->view_rect = {100, 100, 300, 300};
+    doc->window_centre[0] = doc->window_centre[1] = 200 * kFixedOne;
+    doc->picture_centre[0] = width * (kFixedOne / 2);
+    doc->picture_centre[1] = height * (kFixedOne / 2);
+    doc->zoom = kFixedOne;
+    doc->matrix[0] = doc->matrix[3] = kFixedOne;
+    doc->transforms.Init(doc->picture_centre, doc->window_centre, doc->zoom, doc->matrix);
+
+    if (file) {
+        p32strcpy(doc->name, file->name);
+        doc->setFileName(file->name);
+        setCanvasParentFromFSSpec(doc, file);
+    }
+    doc->selected = true;
+    doc->display_values[0] = 256;
+    doc->display_values[1] = 7;
+    doc->resolution = 72;
+    doc->units[1] = doc->units[2] = static_cast<int16_t>(prefs.units);
+    doc->units[3] = 1;
+    doc->rulers = std::make_unique<ruler_rec>();
+    doc->guides = std::make_unique<guide_lists_rec>();
+    init_edges(doc);
+    start_mask_list(doc);
+    doc->thumbnails = CreateThumbnailContainer();
+    return doc;
+}
+
+layer* make_picture_scrap(int16_t height, int16_t width, uint32_t color) {
+    if (height < 1 || width < 1) return nullptr;
+    return make_picture_scrap(new layer, height, width, color);
+}
+
+layer* make_picture_scrap(layer* target, int16_t height, int16_t width, uint32_t color) {
+    if (height < 1 || width < 1) return nullptr;
+    WaitCursor wait;
+    target->height = height;
+    target->width = width;
+    for (queue* list : {&target->friskets, &target->annotations, &target->children, &target->user_masks})
+        initqueue(list);
+    target->is_document = false;
+    if (!new_pixels(target->color_plane, target, height, width, color)) {
+        dispose_picture_scrap(target);
+        return nullptr;
+    }
+    target->resolution = {72, {0, 2, 2, 1}};
+    return target;
+}
+
+layer* make_floating_picture(canvas* doc, const Rect* r, uint32_t color) {
+    if (!doc) return make_picture_scrap(r->bottom - r->top, r->right - r->left, color);
+
+    const int top = std::min(r->top, doc->bounds.top) - kMargin, left = std::min(r->left, doc->bounds.left) - kMargin;
+    const int height = std::max(r->bottom, doc->bounds.bottom) + kMargin - top;
+    const int width = std::max(r->right, doc->bounds.right) + kMargin - left;
+    if (std::max(height, width) > INT16_MAX - kTileSide) return nullptr;
+
+    layer* item = make_picture_scrap(static_cast<int16_t>(height), static_cast<int16_t>(width), color);
+    if (!item) return nullptr;
+    item->origin_h = static_cast<int16_t>(std::max<int>(0, r->left) + kMargin);
+    item->origin_v = static_cast<int16_t>(std::max<int>(0, r->top) + kMargin);
+    item->floating = true;
+    item->height = static_cast<int16_t>(item->color_plane->GetYTiles() * kTileSide);
+    item->width = static_cast<int16_t>(item->color_plane->GetXTiles() * kTileSide);
+    return item;
+}
+
+void database_new_picture(picture_database& db, picture* owner) {
+    db.set_owner(owner);
+    if (db.valid()) RIP_database_new_picture(db);
+}
+
+canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return nullptr;
+    const bool resized = height != doc->height || width != doc->width;
+
+    // The new plane comes first: without it the document stays as it is.
+    picture_database fresh;
+    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color)) {
+        stop_alert(73);
+        return nullptr;
+    }
+
+    for (queue* steps : {&doc->undo_queue, &doc->redo_queue}) {
+        while (!emptyqueue(steps)) {
+            auto* step = static_cast<undo_stack_entry*>(steps->next);
+            remqueue(step);
+            dispose_undo_stack_entry(step);
+        }
+    }
+    if (!resized && !force) return doc;
+
+    doc->marquee_traced = false;
+    free_frisket_queue(&doc->friskets);
+    free_annotations(doc);
+    set_floating_picture(doc, nullptr);
+    while (!emptyqueue(&doc->children)) {
+        auto* item = static_cast<cruiser*>(doc->children.next);
+        remqueue(item);
+        dispose_cruiser(item);
+    }
+    dispose_mask_params(doc);
+    cleanup_edges(doc);
+    do_selection_none(doc);
+    cleanup_edges(doc);
+
+    if (resized) {
+        doc->color_plane = fresh;
+        database_new_picture(doc->color_plane, doc);
+        doc->height = height;
+        doc->width = width;
+        doc->bounds = whole_of(doc);
+        if (doc->depth_plane.valid()) {
+            doc->depth_plane.release();
+            create_impasto_db(doc);
+        }
+        if (doc->edit_area) zoom_window(doc->zoom, doc->edit_area, nullptr);
+    }
+    for (queue& list : doc->selection_tool_lists) initqueue(&list);
+    init_edges(doc);
+    start_mask_list(doc);
+    return doc;
+}
+
+bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
+    const uint32_t background = db->GetConstValue() & mask;
+    const int left = r.left, right = r.right;
+    if (right <= left) return false;
+    std::vector<uint32_t> row(right - left);
+    const auto differs = [&](uint32_t pixel) { return (pixel & mask) != background; };
+
+    // Columns already inside need no second look, so that full pictures cost little.
+    int top = -1, bottom = -1, first = right, last = left - 1;
+    const auto widen = [&](int y) {
+        bool found = false;
+        if (first > left) {
+            db->pb_get(y, left, first - left, row.data());
+            const auto hit = std::find_if(row.begin(), row.begin() + (first - left), differs);
+            if (hit != row.begin() + (first - left)) {
+                found = true;
+                first = left + static_cast<int>(hit - row.begin());
+            }
+        }
+        if (last < right - 1) {
+            const int from = std::max(last + 1, first);
+            db->pb_get(y, from, right - from, row.data());
+            for (int x = right - 1; x >= from; --x) {
+                if (!differs(row[x - from])) continue;
+                found = true;
+                last = x;
+                break;
+            }
+        }
+        return found;
+    };
+    const auto has_content = [&](int y) {
+        db->pb_get(y, left, right - left, row.data());
+        return std::any_of(row.begin(), row.end(), differs);
+    };
+    for (int y = r.top; y < r.bottom && top < 0; ++y)
+        if (has_content(y)) top = y;
+    if (top < 0) return false;
+    for (int y = r.bottom - 1; y >= top && bottom < 0; --y)
+        if (has_content(y)) bottom = y;
+    for (int y = top; y <= bottom && (first > left || last < right - 1); ++y) widen(y);
+    r = {static_cast<int16_t>(top), static_cast<int16_t>(first), static_cast<int16_t>(bottom + 1),
+         static_cast<int16_t>(last + 1)};
+    return true;
+}
+
+bool compute_minimum_picture_bounds(picture* p, Rect* out) {
+    if (canvas::main_buffer) inval_picture_rect(canvas::main_buffer, &p->bounds);
+    const int width = p->width;
+    std::vector<uint32_t> row(width);
+    Rect found{INT16_MAX, INT16_MAX, 0, 0};
+    for (int y = 0; y < p->height; ++y) {
+        p->color_plane->pb_get(y, 0, width, row.data());
+        const auto seen = [](uint32_t pixel) { return pixel < kTransparency; };
+        const auto first = std::find_if(row.begin(), row.end(), seen);
+        if (first == row.end()) continue;
+        const auto last = std::find_if(row.rbegin(), row.rend(), seen).base();
+        found.top = std::min<int16_t>(found.top, static_cast<int16_t>(y));
+        found.bottom = static_cast<int16_t>(y + 1);
+        found.left = std::min<int16_t>(found.left, static_cast<int16_t>(first - row.begin()));
+        found.right = std::max<int16_t>(found.right, static_cast<int16_t>(last - row.begin()));
+    }
+    if (!found.bottom) return false;
+    *out = moved(found, p->offset_h, p->offset_v);
+    return true;
+}
+
+bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& right) {
+    const auto tiles_of = [&](picture_database& db, uint32_t mask) {
+        return db.valid() && db->FindDatabaseTileBounds(top, left, bottom, right, mask);
+    };
+    if (!tiles_of(p->color_plane, kTransparency))
+        return tiles_of(p->depth_plane, kAllBits) || tiles_of(p->digital_wet_plane, kAllBits);
+    for (picture_database* db : {&p->depth_plane, &p->digital_wet_plane}) {
+        int t, l, b, r;
+        if (!db->valid() || !(*db)->FindDatabaseTileBounds(t, l, b, r, kAllBits)) continue;
+        top = std::min(top, t);
+        left = std::min(left, l);
+        bottom = std::max(bottom, b);
+        right = std::max(right, r);
+    }
+    return true;
+}
+
+void recompute_mask_bounds(layer* item, bool keep_mask) {
+    if (!item || item->is_document || !takes_part_in_borders(item) || item->is_reference()) return;
+    canvas* doc = canvas::main_buffer;
+    const Rect page = doc ? doc->bounds : moved(whole_of(item), item->offset_h, item->offset_v);
+    if (!keep_mask) layer_mask_cover_oversize(item, page, false);
+
+    Rect found;
+    int top, left, bottom, right;
+    if (find_layer_tile_bounds(item, top, left, bottom, right)) {
+        const Rect tiles{static_cast<int16_t>(top * kTileSide), static_cast<int16_t>(left * kTileSide),
+                         static_cast<int16_t>((bottom + 1) * kTileSide), static_cast<int16_t>((right + 1) * kTileSide)};
+        const auto unite = [&](picture_database& db, uint32_t mask) {
+            Rect r = tiles;
+            if (!db.valid() || !find_database_bounds(db, r, mask)) return false;
+            UnionRect(&found, &r, &found);
+            return true;
+        };
+        if (unite(item->color_plane, kTransparency)) {
+            unite(item->depth_plane, kAllBits);
+            unite(item->digital_wet_plane, kAllBits);
+        } else if (!unite(item->depth_plane, kAllBits)) {
+            unite(item->digital_wet_plane, kAllBits);
+        }
+    }
+    if (EmptyRect(&found)) {
+        const Rect plane = whole_of(item), here = moved(page, -item->offset_h, -item->offset_v);
+        SectRect(&here, &plane, &found);
+    }
+    OffsetRect(&found, item->offset_h, item->offset_v);
+    if (!(found == item->bounds)) {
+        Rect changed;
+        UnionRect(&found, &item->bounds, &changed);
+        item->bounds = found;
+        if (doc && item->selected) inval_picture_rect(doc, &changed);
+    }
+    layer_mask_cover_oversize(item, page, false);
+    item->being_painted = false;
+}
+
+void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
+    if (!item || !item->floating || item->is_reference() || !takes_part_in_borders(item)) return;
+    item->origin_h = item->bounds.left - item->offset_h;
+    item->origin_v = item->bounds.top - item->offset_v;
+
+    const int rows = item->color_plane->GetYTiles(), columns = item->color_plane->GetXTiles();
+    int top = 0, left = 0, bottom = rows - 1, right = columns - 1;
+    if (!find_layer_tile_bounds(item, top, left, bottom, right)) top = left = 0, bottom = rows - 1, right = columns - 1;
+
+    // Tiles to add, or with a minus to take away, on a side with this margin and so many empty tiles.
+    const auto tiles_for = [](int margin, int empty) {
+        int tiles = 0;
+        for (; margin < kMargin; margin += kTileSide) ++tiles;
+        for (; margin > kWidestMargin && empty > 0; margin -= kTileSide, --empty) --tiles;
+        return tiles;
+    };
+    const int above = tiles_for(-item->offset_v, top), before = tiles_for(-item->offset_h, left);
+    const int below = tiles_for(item->offset_v + item->height - doc_height, rows - 1 - bottom);
+    const int after = tiles_for(item->offset_h + item->width - doc_width, columns - 1 - right);
+    if (!above && !before && !below && !after) return;
+
+    for (picture_database* db : {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane,
+                                 &item->depth_plane})
+        if (db->valid()) RIP_resize_database(*db, above, before, below, after);
+    item->height = static_cast<int16_t>(item->height + (above + below) * kTileSide);
+    item->width = static_cast<int16_t>(item->width + (before + after) * kTileSide);
+    if (above || before) {
+        const int dh = before * kTileSide, dv = above * kTileSide;
+        item->offset_h = static_cast<int16_t>(item->offset_h - dh);
+        item->offset_v = static_cast<int16_t>(item->offset_v - dv);
+        item->origin_h = static_cast<int16_t>(item->origin_h + dh);
+        item->origin_v = static_cast<int16_t>(item->origin_v + dv);
+        const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
+        translate_frisket_queue(&item->friskets, by);
+        translate_annotations(item, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
+        OffsetRect(&item->selection_bounds, dh, dv);
+    }
+    const Rect planes = moved(whole_of(item), item->offset_h, item->offset_v);
+    SectRect(&item->bounds, &planes, &item->bounds);
+}
+
+void normalize_layer_border(layer* item) {
+    if (const canvas* doc = canvas::main_buffer) normalize_orphan_layer_border(item, doc->height, doc->width);
+}
+
+void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress) {
+    const Rect all = whole_of(p);
+    Rect area;
+    if (!SectRect(r, &all, &area)) return;
+    if (progress) {
+        Str255 title;
+        GetIndString(title, 1, 47);
+        wk_start(title);
+    }
+
+    const int width = RectWidthOf(area), height = RectHeightOf(area);
+    const std::vector<uint32_t> colors(width, color);
+    struct Plane {
+        picture_database* db;
+        std::vector<uint32_t> values;
+    };
+    std::vector<Plane> others;
+    const auto also = [&](picture_database& db, uint32_t value) {
+        if (db.valid()) others.push_back({&db, std::vector<uint32_t>(width, value)});
+    };
+    switch (p->kind) {
+    case CruiserKind::WaterColor:
+        also(p->depth_plane, 0);
+        also(p->digital_wet_plane, 0);
+        also(p->wet_plane, 0);
+        break;
+    case CruiserKind::LiquidInk:
+        also(p->depth_plane, std::bit_cast<uint32_t>(-0.5f));
+        also(p->wet_plane, 0xFF000000);
+        break;
+    default:
+        if (p->depth_plane.valid()) also(p->depth_plane, p->depth_plane->GetConstValue());
+        also(p->digital_wet_plane, 0);
+    }
+
+    for (int i = 0; i < height; ++i) {
+        const int row = area.top + i;
+        if (replace_transparency) p->color_plane->pb_put(row, area.left, width, colors.data());
+        else p->color_plane->pb_put_nomask(row, area.left, width, colors.data());
+        for (Plane& other : others) (*other.db)->pb_put(row, area.left, width, other.values.data());
+        if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
+    }
+    if (progress) wk_done();
+}
+
+void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {
+    const int dh = dst_h - src_rect->left, dv = dst_v - src_rect->top;
+    const int top = std::max({0, int{src_rect->top}, -dv}), left = std::max({0, int{src_rect->left}, -dh});
+    const int bottom = std::min({int{src->height}, int{src_rect->bottom}, dst->height - dv});
+    const int right = std::min({int{src->width}, int{src_rect->right}, dst->width - dh});
+    if (top >= bottom || left >= right) return;
+
+    const int width = right - left;
+    std::vector<uint32_t> row(width), old(width);
+    // A copy onto the same picture must not read what it has written.
+    const bool upwards = src == dst && dv > 0;
+    for (int i = 0; i < bottom - top; ++i) {
+        const int y = upwards ? bottom - 1 - i : top + i;
+        src->color_plane->pb_get(y, left, width, row.data());
+        if (channel_mask != kAllBits) {
+            dst->color_plane->pb_get(y + dv, left + dh, width, old.data());
+            for (int x = 0; x < width; ++x) row[x] = (row[x] & channel_mask) | (old[x] & ~channel_mask);
+        }
+        dst->color_plane->pb_put(y + dv, left + dh, width, row.data());
+    }
+}
+
+void pic_put_obey_frisket(picture* p, int16_t row, int16_t col, int16_t n, uint32_t* pixels, uint32_t* mask_row) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->selection_masks) {
+        p->color_plane->pb_put_nomask(row, col, n, pixels);
+        return;
+    }
+    if (ppof_pixel_cnt < n && !reallocate_ppof_buffer(n)) return;
+    uint32_t* old = ppof_buf;
+    p->color_plane->pb_get(row, col, n, old);
+    if (p == doc && !mask_row) {
+        mask_restore(pixels, old, n);
+    } else {
+        if (!mask_row) {
+            mask_row = ppof_buf + ppof_pixel_cnt;
+            doc->color_plane->pb_get_extended(row + p->offset_v, col + p->offset_h, n, mask_row);
+        }
+        mask_restore(pixels, old, mask_row, n);
+    }
+    p->color_plane->pb_put(row, col, n, pixels);
+}
+
+void restore_frisket_mask(picture* p, int16_t row, int16_t col, int16_t n, uint32_t* pixels, uint32_t* saved,
+                          bool alpha) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || p == doc || !doc->selection_active) {
+        mask_restore(pixels, saved, n);
+        return;
+    }
+    std::vector<uint32_t> selection(n);
+    doc->color_plane->pb_get_extended(row + p->offset_v, col + p->offset_h, n, selection.data());
+    if (alpha) mask_restore_alpha(pixels, saved, selection.data(), n);
+    else mask_restore(pixels, saved, selection.data(), n);
+}
+
+void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* out) {
+    if (emptyqueue(&doc->undo_queue)) {
+        doc->color_plane->pb_get(row, col, n, out);
+        return;
+    }
+    auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    picture* target = step->target ? step->target : doc;
+    const bool wet = target->kind == CruiserKind::WaterColor;
+    picture_database& live = wet ? target->wet_plane : target->color_plane;
+    picture_database& saved = wet ? step->wet : step->color;
+    if (saved.valid()) saved->pb_get_combined(live, row, col, n, out);
+    else live->pb_get(row, col, n, out);
+}
+
+bool test_view_abort() {
+    EventRecord event;
+    while (EventAvail(mDownMask | keyDownMask, &event)) {
+        if (event.what != keyDown || (event.message & charCodeMask) != ' ') return true;
+        const cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+        const bool typing = current && current->kind == CruiserKind::Text &&
+                            Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
+        if (typing) return true;
+        GetNextEvent(keyDownMask, &event); // spaces scroll the page and stop nothing
+    }
+    return false;
+}
+
+void draw_ghosts(canvas* doc) {
+    if (!doc->ghost || doc->ghost->points) draw_clone_control_points(doc);
+}
+
+void resume_mem_with_mainbuf() { RIP_memory_prep(RIP_GetDesiredFreeMem()); }
+
+void memory_info() {
+    const RIPInfo info = RIP_instance()->GetRIPInfo();
+    const int64_t numbers[4] = {info.tiles, info.locked, info.free, RIP_instance()->GetTotalMemForApp() / 1024};
+    unsigned char texts[4][24];
+    for (int i = 0; i < 4; ++i) {
+        char* text = reinterpret_cast<char*>(texts[i]);
+        texts[i][0] = static_cast<unsigned char>(std::snprintf(text + 1, sizeof texts[i] - 1, "%lld",
+                                                               static_cast<long long>(numbers[i])));
+    }
+    ParamText(texts[0], texts[1], texts[2], texts[3]);
+    note_alrt(109);
+}
+
+bool CBufferGuard::CreateBuffers() {
+    for (ITile*& tile : tiles)
+        if (!tile) tile = RIP_grab_tile();
+    return tiles[0] && tiles[1];
+}
+
+void CBufferGuard::DestroyBuffers() {
+    for (ITile*& tile : tiles)
+        if (tile) RIP_ungrab_tile(std::exchange(tile, nullptr));
+}
+
+uint32_t* CBufferGuard::Pixels() const { return tiles[0]->GetData(); }
+uint8_t* CBufferGuard::MaskBytes() const { return reinterpret_cast<uint8_t*>(tiles[1]->GetData()); }

@@ -1,0 +1,228 @@
+#include "Source/Document/ViewTransforms.h"
+
+#include <algorithm>
+
+#include "Platform/Basics/Rounding.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+
+namespace {
+
+int16_t narrow(int64_t value) { return static_cast<int16_t>(std::clamp<int64_t>(value, INT16_MIN, INT16_MAX)); }
+
+// Windows at high zoom reach beyond what points and rectangles hold: everything stops at their ends.
+int64_t whole(Fixed value) { return (int64_t{value} + 15) >> 16; }
+
+void transform(const COffsetAffine2D& by, const Fixed* from, Fixed* to) {
+    CFixedPoint2 p{from[0], from[1]};
+    by.Transform(p);
+    to[0] = p.x;
+    to[1] = p.y;
+}
+
+void transform_vector(const COffsetAffine2D& by, const Fixed* from, Fixed* to) {
+    CFixedVector2 v{from[0], from[1]};
+    by.VecTransform(v);
+    to[0] = v.x;
+    to[1] = v.y;
+}
+
+void transform_point(const COffsetAffine2D& by, Point from, Fixed* to) {
+    const Fixed fixed[2] = {from.h * kFixedOne, from.v * kFixedOne};
+    transform(by, fixed, to);
+}
+
+Point to_point(const Fixed* from) { return {narrow(whole(from[1])), narrow(whole(from[0]))}; }
+
+void transform_rect4(const COffsetAffine2D& by, const Rect& r, Fixed* corners) {
+    transform_point(by, {r.top, r.left}, corners);
+    transform_point(by, {r.top, r.right}, corners + 2);
+    transform_point(by, {r.bottom, r.left}, corners + 4);
+    transform_point(by, {r.bottom, r.right}, corners + 6);
+}
+
+struct Extent {
+    int32_t left, top, right, bottom;
+};
+
+Extent extent_of(const int32_t* corners) {
+    Extent e{corners[0], corners[1], corners[0], corners[1]};
+    for (int i = 2; i < 8; i += 2) {
+        e.left = std::min(e.left, corners[i]);
+        e.right = std::max(e.right, corners[i]);
+        e.top = std::min(e.top, corners[i + 1]);
+        e.bottom = std::max(e.bottom, corners[i + 1]);
+    }
+    return e;
+}
+
+// Coefficients keep the 24 significant bits of a float.
+Fixed coefficient(double value) { return Truncate(static_cast<float>(Truncate(value))); }
+
+} // namespace
+
+void Rect4Bounds(const Fixed* corners, Rect* out) {
+    const Extent e = extent_of(corners);
+    *out = {narrow(whole(e.top)), narrow(whole(e.left)), narrow(whole(e.bottom) + 1), narrow(whole(e.right) + 1)};
+}
+
+void longrect4Bounds(const int32_t* corners, long_rect* out) {
+    const Extent e = extent_of(corners);
+    *out = {e.top, e.left, e.bottom, e.right};
+}
+
+void CanvasTransforms::Init(const Fixed* picture_centre, const Fixed* window_centre, Fixed zoom, const Fixed* m) {
+    const double in = zoom / 65536.0, out = 65536.0 / zoom;
+    picture_to_window.Init(coefficient(m[0] * in), coefficient(m[2] * in), coefficient(m[1] * in),
+                           coefficient(m[3] * in), window_centre[0], window_centre[1], picture_centre[0],
+                           picture_centre[1]);
+    window_to_picture.Init(coefficient(m[0] * out), coefficient(m[1] * out), coefficient(m[2] * out),
+                           coefficient(m[3] * out), picture_centre[0], picture_centre[1], window_centre[0],
+                           window_centre[1]);
+}
+
+void CanvasTransforms::picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const {
+    transform(picture_to_window, from, to);
+}
+void CanvasTransforms::picture_fixed_to_window_fixed_vector(const Fixed* from, Fixed* to) const {
+    transform_vector(picture_to_window, from, to);
+}
+void CanvasTransforms::picture_point_to_window_fixed(Point from, Fixed* to) const {
+    transform_point(picture_to_window, from, to);
+}
+void CanvasTransforms::picture_fixed_to_window_point(const Fixed* from, Point* to) const {
+    Fixed moved[2];
+    transform(picture_to_window, from, moved);
+    *to = to_point(moved);
+}
+void CanvasTransforms::picture_point_to_window_point(Point from, Point* to) const {
+    Fixed moved[2];
+    transform_point(picture_to_window, from, moved);
+    *to = to_point(moved);
+}
+void CanvasTransforms::picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const {
+    transform_rect4(picture_to_window, *from, corners);
+}
+void CanvasTransforms::picture_rect_to_window_rect(const Rect* from, Rect* to) const {
+    Fixed corners[8];
+    transform_rect4(picture_to_window, *from, corners);
+    Rect4Bounds(corners, to);
+}
+void CanvasTransforms::picture_fixed_to_window_real64(const Fixed* from, double* to) const {
+    to[0] = from[0];
+    to[1] = from[1];
+    picture_to_window.Transform(to);
+}
+
+void CanvasTransforms::window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const {
+    transform(window_to_picture, from, to);
+}
+void CanvasTransforms::window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const {
+    transform_vector(window_to_picture, from, to);
+}
+void CanvasTransforms::window_point_to_picture_fixed(Point from, Fixed* to) const {
+    transform_point(window_to_picture, from, to);
+}
+void CanvasTransforms::window_fixed_to_picture_point(const Fixed* from, Point* to) const {
+    Fixed moved[2];
+    transform(window_to_picture, from, moved);
+    *to = to_point(moved);
+}
+void CanvasTransforms::window_point_to_picture_point(Point from, Point* to) const {
+    Fixed moved[2];
+    transform_point(window_to_picture, from, moved);
+    *to = to_point(moved);
+}
+void CanvasTransforms::window_rect_to_picture_rect4(const Rect* from, Fixed* corners) const {
+    transform_rect4(window_to_picture, *from, corners);
+}
+void CanvasTransforms::window_rect_to_picture_rect(const Rect* from, Rect* to) const {
+    Fixed corners[8];
+    transform_rect4(window_to_picture, *from, corners);
+    Rect4Bounds(corners, to);
+}
+
+void canvas::_picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const {
+    transforms.picture_fixed_to_window_fixed(from, to);
+}
+void canvas::_picture_point_to_window_fixed(Point from, Fixed* to) const {
+    transforms.picture_point_to_window_fixed(from, to);
+}
+void canvas::_picture_fixed_to_window_point(const Fixed* from, Point* to) const {
+    transforms.picture_fixed_to_window_point(from, to);
+}
+void canvas::_picture_point_to_window_point(Point from, Point* to) const {
+    transforms.picture_point_to_window_point(from, to);
+}
+void canvas::_picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const {
+    transforms.picture_rect_to_window_rect4(from, corners);
+}
+void canvas::_picture_rect_to_window_rect(const Rect* from, Rect* to) const {
+    transforms.picture_rect_to_window_rect(from, to);
+}
+void canvas::_window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const {
+    transforms.window_fixed_to_picture_fixed(from, to);
+}
+void canvas::_window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const {
+    transforms.window_fixed_to_picture_fixed_vector(from, to);
+}
+void canvas::_window_point_to_picture_fixed(Point from, Fixed* to) const {
+    transforms.window_point_to_picture_fixed(from, to);
+}
+void canvas::_window_point_to_picture_point(Point from, Point* to) const {
+    transforms.window_point_to_picture_point(from, to);
+}
+void canvas::_window_rect_to_picture_rect(const Rect* from, Rect* to) const {
+    transforms.window_rect_to_picture_rect(from, to);
+}
+
+void canvas::_picture_to_window_pair(int16_t* a, int16_t* b) const {
+    for (int16_t* n : {a, b}) *n = narrow((int64_t{*n} * zoom + 32768) >> 16);
+}
+
+Fixed canvas::_one_pixel() const { return Truncate(65536.0 * 65536.0 / zoom); }
+
+Fixed canvas::_at_least_one_pixel() const { return zoom >= kFixedOne ? kFixedOne : _one_pixel(); }
+
+void canvas::_screen_bounding_rect(const Rect* r, Rect* out) const {
+    const Rect all{0, 0, height, width};
+    transforms.picture_rect_to_window_rect(r ? r : &all, out);
+    SectRect(out, &view_rect, out);
+}
+
+void canvas::_picture_fixed_to_raster_long(const Fixed* from, long_point* to) const {
+    // In 24.8 units, which hold the raster of any document.
+    const Fixed from_centre[2] = {(from[0] >> 8) - (width / 2 << 8), (from[1] >> 8) - (height / 2 << 8)};
+    Fixed moved[2];
+    transforms.picture_fixed_to_window_fixed_vector(from_centre, moved);
+    const auto place = [](int32_t size, int32_t distance) {
+        return static_cast<int32_t>((int64_t{size / 2} * 256 + distance + 128) >> 8);
+    };
+    to->h = place(raster_rect.right - raster_rect.left, moved[0]);
+    to->v = place(raster_rect.bottom - raster_rect.top, moved[1]);
+}
+
+void canvas::_picture_rect_to_raster_longrect4(const Rect* r, int32_t* corners) const {
+    const Point points[4] = {{r->top, r->left}, {r->top, r->right}, {r->bottom, r->left}, {r->bottom, r->right}};
+    for (Point p : points) {
+        const Fixed fixed[2] = {p.h * kFixedOne, p.v * kFixedOne};
+        long_point raster;
+        _picture_fixed_to_raster_long(fixed, &raster);
+        *corners++ = raster.h;
+        *corners++ = raster.v;
+    }
+}
+
+void canvas::_raster_bounding_longrect(const Rect* r, long_rect* out) const {
+    const Rect all{0, 0, height, width};
+    int32_t corners[8];
+    _picture_rect_to_raster_longrect4(r ? r : &all, corners);
+    longrect4Bounds(corners, out);
+}
+
+void canvas::SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snapped) const {
+    _window_point_to_picture_fixed(*window_point, picture_fixed);
+    snap_point_to_grid(picture_fixed);
+    if (snapped) std::copy_n(picture_fixed, 2, snapped);
+    _picture_fixed_to_window_point(picture_fixed, window_point);
+}
