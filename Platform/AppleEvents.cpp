@@ -65,7 +65,8 @@ OSErr Append(AEDesc* row, AEKeyword keyword, DescType type, const void* data, si
     return noErr;
 }
 
-template <class T> std::vector<uint8_t> BytesOf(const T& value) {
+template <class T>
+std::vector<uint8_t> BytesOf(const T& value) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
     return {bytes, bytes + sizeof value};
 }
@@ -295,7 +296,8 @@ void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point whe
     AppleEvent event = CoreEvent(kAEOpenDocuments);
     AEDescList files;
     AECreateList(&files);
-    for (const std::string& path : paths) AEPutPtr(&files, typeUTF8Text, path.data(), path.size());
+    for (const std::string& path : paths)
+        AEPutPtr(&files, typeUTF8Text, path.data(), path.size());
     AEPutParamDesc(&event, keyDirectObject, &files);
     OwnedEvent carrier = EventCarrying(&event);
     if (dropped) carrier->SetPlace(kDroppedAt, where.h, where.v);
@@ -312,7 +314,8 @@ void QuitRequested() {
 
 bool TakeDroppedFiles(EventRef event) {
     Point where;
-    if (GetEventParameter(event, kDroppedAt, typeQDPoint, nullptr, sizeof where, nullptr, &where) != noErr) return false;
+    if (GetEventParameter(event, kDroppedAt, typeQDPoint, nullptr, sizeof where, nullptr, &where) != noErr)
+        return false;
     const auto waiting = pending.events.find(static_cast<uint32_t>(MessageOfAppleEvent(event)));
     if (waiting == pending.events.end()) return false;
     AppleEvent request;
@@ -320,7 +323,8 @@ bool TakeDroppedFiles(EventRef event) {
     AECreateDesc(typeAppleEvent, waiting->second.data(), waiting->second.size(), &request);
     AEGetParamDesc(&request, keyDirectObject, typeAEList, &files);
     std::vector<std::string> paths;
-    for (const Item& item : ItemsOf(&files)) paths.emplace_back(reinterpret_cast<char*>(item.data), item.head.size);
+    for (const Item& item : ItemsOf(&files))
+        paths.emplace_back(reinterpret_cast<char*>(item.data), item.head.size);
     AEDisposeDesc(&files);
     AEDisposeDesc(&request);
     if (!DropFiles(paths, where)) return false;

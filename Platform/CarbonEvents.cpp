@@ -337,7 +337,8 @@ OSStatus AddEventTypesToHandler(EventHandlerRef handler, size_t count, const Eve
 
 OSStatus RemoveEventTypesFromHandler(EventHandlerRef handler, size_t count, const EventTypeSpec* types) {
     if (!Handlers().contains(handler)) return paramErr;
-    for (const auto& type : std::span(types, count)) std::erase(handler->types, type);
+    for (const auto& type : std::span(types, count))
+        std::erase(handler->types, type);
     return noErr;
 }
 

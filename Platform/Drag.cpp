@@ -61,7 +61,8 @@ std::vector<ControlRef>& DropControls() {
 }
 
 // A copy: handlers may install and remove others.
-template <class Handler> std::vector<Handler> HandlersFor(const std::vector<Handler>& all, WindowRef window) {
+template <class Handler>
+std::vector<Handler> HandlersFor(const std::vector<Handler>& all, WindowRef window) {
     std::vector<Handler> found;
     std::ranges::copy_if(all, std::back_inserter(found), [=](const Handler& one) { return one.window == window; });
     if (found.empty() && window)
@@ -276,9 +277,11 @@ OSErr TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline) {
     place.MoveTo(event->where);
     PumpUntil(
         [&] {
-            while (TakeQueuedEvent(moves)) {}
+            while (TakeQueuedEvent(moves)) {
+            }
             const OwnedEvent up = TakeQueuedEvent(release);
-            const Point now = up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
+            const Point now =
+                up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
             if (now != drag->mouse) {
                 picture.MoveTo(now);
                 place.MoveTo(now);
@@ -317,7 +320,8 @@ OSErr InstallReceiveHandler(DragReceiveHandlerUPP handler, WindowRef window, voi
     return noErr;
 }
 OSErr RemoveTrackingHandler(DragTrackingHandlerUPP handler, WindowRef window) {
-    std::erase_if(TrackingHandlers(), [=](const auto& one) { return one.procedure == handler && one.window == window; });
+    std::erase_if(TrackingHandlers(),
+                  [=](const auto& one) { return one.procedure == handler && one.window == window; });
     return noErr;
 }
 OSErr RemoveReceiveHandler(DragReceiveHandlerUPP handler, WindowRef window) {

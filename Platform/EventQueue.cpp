@@ -178,16 +178,17 @@ void AcceptKey(const HostInput& input) {
         const uint8_t bit = 1 << (input.keyCode % 8);
         byte = up ? byte & ~bit : byte | bit;
     }
-    const uint32_t kind = up                                           ? kEventRawKeyUp
+    const uint32_t kind = up                                         ? kEventRawKeyUp
                           : input.kind == HostInput::Kind::keyRepeat ? kEventRawKeyRepeat
-                                                                       : kEventRawKeyDown;
+                                                                     : kEventRawKeyDown;
     if (input.text.empty()) return; // a modifier key, or a dead key that waits for its letter
     const std::string characters = MacRomanFromUTF8(input.text, 0);
     if (characters.empty()) {
         if (!up) CurrentHost().Beep();
         return;
     }
-    for (const char character : characters) QueueKey(input, kind, static_cast<uint8_t>(character));
+    for (const char character : characters)
+        QueueKey(input, kind, static_cast<uint8_t>(character));
 }
 
 void LoseButtons() {
@@ -260,7 +261,8 @@ std::deque<OwnedEvent>::iterator FindEvent(EventMask mask) {
         queue.events, [mask](const OwnedEvent& event) { return (ClassicMaskOf(*event) & mask) != 0; });
     if (found == queue.events.end()) {
         queue.waiting = 0;
-        for (const OwnedEvent& event : queue.events) queue.waiting |= ClassicMaskOf(*event);
+        for (const OwnedEvent& event : queue.events)
+            queue.waiting |= ClassicMaskOf(*event);
     }
     return found;
 }

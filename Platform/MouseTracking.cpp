@@ -37,10 +37,11 @@ OSStatus TrackMouseLocationWithOptions(CGrafPtr port, uint32_t, double timeout, 
         const bool moved = last && last->kind != kEventMouseUp;
         *result = moved ? kMouseTrackingMouseDragged : kMouseTrackingMouseUp;
     }
-    const Point global = last ? EventParameter<Point>(last.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
+    const Point global =
+        last ? EventParameter<Point>(last.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
     if (modifiers)
-        *modifiers = last ? EventParameter<uint32_t>(last.get(), kEventParamKeyModifiers, typeUInt32)
-                          : GetCurrentKeyModifiers();
+        *modifiers =
+            last ? EventParameter<uint32_t>(last.get(), kEventParamKeyModifiers, typeUInt32) : GetCurrentKeyModifiers();
     *where = global;
     if (port) {
         const PortGuard guard(port);

@@ -41,7 +41,8 @@ std::vector<uint8_t> TextFromDesktop(const std::vector<uint8_t>& data) {
         if (text[i] == '\n' && i > 0 && text[i - 1] == '\r') continue;
         lines += text[i] == '\n' ? '\r' : text[i];
     }
-    while (lines.ends_with('\0')) lines.pop_back();
+    while (lines.ends_with('\0'))
+        lines.pop_back();
     return Bytes(MacRomanFromUTF8(lines));
 }
 
@@ -120,7 +121,8 @@ OSStatus GetCurrentScrap(ScrapRef* reference) {
 OSStatus GetScrapFlavorInfoList(ScrapRef reference, uint32_t* count, ScrapFlavorInfo* list) {
     if (!IsCurrent(reference)) return internalScrapErr;
     *count = std::min(*count, static_cast<uint32_t>(scrap.flavors.size()));
-    for (uint32_t i = 0; i < *count; ++i) list[i] = {scrap.flavors[i].type, scrap.flavors[i].flags};
+    for (uint32_t i = 0; i < *count; ++i)
+        list[i] = {scrap.flavors[i].type, scrap.flavors[i].flags};
     return noErr;
 }
 

@@ -13,8 +13,7 @@ struct {
 } screen;
 
 void TellDrawing() {
-    SetMainScreen(screen.width, screen.height, screen.pixels.data(), screen.width * 4,
-                  GetMBarHeight());
+    SetMainScreen(screen.width, screen.height, screen.pixels.data(), screen.width * 4, GetMBarHeight());
 }
 
 void SizeScreen(int width, int height) {
@@ -104,7 +103,8 @@ void Copy(const Layer& layer, const Rect& area) {
         uint32_t* to = screen.pixels.data() + size_t(v) * screen.width + part.left;
         const int count = RectWidthOf(part);
         if (layer.translucent) {
-            for (int i = 0; i < count; ++i) to[i] = LayOver(to[i], from[i], layer.strength);
+            for (int i = 0; i < count; ++i)
+                to[i] = LayOver(to[i], from[i], layer.strength);
             continue;
         }
         const int fromEdge = std::min(v - layer.outer.top, layer.outer.bottom - 1 - v);
@@ -186,7 +186,8 @@ void ComposeArea(const Rect& area) {
     const bool touchesBar = area.top < bar.bottom;
 
     size_t lowest = 0;
-    while (lowest < windows.size() && !(windows[lowest]->Shown() && Hides(*windows[lowest], area))) ++lowest;
+    while (lowest < windows.size() && !(windows[lowest]->Shown() && Hides(*windows[lowest], area)))
+        ++lowest;
     if (lowest == windows.size()) {
         Look::backdrop(ScreenBounds());
     } else {
@@ -238,9 +239,7 @@ Look::Frame FrameOf(const Window& window) {
     }
 }
 
-Look::FrameSizes FrameSizesOf(const Window& window) {
-    return Look::frameSizes(FrameOf(window), !window.title.empty());
-}
+Look::FrameSizes FrameSizesOf(const Window& window) { return Look::frameSizes(FrameOf(window), !window.title.empty()); }
 
 Rect StructureOf(const Window& window) {
     Rect structure = window.content;
@@ -329,11 +328,13 @@ void PresentScreen() {
     const Rect across = Common(TakeScreenDamage(), ScreenBounds());
     if (screen.stale.empty() && EmptyRect(&across)) return;
     const Region stale = std::exchange(screen.stale, {});
-    for (const Rect& area : stale.rects()) ComposeArea(area);
+    for (const Rect& area : stale.rects())
+        ComposeArea(area);
     TakeScreenDamage();
 
     std::vector<HostRect> shown;
-    for (const Rect& area : stale.rects()) shown.push_back({area.left, area.top, area.right, area.bottom});
+    for (const Rect& area : stale.rects())
+        shown.push_back({area.left, area.top, area.right, area.bottom});
     if (!EmptyRect(&across)) shown.push_back({across.left, across.top, across.right, across.bottom});
     CurrentHost().Show(screen.pixels.data(), screen.width, shown);
 }

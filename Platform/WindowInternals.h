@@ -8,8 +8,8 @@
 
 struct WindowGroup {
     WindowGroupRef parent = nullptr;
-    int32_t level = 0;    // 0: its windows mingle with those of the parent
-    double order = 0;     // among groups of one level
+    int32_t level = 0; // 0: its windows mingle with those of the parent
+    double order = 0;  // among groups of one level
     uint32_t attributes = 0;
 };
 

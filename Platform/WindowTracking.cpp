@@ -86,15 +86,18 @@ Rect ProposeBounds(WindowRef window, const Rect& original, Rect proposed) {
 }
 
 // Calls `follow` with each new place of the pointer until the button is up or the window has gone.
-template <class Follow> void FollowDrag(WindowRef window, Point start, bool updates, Follow follow) {
+template <class Follow>
+void FollowDrag(WindowRef window, Point start, bool updates, Follow follow) {
     constexpr EventTypeSpec moves[] = {{kEventClassMouse, kEventMouseDragged}, {kEventClassMouse, kEventMouseMoved}};
     constexpr EventTypeSpec release[] = {{kEventClassMouse, kEventMouseUp}};
     Point last = start;
     PumpUntil(
         [&] {
-            while (TakeQueuedEvent(moves)) {}
+            while (TakeQueuedEvent(moves)) {
+            }
             const OwnedEvent up = TakeQueuedEvent(release);
-            const Point now = up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
+            const Point now =
+                up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
             if (now != last && IsValidWindowPtr(window)) follow(last = now);
             return up || !IsButtonHeld() || !IsValidWindowPtr(window);
         },
@@ -283,7 +286,8 @@ void DragWindow(WindowRef window, Point start, const Rect* limit) {
         }
         proposed = ProposeBounds(window, original, proposed);
         if (!IsValidWindowPtr(window)) return;
-        if (RectWidthOf(proposed) == RectWidthOf(window->content) && RectHeightOf(proposed) == RectHeightOf(window->content))
+        if (RectWidthOf(proposed) == RectWidthOf(window->content) &&
+            RectHeightOf(proposed) == RectHeightOf(window->content))
             MoveWindow(window, proposed.left, proposed.top, false);
         else
             ChangeContentBounds(window, proposed, true);

@@ -86,9 +86,7 @@ std::unique_ptr<Window> TakeOut(WindowRef window) {
     return taken;
 }
 
-void Raise(WindowRef window) {
-    PutInFront(TakeOut(window));
-}
+void Raise(WindowRef window) { PutInFront(TakeOut(window)); }
 
 // --- Activation
 
@@ -148,6 +146,7 @@ void ResetVisibleRegion(Window& window) {
 void SetShown(Window& window, bool visible) {
     if (window.visible == visible) return;
     const bool drawn = visible && IsDrawnHidden(window) && !EmptyRect(&window.port->damage);
+    MarkWindow(window);
     window.visible = visible;
     ResetVisibleRegion(window);
     Rect local;
@@ -188,7 +187,8 @@ OSStatus CreateNewWindow(WindowClass windowClass, WindowAttributes attributes, c
     made->port->screenOrigin = {made->content.top, made->content.left};
     ResetVisibleRegion(*made);
     if (made->Translucent())
-        std::fill_n(PortPixels(made->port), size_t(PortRowWords(made->port)) * PortLength(RectHeightOf(made->content)), 0);
+        std::fill_n(PortPixels(made->port), size_t(PortRowWords(made->port)) * PortLength(RectHeightOf(made->content)),
+                    0);
     made->target = NewEventTarget(GetApplicationEventTarget());
     *window = made.get();
     SetStandardHandler(made->target,
@@ -622,7 +622,8 @@ OSStatus SetWindowAlpha(WindowRef window, float alpha) {
 std::vector<WindowRef> AllWindows() {
     std::vector<WindowRef> all;
     all.reserve(Windows().size());
-    for (const auto& window : Windows()) all.push_back(window.get());
+    for (const auto& window : Windows())
+        all.push_back(window.get());
     return all;
 }
 
@@ -650,7 +651,8 @@ OSStatus CreateWindowGroup(uint32_t attributes, WindowGroupRef* group) {
 
 OSStatus ReleaseWindowGroup(WindowGroupRef group) {
     for (const auto& window : Windows())
-        if (window->group == group) window->group = group->parent ? group->parent : GetWindowGroupOfClass(window->windowClass);
+        if (window->group == group)
+            window->group = group->parent ? group->parent : GetWindowGroupOfClass(window->windowClass);
     for (const auto& other : Groups())
         if (other->parent == group) other->parent = group->parent;
     std::erase_if(Groups(), [group](const auto& live) { return live.get() == group; });
@@ -678,7 +680,8 @@ namespace {
 void RearrangeGroups(const std::function<void()>& change) {
     change();
     SortWindows();
-    for (const auto& window : Windows()) MarkWindow(*window);
+    for (const auto& window : Windows())
+        MarkWindow(*window);
 }
 
 } // namespace

@@ -116,8 +116,8 @@ OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title);
 bool IsWindowModified(WindowRef window);
 OSStatus SetWindowModified(WindowRef window, bool modified);
 OSStatus SetWindowProxyCreatorAndType(WindowRef window, OSType creator, OSType type, int16_t volume);
-// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic way.
-// Loops of dialogs that let nothing else happen set this while they run.
+// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic
+// way. Loops of dialogs that let nothing else happen set this while they run.
 enum : uint32_t { kWindowModalityNone = 0, kWindowModalitySystemModal = 1, kWindowModalityAppModal = 2 };
 OSStatus SetWindowModality(WindowRef window, uint32_t modality, WindowRef unavailable);
 

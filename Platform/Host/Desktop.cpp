@@ -64,7 +64,7 @@ HostPen PenOf(const QTabletEvent& event) {
     using Type = QPointingDevice::PointerType;
     HostPen pen;
     const QPointingDevice* device = event.pointingDevice();
-    pen.end = event.pointerType() == Type::Eraser  ? HostPen::End::eraser
+    pen.end = event.pointerType() == Type::Eraser   ? HostPen::End::eraser
               : event.pointerType() == Type::Cursor ? HostPen::End::cursor
                                                     : HostPen::End::pen;
     const qint64 unique = device->uniqueId().numericId();
@@ -93,7 +93,8 @@ public:
 
     QStringList formats() const override {
         QStringList all;
-        for (const std::string& type : types_) all.append(QString::fromStdString(type));
+        for (const std::string& type : types_)
+            all.append(QString::fromStdString(type));
         return all;
     }
     bool hasFormat(const QString& type) const override { return formats().contains(type); }
@@ -343,7 +344,8 @@ public:
         {
             // On dense screens each pixel becomes a whole number of pixels, unsmoothed.
             QPainter painter(window_->store.paintDevice());
-            for (const QRect& area : region) painter.drawImage(area, picture, area);
+            for (const QRect& area : region)
+                painter.drawImage(area, picture, area);
         }
         window_->store.endPaint();
         if (window_->isExposed()) window_->store.flush(region);
@@ -382,7 +384,8 @@ public:
     std::vector<std::string> ClipboardTypes() override {
         std::vector<std::string> types;
         if (const QMimeData* data = QGuiApplication::clipboard()->mimeData())
-            for (const QString& format : data->formats()) types.push_back(format.toStdString());
+            for (const QString& format : data->formats())
+                types.push_back(format.toStdString());
         return types;
     }
 

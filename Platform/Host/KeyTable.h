@@ -9,7 +9,13 @@
 #include <vector>
 
 // The modifiers of the desktop, as bits.
-enum DesktopModifier : uint8_t { desktopShift = 1, desktopCtrl = 2, desktopAlt = 4, desktopSuper = 8, desktopCaps = 16 };
+enum DesktopModifier : uint8_t {
+    desktopShift = 1,
+    desktopCtrl = 2,
+    desktopAlt = 4,
+    desktopSuper = 8,
+    desktopCaps = 16
+};
 
 struct DesktopKey {
     uint32_t scanCode = 0; // as the kernel counts keys, whatever is printed on them

@@ -7,18 +7,14 @@ constexpr int64_t kFirstDay = 1'767'225'600; // the first of January 2026
 
 } // namespace
 
-MemoryHost::MemoryHost(int width, int height)
-    : width(width), height(height), picture(size_t(width) * height) {}
+MemoryHost::MemoryHost(int width, int height) : width(width), height(height), picture(size_t(width) * height) {}
 
 double MemoryHost::SecondsSinceStart() { return now += kLook; }
 int64_t MemoryHost::UnixTime() { return kFirstDay + static_cast<int64_t>(now); }
 
 std::optional<HostInput> MemoryHost::Next(double seconds) {
-    if (inputs.empty() && seconds > 0 && idle) idle(seconds);
-    if (inputs.empty()) {
-        if (!gone) now += seconds;
-        return {};
-    }
+    if (inputs.empty() && seconds > 0 && !gone) now += idle ? std::min(seconds, idle(seconds)) : seconds;
+    if (inputs.empty()) return {};
     HostInput input = std::move(inputs.front());
     inputs.pop_front();
     if (input.time == 0) input.time = now;

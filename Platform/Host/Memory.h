@@ -12,8 +12,9 @@ public:
 
     // Adds input at the end; a time of 0 becomes the time at which it is read.
     void Play(HostInput input) { inputs.push_back(std::move(input)); }
-    // Called when the program is about to wait this long (at least) and nothing is left to read. It may play more.
-    std::function<void(double seconds)> idle;
+    // Called when the program is about to wait up to so long and nothing is left to read. It may play more; it answers
+    // how long the wait is.
+    std::function<double(double seconds)> idle;
     // No input will follow what is left: loops that wait for the user end.
     void Leave() { gone = true; }
     void Resize(int newWidth, int newHeight);

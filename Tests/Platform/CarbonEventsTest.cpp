@@ -94,11 +94,12 @@ TEST_F(CarbonEventsTest, TimersFireInOrderAndMayRemoveThemselves) {
     InstallEventLoopTimer(GetMainEventLoop(), 0.1, 0.1, note, const_cast<char*>("r"), &again);
     InstallEventLoopTimer(GetMainEventLoop(), 0.05, 0, note, const_cast<char*>("o"), &once);
 
-    PumpUntil([] { return false; }, {.timeout = 0.2});
+    PumpUntil([] { return false; }, {.timeout = 0.12});
     EXPECT_EQ(fired, "") << "not inside a drag";
     EventRecord event;
     const auto wait = [&event](uint32_t ticks) {
-        for (const uint32_t end = TickCount() + ticks; TickCount() < end;) WaitNextEvent(everyEvent, &event, 3, nullptr);
+        for (const uint32_t end = TickCount() + ticks; TickCount() < end;)
+            WaitNextEvent(everyEvent, &event, 3, nullptr);
     };
     wait(1);
     EXPECT_EQ(fired, "or");

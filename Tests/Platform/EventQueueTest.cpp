@@ -29,7 +29,8 @@ TEST_F(EventQueueTest, PeeksTakesByKindAndKeepsTheOrderOfTheRest) {
 TEST_F(EventQueueTest, NullEventsComeAtTheAskedRate) {
     const uint32_t start = TickCount();
     EventRecord event;
-    for (int i = 0; i < 10; ++i) EXPECT_FALSE(WaitNextEvent(everyEvent, &event, 6, nullptr));
+    for (int i = 0; i < 10; ++i)
+        EXPECT_FALSE(WaitNextEvent(everyEvent, &event, 6, nullptr));
     EXPECT_EQ(event.what, nullEvent);
     EXPECT_NEAR(TickCount() - start, 60, 1);
 }
@@ -67,7 +68,8 @@ TEST_F(EventQueueTest, CancelIsFoundDuringLongWorkAndUsedUp) {
     PlayKey("x", 7);
     PlayKey("\x1B", 0x35);
     bool cancelled = false;
-    for (int i = 0; i < 2000 && !cancelled; ++i) cancelled = CheckEventQueueForUserCancel();
+    for (int i = 0; i < 2000 && !cancelled; ++i)
+        cancelled = CheckEventQueueForUserCancel();
     EXPECT_TRUE(cancelled);
     EXPECT_FALSE(CheckEventQueueForUserCancel());
     const std::vector<EventRecord> rest = Settle();
@@ -108,7 +110,8 @@ TEST_F(EventQueueTest, EveryPenSampleArrivesWithItsOwnDataAndMouseMovesAreMerged
         Desktop().Play(input);
     }
     Settle();
-    for (int i = 0; i < 20; ++i) Play(Kind::pointerMove, 200 + i, 50);
+    for (int i = 0; i < 20; ++i)
+        Play(Kind::pointerMove, 200 + i, 50);
     Settle();
     RemoveEventHandler(handler);
     ASSERT_EQ(samples.size(), 20u);
@@ -151,7 +154,8 @@ TEST_F(EventQueueTest, LoopsThatOnlyPollSeeTheRelease) {
     PlayInTurn({Pointer(Kind::pointerMove, 170, 150), Pointer(Kind::pointerUp, 170, 150)});
     Point where;
     int polls = 0;
-    while (StillDown() && ++polls < 100000) GetGlobalMouse(&where);
+    while (StillDown() && ++polls < 100000)
+        GetGlobalMouse(&where);
     EXPECT_LT(polls, 100000);
     EXPECT_EQ(where.h, 170);
 }

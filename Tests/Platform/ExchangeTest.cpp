@@ -60,13 +60,14 @@ TEST_F(ExchangeTest, PromisedDataIsMadeWhenSomebodyAsks) {
 TEST_F(ExchangeTest, FilesFromTheDesktopArriveAsARequestThroughTheQueue) {
     static std::vector<std::string> opened;
     static OSErr missed = 0;
-    const std::string path = std::string(TEST_FOLDER) + "/ExchangeTest.cpp";
+    const char* const path = TEST_FOLDER "/ExchangeTest.cpp";
     AEInstallEventHandler(
         kCoreEventClass, kAEOpenDocuments,
         [](const AppleEvent* event, AppleEvent*, intptr_t) -> OSErr {
             AEDescList files;
             OSType keyword = 0;
-            EXPECT_EQ(AEGetAttributePtr(event, keyMissedKeywordAttr, typeKeyword, nullptr, &keyword, 4, nullptr), noErr);
+            EXPECT_EQ(AEGetAttributePtr(event, keyMissedKeywordAttr, typeKeyword, nullptr, &keyword, 4, nullptr),
+                      noErr);
             EXPECT_EQ(AEGetParamDesc(event, keyDirectObject, typeAEList, &files), noErr);
             missed = AEGetAttributePtr(event, keyMissedKeywordAttr, typeKeyword, nullptr, &keyword, 4, nullptr);
             int32_t count = 0;
@@ -81,14 +82,15 @@ TEST_F(ExchangeTest, FilesFromTheDesktopArriveAsARequestThroughTheQueue) {
         0, false);
     HostInput input;
     input.kind = Kind::filesOpened;
-    input.files = {path};
+    input.files.push_back(path);
     Desktop().Play(input);
     for (const EventRecord& event : Settle()) {
         EXPECT_EQ(event.what, kHighLevelEvent);
         EXPECT_EQ(AEProcessAppleEvent(&event), noErr);
         EXPECT_NE(AEProcessAppleEvent(&event), noErr) << "handled once";
     }
-    EXPECT_EQ(opened, std::vector{path});
+    ASSERT_EQ(opened.size(), 1u);
+    EXPECT_EQ(opened[0], path);
     EXPECT_EQ(missed, errAEDescNotFound);
 }
 

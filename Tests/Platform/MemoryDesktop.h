@@ -27,7 +27,8 @@ protected:
     }
     void TearDown() override {
         Desktop().idle = nullptr;
-        for (const WindowRef window : AllWindows()) DisposeWindow(window);
+        for (const WindowRef window : AllWindows())
+            DisposeWindow(window);
         Settle();
     }
 
@@ -55,6 +56,7 @@ protected:
     static void PlayInTurn(std::vector<HostInput> inputs) {
         Desktop().idle = [inputs = std::move(inputs), next = size_t{0}](double) mutable {
             if (next < inputs.size()) Desktop().Play(inputs[next++]);
+            return 0.01;
         };
     }
 

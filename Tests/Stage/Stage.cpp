@@ -47,7 +47,8 @@ void WriteScreen(MemoryHost& host, const std::string& name) {
     image.width = host.Width();
     image.height = host.Height();
     image.pixels = host.Picture();
-    for (uint32_t& pixel : image.pixels) pixel |= 0xFF000000;
+    for (uint32_t& pixel : image.pixels)
+        pixel |= 0xFF000000;
     if (!WritePNG(name, image)) throw StageFailure{"can't write " + name};
 }
 
@@ -55,22 +56,6 @@ WindowRef FindWindowTitled(const std::string& title) {
     for (const WindowRef window : AllWindows())
         if (IsWindowVisible(window) && WindowTitle(window) == title) return window;
     return nullptr;
-}
-
-// "120 40", or with a window's title before it a place in its content.
-std::pair<double, double> TakePlace(StageWords& words) {
-    double left = 0, top = 0;
-    if (words.NextIsQuoted()) {
-        const std::string title = words.Text();
-        const WindowRef window = FindWindowTitled(title);
-        if (!window) throw StageFailure{"no window \"" + title + "\""};
-        Rect content;
-        GetWindowBounds(window, kWindowContentRgn, &content);
-        left = content.left;
-        top = content.top;
-    }
-    const double x = words.Number();
-    return {left + x, top + words.Number()};
 }
 
 uint16_t TakeModifiers(StageWords& words) {
@@ -92,12 +77,32 @@ struct KeyName {
     uint32_t symbol;
 };
 constexpr KeyName keyNames[] = {
-    {"return", Qt::Key_Return}, {"enter", Qt::Key_Enter}, {"escape", Qt::Key_Escape}, {"tab", Qt::Key_Tab},
-    {"backspace", Qt::Key_Backspace}, {"delete", Qt::Key_Delete}, {"left", Qt::Key_Left}, {"right", Qt::Key_Right},
-    {"up", Qt::Key_Up}, {"down", Qt::Key_Down}, {"home", Qt::Key_Home}, {"end", Qt::Key_End},
-    {"pageup", Qt::Key_PageUp}, {"pagedown", Qt::Key_PageDown}, {"f1", Qt::Key_F1}, {"f2", Qt::Key_F2},
-    {"f3", Qt::Key_F3}, {"f4", Qt::Key_F4}, {"f5", Qt::Key_F5}, {"f6", Qt::Key_F6}, {"f7", Qt::Key_F7},
-    {"f8", Qt::Key_F8}, {"f9", Qt::Key_F9}, {"f10", Qt::Key_F10}, {"f11", Qt::Key_F11}, {"f12", Qt::Key_F12},
+    {"return", Qt::Key_Return},
+    {"enter", Qt::Key_Enter},
+    {"escape", Qt::Key_Escape},
+    {"tab", Qt::Key_Tab},
+    {"backspace", Qt::Key_Backspace},
+    {"delete", Qt::Key_Delete},
+    {"left", Qt::Key_Left},
+    {"right", Qt::Key_Right},
+    {"up", Qt::Key_Up},
+    {"down", Qt::Key_Down},
+    {"home", Qt::Key_Home},
+    {"end", Qt::Key_End},
+    {"pageup", Qt::Key_PageUp},
+    {"pagedown", Qt::Key_PageDown},
+    {"f1", Qt::Key_F1},
+    {"f2", Qt::Key_F2},
+    {"f3", Qt::Key_F3},
+    {"f4", Qt::Key_F4},
+    {"f5", Qt::Key_F5},
+    {"f6", Qt::Key_F6},
+    {"f7", Qt::Key_F7},
+    {"f8", Qt::Key_F8},
+    {"f9", Qt::Key_F9},
+    {"f10", Qt::Key_F10},
+    {"f11", Qt::Key_F11},
+    {"f12", Qt::Key_F12},
 };
 
 // Where letters and digits lie on a US keyboard, row by row.
@@ -145,17 +150,31 @@ double StageWords::Number() {
     return std::stod(words_[next_++].text);
 }
 
+std::pair<double, double> StageWords::Place() {
+    if (NextIsQuoted()) {
+        const std::string title = Text();
+        const WindowRef window = FindWindowTitled(title);
+        if (!window) throw StageFailure{"no window \"" + title + "\""};
+        Rect content;
+        GetWindowBounds(window, kWindowContentRgn, &content);
+        left_ = content.left;
+        top_ = content.top;
+    }
+    const double x = Number();
+    return {left_ + x, top_ + Number()};
+}
+
 // --- Verbs
 
 struct StageVerbs {
     static void Move(Stage& stage, StageWords& words) {
-        const auto [x, y] = TakePlace(words);
+        const auto [x, y] = words.Place();
         stage.MovePointer(x, y);
     }
 
     static void Click(Stage& stage, StageWords& words) {
         const bool second = words.Take("right"), twice = words.Take("twice");
-        const auto [x, y] = TakePlace(words);
+        const auto [x, y] = words.Place();
         stage.modifiers_ = TakeModifiers(words);
         stage.MovePointer(x, y);
         for (int i = 0; i <= twice; ++i) {
@@ -166,8 +185,9 @@ struct StageVerbs {
     }
 
     static void Drag(Stage& stage, StageWords& words) {
-        std::vector<std::pair<double, double>> places{TakePlace(words)};
-        while (words.Take("to") || words.NextIsNumber()) places.push_back(TakePlace(words));
+        std::vector<std::pair<double, double>> places{words.Place()};
+        while (words.Take("to") || words.NextIsNumber())
+            places.push_back(words.Place());
         stage.modifiers_ = TakeModifiers(words);
         stage.MovePointer(places[0].first, places[0].second);
         stage.Then([](Stage& now) { now.PressButton(true); }, kMoveRest);
@@ -193,7 +213,7 @@ struct StageVerbs {
         std::vector<Sample> corners;
         const HostPen::End end = words.Take("eraser") ? HostPen::End::eraser : HostPen::End::pen;
         while (words.NextIsNumber() || words.NextIsQuoted()) {
-            const auto [x, y] = TakePlace(words);
+            const auto [x, y] = words.Place();
             corners.push_back({x, y, words.Number()});
         }
         if (corners.size() < 2) throw StageFailure{"a pen stroke needs two places with their pressure"};
@@ -227,8 +247,8 @@ struct StageVerbs {
             for (int part = 1; part <= parts; ++part) {
                 const double share = double(part) / parts;
                 const auto between = [share](double a, double b) { return a + (b - a) * share; };
-                stage.Then(play(Kind::pointerMove, {between(from.x, to.x), between(from.y, to.y),
-                                                    between(from.pressure, to.pressure)}),
+                stage.Then(play(Kind::pointerMove,
+                                {between(from.x, to.x), between(from.y, to.y), between(from.pressure, to.pressure)}),
                            kMoveRest);
             }
         }
@@ -237,7 +257,7 @@ struct StageVerbs {
     }
 
     static void Wheel(Stage& stage, StageWords& words) {
-        const auto [x, y] = TakePlace(words);
+        const auto [x, y] = words.Place();
         HostInput input;
         input.kind = HostInput::Kind::wheel;
         input.x = stage.x_ = x;
@@ -256,7 +276,8 @@ struct StageVerbs {
         const std::string text = words.Text();
         for (size_t i = 0; i < text.size();) {
             size_t end = i + 1;
-            while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end; // the rest of a UTF-8 letter
+            while (end < text.size() && (text[end] & 0xC0) == 0x80)
+                ++end; // the rest of a UTF-8 letter
             const ClassicKey key = KeyOf(text.substr(i, end - i));
             stage.Then([key](Stage& now) { now.PressKey(key.text, key.code); }, kMoveRest);
             i = end;
@@ -292,7 +313,7 @@ struct StageVerbs {
         const auto path = std::filesystem::exists(name) ? std::filesystem::path(name) : beside;
         if (!std::filesystem::exists(path)) throw StageFailure{"no file " + name};
         input.files = {std::filesystem::absolute(path).string()};
-        if (kind == HostInput::Kind::filesDropped) std::tie(input.x, input.y) = TakePlace(words);
+        if (kind == HostInput::Kind::filesDropped) std::tie(input.x, input.y) = words.Place();
         stage.Play(input);
     }
 
@@ -326,14 +347,15 @@ struct StageVerbs {
             ExpectChange(stage, words, no);
         } else if (words.Take("file")) {
             const std::string name = words.Text();
-            if (std::filesystem::exists(name) == no) throw StageFailure{"file " + name + (no ? " exists" : " is missing")};
+            if (std::filesystem::exists(name) == no)
+                throw StageFailure{"file " + name + (no ? " exists" : " is missing")};
         } else {
             throw StageFailure{"can't expect " + words.Text()};
         }
     }
 
     static void ExpectPixel(Stage& stage, StageWords& words, bool no) {
-        const auto [x, y] = TakePlace(words);
+        const auto [x, y] = words.Place();
         const uint32_t wanted = std::stoul(words.Text().substr(1), nullptr, 16);
         const int within = words.Take("within") ? static_cast<int>(words.Number()) : 0;
         PresentScreen();
@@ -355,7 +377,7 @@ struct StageVerbs {
         const std::string name = words.Text();
         double left = 0, top = 0, width = stage.host_->Width(), height = stage.host_->Height();
         if (words.Take("in")) {
-            std::tie(left, top) = TakePlace(words);
+            std::tie(left, top) = words.Place();
             width = words.Number();
             height = words.Number();
         }
@@ -390,7 +412,8 @@ Stage::Stage(const std::string& scenarioFile) : file_(scenarioFile) {
     std::ifstream file(scenarioFile);
     if (!file) throw StageFailure{"can't read " + scenarioFile};
     int number = 0;
-    for (std::string line; std::getline(file, line);) AddLine(line, ++number);
+    for (std::string line; std::getline(file, line);)
+        AddLine(line, ++number);
 }
 
 void Stage::AddLine(const std::string& text, int number) {
@@ -411,7 +434,7 @@ void Stage::AddLine(const std::string& text, int number) {
 
 void Stage::Attach(MemoryHost& host) {
     host_ = &host;
-    host.idle = [this](double seconds) { Idle(seconds); };
+    host.idle = [this](double seconds) { return Idle(seconds); };
 }
 
 void Stage::Then(Action action, double rest) {
@@ -448,16 +471,26 @@ void Stage::PressKey(const std::string& text, uint8_t code, uint16_t modifiers) 
     Play(input);
 }
 
-// The program is about to wait. It gets its rest first, so that timers and idle work keep up with the user.
-void Stage::Idle(double seconds) {
+// The program may be in the middle of anything: it is left where it is.
+void Stage::Fail(const std::string& reason) {
+    std::cerr << line_ << "\n  " << reason << "\n  The screen is in failure.png.\n";
+    WriteScreen(*host_, "failure.png");
+    std::cerr.flush();
+    std::_Exit(1);
+}
+
+// The program is about to wait. It gets its rest first, so that timers and idle work keep up with the user; a loop that
+// follows the pointer needs none.
+double Stage::Idle(double seconds) {
     const double rest = steps_.empty() ? kPatience : steps_.front().rest;
-    const bool forUser = seconds >= kUserWait && !(steps_.empty() || rest > kRest);
-    if (rested_ < rest && !forUser) {
-        rested_ += seconds;
-        return;
+    const bool follows = seconds >= kUserWait && rest <= kRest;
+    if (rested_ < rest && !follows) {
+        const double pass = std::min(seconds, rest - rested_ + 0.001);
+        rested_ += pass;
+        return pass;
     }
     rested_ = 0;
-    if (steps_.empty()) throw StageFailure{"the scenario is over, but the program does not quit"};
+    if (steps_.empty()) Fail("the scenario is over, but the program does not quit");
     const Step step = std::move(steps_.front());
     steps_.pop_front();
     line_ = step.line;
@@ -465,17 +498,14 @@ void Stage::Idle(double seconds) {
     try {
         step.action(*this);
     } catch (const StageFailure& failure) {
-        // The program may be in the middle of anything: it is left where it is.
-        std::cerr << step.line << "\n  " << failure.reason << "\n  the screen is in failure.png\n";
-        WriteScreen(*host_, "failure.png");
-        std::cerr.flush();
-        std::_Exit(1);
+        Fail(failure.reason);
     }
     if (steps_.empty()) {
         HostInput quit;
         quit.kind = HostInput::Kind::closeRequest;
         Play(quit);
     }
+    return 0;
 }
 
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program) {

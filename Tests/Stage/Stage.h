@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-// The program gets the host and returns when it quits. Pictures go to the current folder. 0 when all went well; the first
-// thing that does not is told with its line, together with a picture of the screen.
+// The program gets the host and returns when it quits. Pictures go to the current folder. 0 when all went well; the
+// first thing that does not is told with its line, together with a picture of the screen.
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program);
 
 // The words of one line of a scenario, taken one after the other.
@@ -30,8 +30,11 @@ public:
     bool Take(const std::string& word); // when it comes next
     std::string Text();
     double Number();
+    // "120 40", or with a window's title before it a place in its content; the title holds for the places that follow.
+    std::pair<double, double> Place();
 
 private:
+    double left_ = 0, top_ = 0;
     std::string line_;
     std::vector<Word> words_;
     size_t next_ = 0;
@@ -69,7 +72,8 @@ private:
         double rest = kRest;
         Action action;
     };
-    void Idle(double seconds);
+    double Idle(double seconds);
+    [[noreturn]] void Fail(const std::string& reason);
     void AddLine(const std::string& text, int number);
 
     int screenWidth_ = 1440, screenHeight_ = 900;
