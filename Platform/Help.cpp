@@ -1,8 +1,8 @@
 #include "Platform/Help.h"
 
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Process.h"
 #include "Platform/ControlRecord.h"
-#include "Platform/Host/Host.h"
 
 #include <algorithm>
 #include <map>
@@ -136,10 +136,7 @@ std::string helpPage(const std::string& name) { return ShippedFile("Help/" + nam
 
 OSStatus AHRegisterHelpBook(const FSRef*) { return helpPage("index.html").empty() ? fnfErr : noErr; }
 
-OSStatus AHGotoPage(CFStringRef, CFStringRef path, CFStringRef anchor) {
-    std::string address = helpPage(path ? UTF8FromCFString(path) : "index.html");
-    if (address.empty()) return fnfErr;
-    address = "file://" + address;
-    if (anchor) address += "#" + UTF8FromCFString(anchor);
-    return CurrentHost().OpenLink(address) ? noErr : fnfErr;
+OSStatus AHGotoPage(CFStringRef, CFStringRef path, CFStringRef) {
+    const std::string page = helpPage(path ? UTF8FromCFString(path) : "index.html");
+    return page.empty() ? fnfErr : OpenWithDesktop(page);
 }
