@@ -116,7 +116,7 @@ canvas::~canvas() {
         cruiser::active_cruiser = nullptr;
     if (is_document) {
         DeleteEmbeddedCloneSource();
-        dispose_impasto(impasto);
+        delete impasto;
         destroy_ghost_info(this);
         destroy_wand_info(this);
         destroy_crop_info(this);
