@@ -55,7 +55,15 @@ public:
 
     // Makes a position resident: tile column first. dirty: the caller will change it; no_read: it will overwrite all.
     // Null when there is no such position, no buffer can be had or the contents cannot be read.
-    ITile* load_tile(int tcol, int trow, bool dirty, bool no_read);
+    ITile* load_tile(int tcol, int trow, bool dirty, bool no_read) {
+        if (!valid_ || tcol < 0 || trow < 0 || tcol >= x_tiles_ || trow >= y_tiles_) return nullptr;
+        ITileControl& control = controls_[trow * x_tiles_ + tcol];
+        ITile* tile = control.GetTile();
+        if (!tile) return LoadAbsentTile(tcol, trow, dirty, no_read);
+        tile->UpdateLRUTime();
+        if (dirty) control.DirtyTile(tile);
+        return tile;
+    }
     // The same with the tile row first; keep is not reclaimed by the load.
     ITile* GetLoadTile(int trow, int tcol, bool dirty, ITile* keep);
     // A scratch buffer with the 240 x 240 cells from (r->top, r->left) on, good until the next request for a buffer.
@@ -115,12 +123,8 @@ public:
     Rect GetUndoneRect();
 
 private:
-    ITileControl* ControlAt(int tcol, int trow) const;
+    ITile* LoadAbsentTile(int tcol, int trow, bool dirty, bool no_read);
     bool FetchAliased(ITile* tile, int index);
-    template <typename Cell, typename Take>
-    void ReadRun(bool down, int row, int col, int count, bool reserve, Take take);
-    template <typename Cell, typename Give>
-    void WriteRun(bool down, int row, int col, int count, Give give);
 
     bool valid_ = false;
     tile_data_type type_ = kPixelData;
@@ -133,9 +137,6 @@ private:
     IPictureDatabase* alias_ = nullptr;        // on a live database: where its aliased positions' contents are
     IPictureDatabase* aliased_by_ = nullptr;   // on an undo database: the live one
 };
-
-// True when control a's slot lies behind control b's.
-bool comp_tile_da(const void* a, const void* b);
 
 // The colour as seen over white, and the transparency; true when the pixel is not opaque.
 bool trans_mask_decode(uint32_t pixel, int16_t& t, int16_t& r, int16_t& g, int16_t& b);

@@ -13,6 +13,12 @@ class ITileControl;
 
 inline constexpr int kTileSide = 240;
 inline constexpr int kTileCells = kTileSide * kTileSide;
+// The square of a tile in its database.
+inline Rect TileRect(int tcol, int trow) {
+    const int top = trow * kTileSide, left = tcol * kTileSide;
+    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + kTileSide),
+            static_cast<int16_t>(left + kTileSide)};
+}
 inline constexpr int32_t kTileBytes = kTileCells * 4;
 // Every memory figure of the manager counts a tile at this size.
 inline constexpr int32_t kTileAccountedBytes = 230432;
@@ -199,19 +205,24 @@ public:
 
     // Writes the buffer out when dirty; with release it also becomes free.
     bool flush_tile(ITile* tile, bool release);
+    // False when there is no room or the disk failed; the buffer then stays dirty.
     bool write_tile(ITile* tile, ITileControl* control);
     bool read_tile(ITile* tile, uint64_t disk_addr);
-    // Writes the least recently used dirty buffer; false when there is none.
+    // Writes the least recently used dirty buffer; false when there is none or it cannot be written.
     bool write_dirty_buffer();
 
     bool open_temp_file();
     bool close_temp_file();
     bool cleanupTiles() { return close_temp_file(); }
     bool expand_temp_file(int32_t last_slot);
+    // Gives the position the lowest free slot; the file grows when it must.
     bool allocate_tile_in_temp_file(ITileControl* control);
     void free_tile_in_temp_file(ITileControl* control);
     // A length-prefixed name; an empty one changes nothing.
     void SetTempFileName(const unsigned char* name);
+    // With a full disk tiles may exceed the budget as long as the machine keeps that much memory free. Only after that
+    // are contents given up, and a marker colour put in their place.
+    void SetFreeMemoryToKeep(uint64_t bytes) { memory_to_keep_ = bytes; }
 
     // The host shows its alert for these at idle time and clears them.
     bool GetDiskError() const { return disk_error_; }
@@ -221,12 +232,19 @@ public:
     void SetTempFileOverflow(bool on) { overflow_ = on; }
 
 private:
-    bool MakeRoomBeyondBudget();
+    ITile* FindOldest(gft_types kind, uint32_t value, bool clean) const;
+    ITile* AddTile();
+    void RemoveTile(ITile* tile);
+    ITile* AddTileBeyondBudget();
+    bool Reclaim(ITile* tile);
+    void GiveUpContents(ITile* tile);
+    bool ReserveSlots(int32_t count);
 
     TileList tiles_;
     int32_t n_tiles_ = 0;
     int32_t max_tiles_ = 8;
     int32_t beyond_budget_ = 0; // buffers made because the disk was full
+    uint64_t memory_to_keep_ = 512u << 20;
     uint32_t percent_ = 75;
     int file_ = -1;
     std::string file_name_;
@@ -239,7 +257,7 @@ private:
 
 // What the application tells the raster library at start-up.
 struct HostInfoStorage {
-    // Length-prefixed path of the folder for the temporary file.
+    // Length-prefixed path of the folder for the temporary file; the system's own when it is empty or no use.
     static char tempFileLocation[256];
     // Asks the host to free something (it drops its oldest undo step); true when it did.
     static bool (*pfnAppFreeMemCallback)();

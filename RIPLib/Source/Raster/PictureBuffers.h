@@ -5,7 +5,7 @@
 
 #include <cstddef>
 
-enum PixelBucketType : int32_t { kPixelBucketPlain = 0 };
+enum PixelBucketType : int32_t { kPixelBucketPicture = 0 };
 
 // Describes pixels in memory, stored from the top row down or from the bottom row up.
 class TQzPixelBucket {
@@ -64,7 +64,7 @@ protected:
     int32_t planes_ = 0;
     bool right_side_up_ = false;
     bool valid_ = false;
-    PixelBucketType type_ = kPixelBucketPlain;
+    PixelBucketType type_ = kPixelBucketPicture;
     int32_t extra_ = 0;
 };
 

@@ -82,7 +82,10 @@ public:
     static void (*set_combine_coords)(int32_t x, int32_t y);
 };
 
-IRIP* RIP_instance();
+inline IRIP* RIP_instance() {
+    static IRIP rip;
+    return &rip;
+}
 bool RIP_init();
 void RIP_cleanupTiles();
 

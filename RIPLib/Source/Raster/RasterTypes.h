@@ -103,9 +103,8 @@ struct CFixedPoint2 {
     CFixedPoint2(Fixed x_, Fixed y_) : x(x_), y(y_) {}
 
     CFixedPoint2& operator-=(const CFixedVector2& v) { return *this = {x - v.x, y - v.y}; }
-    static CFixedPoint2 Average(const CFixedPoint2& a, const CFixedPoint2& b) {
-        return {(a.x + b.x) >> 1, (a.y + b.y) >> 1};
-    }
+    // Becomes the point halfway between two others.
+    void Average(const CFixedPoint2& a, const CFixedPoint2& b) { *this = {(a.x + b.x) >> 1, (a.y + b.y) >> 1}; }
     friend bool operator==(const CFixedPoint2&, const CFixedPoint2&) = default;
 };
 inline CFixedPoint2 operator+(const CFixedPoint2& p, const CFixedVector2& v) { return {p.x + v.x, p.y + v.y}; }

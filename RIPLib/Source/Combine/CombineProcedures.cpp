@@ -1,0 +1,246 @@
+#include "RIPLib/Source/Combine/CombineProcedures.h"
+
+#include "RIPLib/Source/Combine/ColourModels.h"
+#include "RIPLib/Source/Combine/CombineAlpha.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+
+#include <cstdlib>
+#include <utility>
+
+namespace {
+// One channel of one pixel.
+struct Lane {
+    int32_t v;
+    static constexpr Lane All(int x) { return {x}; }
+};
+constexpr Lane operator+(Lane a, Lane b) { return {a.v + b.v}; }
+constexpr Lane operator-(Lane a, Lane b) { return {a.v - b.v}; }
+constexpr Lane operator*(Lane a, Lane b) { return {a.v * b.v}; }
+template <int kBits>
+constexpr Lane ShiftRight(Lane x) {
+    return {x.v >> kBits};
+}
+constexpr Lane MulHigh(Lane a, Lane b) {
+    return {static_cast<int32_t>(static_cast<uint32_t>(a.v) * static_cast<uint32_t>(b.v) >> 16)};
+}
+constexpr Lane Min(Lane a, Lane b) { return {std::min(a.v, b.v)}; }
+constexpr Lane Max(Lane a, Lane b) { return {std::max(a.v, b.v)}; }
+constexpr Lane Distance(Lane a, Lane b) { return {a.v > b.v ? a.v - b.v : b.v - a.v}; }
+constexpr Lane Above127(Lane x) { return {x.v > 127}; }
+constexpr Lane IsZero(Lane x) { return {x.v == 0}; }
+constexpr Lane Select(Lane which, Lane yes, Lane no) { return which.v ? yes : no; }
+constexpr Lane Mix(Lane a, Lane b, Lane w) { return {a.v + (((b.v - a.v) * (w.v >> 1) + 16383) >> 15)}; }
+} // namespace
+
+#include "RIPLib/Source/Combine/CombineLanes.h"
+
+namespace {
+constexpr uint32_t kTop = 0xFF000000, kColour = 0x00FFFFFF;
+
+template <typename Blend, CombineMode kMode, Scaling kScaling>
+struct LaneRow {
+    static void Run(uint32_t* destination, const uint32_t* source, int16_t count) {
+        const Lane opacity{IRIP::float_combine_opacity};
+        for (int i = 0; i < count; ++i) {
+            const uint32_t s = source[i], d = destination[i];
+            const Lane st{static_cast<int32_t>(s >> 24)}, dt{static_cast<int32_t>(d >> 24)};
+            const Lane w = ScaledWeight<kMode, kScaling>(st, dt, opacity);
+            uint32_t result = d & kTop;
+            for (int shift : {0, 8, 16}) {
+                const Lane from{static_cast<int32_t>(d >> shift & 0xFF)}, by{static_cast<int32_t>(s >> shift & 0xFF)};
+                result |= static_cast<uint32_t>(Blend::Apply(from, by, w).v) << shift;
+            }
+            destination[i] = result;
+        }
+    }
+};
+constexpr LaneProcedures kPlainProcedures = MakeLaneProcedures<LaneRow>();
+
+const LaneProcedures& Lanes() {
+    static const LaneProcedures* wide = WideLaneProcedures();
+    return wide ? *wide : kPlainProcedures;
+}
+
+// The methods that look at whole pixels: each gives the new colour of d for a source s of weight w.
+uint32_t Pick(uint32_t bits, uint32_t from, uint32_t rest) { return (from & bits) | (rest & ~bits); }
+
+constexpr uint32_t kHue = 0xFF000000, kSaturation = 0x00FF0000, kLight = 0x0000FF00;
+
+struct Dye {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return RIP_colormix1(d, s, w); }
+};
+struct Gelcover {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return colormix_gelcover(d, s, w); }
+};
+// Some parts of the source's brightness word, the rest from the destination's.
+template <uint32_t kParts>
+struct Brightness {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
+        return RIP_mix_colors(d, RIP_hsb2rgb(Pick(kParts, RIP_rgb2hsb(s), RIP_rgb2hsb(d))), w);
+    }
+};
+struct Saturation {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
+        return (RIP_rgb2hsb(s) & kSaturation) == 0 ? d : Brightness<kSaturation>::Apply(d, s, w);
+    }
+};
+struct Colorize {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
+        return RIP_mix_colors(d, RIP_hsv2rgb(Pick(kHue | kSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d))), w);
+    }
+};
+struct Pseudocolour {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
+        return RIP_mix_colors(d, RIP_hsv2rgb(Pick(kHue, RIP_rgb2hsv(s) << 16, RIP_rgb2hsv(d))), w);
+    }
+};
+uint32_t Luminance(uint32_t p) { return 30 * (p >> 16 & 0xFF) + 59 * (p >> 8 & 0xFF) + 11 * (p & 0xFF); }
+struct Brighter {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
+        return Luminance(d) < Luminance(s) ? RIP_mix_colors(d, s, w) : d;
+    }
+};
+struct Dissolve {
+    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return w > GetDissolveValue() ? s : d; }
+};
+
+template <typename Method, CombineMode kMode>
+void PixelRow(uint32_t* destination, const uint32_t* source, int16_t count) {
+    const Lane opacity{IRIP::float_combine_opacity};
+    for (int i = 0; i < count; ++i) {
+        const uint32_t s = source[i], d = destination[i];
+        const Lane st{static_cast<int32_t>(s >> 24)}, dt{static_cast<int32_t>(d >> 24)};
+        // The tables need not give back a colour that is mixed with nothing.
+        if (std::is_same_v<Method, Dye> && kMode == CombineMode::mask_flat && st.v == 255) continue;
+        const auto w = static_cast<uint16_t>(Weight<kMode>(st, dt, opacity).v);
+        destination[i] = (d & kTop) | (Method::Apply(d, s, w) & kColour);
+    }
+}
+
+template <typename Method>
+CombineProcedure PixelProcedure(CombineMode mode) {
+    static constexpr auto table = []<int... kMode>(std::integer_sequence<int, kMode...>) {
+        return std::array<CombineProcedure, kMaskModes>{PixelRow<Method, static_cast<CombineMode>(kMode)>...};
+    }
+    (std::make_integer_sequence<int, kMaskModes>());
+    return table[static_cast<int>(mode)];
+}
+
+int32_t dissolve_x = 0;
+int32_t dissolve_y = 0;
+
+uint16_t hash(int16_t x, int16_t y) {
+    int32_t k = static_cast<int32_t>(static_cast<uint32_t>(x) << 16) + y;
+    k += ~(k << 15);
+    k ^= k >> 10;
+    k *= 9;
+    k ^= k >> 6;
+    k += ~(k << 11);
+    return static_cast<uint16_t>(k ^ (k >> 16));
+}
+} // namespace
+
+CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool full) {
+    if (mode == CombineMode::mask_flat_alpha) return FindAlphaCombineProcedure(method);
+    const auto lane = [mode](LaneMethod of) { return Lanes().of[of][static_cast<int>(mode)]; };
+    switch (method) {
+    case 0:
+    case 8:
+        return lane(full ? lane_max : lane_opacity);
+    case 1:
+        return PixelProcedure<Dye>(mode);
+    case 2:
+        return PixelProcedure<Colorize>(mode);
+    case 3:
+        return lane(lane_reverse);
+    case 4:
+    case 11:
+        return lane(lane_multiply);
+    case 5:
+        return PixelProcedure<Brighter>(mode);
+    case 6:
+        return PixelProcedure<Pseudocolour>(mode);
+    case 9:
+        return PixelProcedure<Dissolve>(mode);
+    case 12:
+        return lane(lane_screen);
+    case 13:
+        return lane(lane_overlay);
+    case 14:
+        return lane(lane_soft_light);
+    case 15:
+        return lane(lane_hard_light);
+    case 17:
+        return lane(lane_darken);
+    case 18:
+        return lane(lane_lighten);
+    case 19:
+        return lane(lane_difference);
+    case 21:
+        return PixelProcedure<Brightness<kHue>>(mode);
+    case 22:
+        return PixelProcedure<Saturation>(mode);
+    case 23:
+        return PixelProcedure<Brightness<kHue | kSaturation>>(mode);
+    case 24:
+        return PixelProcedure<Brightness<kLight>>(mode);
+    case 25:
+        return PixelProcedure<Gelcover>(mode);
+    default:
+        return nullptr;
+    }
+}
+
+void RIP_fc_max_mask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
+    Lanes().of[lane_max][static_cast<int>(CombineMode::mask_flat)](destination, source, count);
+}
+void RIP_fc_max_mask_norm(uint32_t* destination, const uint32_t* source, int16_t count) {
+    Lanes().of[lane_max][static_cast<int>(CombineMode::mask_norm)](destination, source, count);
+}
+void RIP_fc_max_mask_inv(uint32_t* destination, const uint32_t* source, int16_t count) {
+    Lanes().of[lane_max][static_cast<int>(CombineMode::mask_inv)](destination, source, count);
+}
+void RIP_fc_opacity_mask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
+    Lanes().of[lane_opacity][static_cast<int>(CombineMode::mask_flat)](destination, source, count);
+}
+void RIP_fc_opacity_mask_norm(uint32_t* destination, const uint32_t* source, int16_t count) {
+    Lanes().of[lane_opacity][static_cast<int>(CombineMode::mask_norm)](destination, source, count);
+}
+void RIP_fc_opacity_mask_inv(uint32_t* destination, const uint32_t* source, int16_t count) {
+    Lanes().of[lane_opacity][static_cast<int>(CombineMode::mask_inv)](destination, source, count);
+}
+
+void RIP_fc_max_viewmask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
+    for (int i = 0; i < count; ++i)
+        destination[i] = (destination[i] & kTop) | (source[i] >> 24) * 0x010101;
+}
+void RIP_fc_viewmask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
+    const uint16_t opacity = IRIP::float_combine_opacity;
+    for (int i = 0; i < count; ++i)
+        destination[i] =
+            (destination[i] & kTop) | RIP_mix_colors(destination[i], (source[i] >> 24) * 0x010101, opacity);
+}
+void RIP_fc_zero_opacity(uint32_t*, const uint32_t*, int16_t) {}
+
+uint32_t colormix_gelcover(uint32_t d, uint32_t s, uint16_t w) {
+    if (w == 0) return d & kColour;
+    if (w == 65535) return s & kColour;
+    const int16_t* absorption = HostInfoStorage::absorption_table;
+    const uint8_t* density = HostInfoStorage::density_table;
+    // The gel pulls the colour toward its own by the square of its cover, then adds its own absorption in the middle.
+    const int32_t h = w >> 1, pull = (h * h) >> 14, stain = (h * ((65535 - w) >> 1)) >> 14;
+    const auto channel = [=](int shift) {
+        const int32_t dc = d >> shift & 0xFF, sc = s >> shift & 0xFF;
+        const int32_t pulled = dc + (((sc - dc) * pull) >> 16);
+        return static_cast<uint32_t>(density[absorption[pulled] + ((absorption[sc] * stain) >> 16)]) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
+
+void SetDissolvePosition(int32_t x, int32_t y) {
+    dissolve_x = x;
+    dissolve_y = y;
+}
+
+uint16_t GetDissolveValue() { return hash(static_cast<int16_t>(dissolve_x++), static_cast<int16_t>(dissolve_y)); }

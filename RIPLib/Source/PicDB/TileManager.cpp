@@ -1,0 +1,466 @@
+#include "RIPLib/Source/PicDB/TileManager.h"
+
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+constexpr int32_t kLeastTiles = 8;
+constexpr int32_t kMostTiles = 9319; // together below 2 GiB
+constexpr int32_t kSlotsPerGrowth = 101;
+constexpr int kMostReserved = 136;
+
+constexpr uint32_t kLostPixels = 0x00FF003F;
+constexpr uint32_t kLostDyes = 0x3FF000FF;
+
+uint64_t PhysicalMemory() {
+    return static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
+}
+
+// What the machine can still give without swapping, its file cache included.
+uint64_t AvailableMemory() {
+    std::ifstream info("/proc/meminfo");
+    std::string word;
+    while (info >> word)
+        if (uint64_t kilobytes; word == "MemAvailable:" && info >> kilobytes) return kilobytes * 1024;
+    return 0;
+}
+
+bool ReadAll(int file, void* data, size_t size, uint64_t offset) {
+    for (auto* at = static_cast<char*>(data); size > 0;) {
+        const ssize_t done = pread(file, at, size, static_cast<off_t>(offset));
+        if (done < 0 && errno == EINTR) continue;
+        if (done <= 0) return false;
+        at += done, size -= done, offset += done;
+    }
+    return true;
+}
+
+bool WriteAll(int file, const void* data, size_t size, uint64_t offset) {
+    for (auto* at = static_cast<const char*>(data); size > 0;) {
+        const ssize_t done = pwrite(file, at, size, static_cast<off_t>(offset));
+        if (done < 0 && errno == EINTR) continue;
+        if (done <= 0) return false;
+        at += done, size -= done, offset += done;
+    }
+    return true;
+}
+
+// A new file that only this process can see; its space goes back when it is closed, however the process ends.
+int OpenNamelessFile(const std::string& folder, const std::string& name) {
+    std::string path = folder + "/" + name + ".XXXXXX";
+    const int file = mkostemp(path.data(), O_CLOEXEC);
+    if (file >= 0) unlink(path.c_str());
+    return file;
+}
+} // namespace
+
+char HostInfoStorage::tempFileLocation[256] = {};
+bool (*HostInfoStorage::pfnAppFreeMemCallback)() = nullptr;
+void (*HostInfoStorage::pfnAppStopAlertCallback)(int16_t, unsigned char*) = nullptr;
+const int16_t* HostInfoStorage::absorption_table = nullptr;
+const uint8_t* HostInfoStorage::density_table = nullptr;
+
+uint64_t ITile::LRU = 1;
+
+ITile::ITile() : data_(static_cast<uint32_t*>(std::aligned_alloc(64, kTileBytes))) {}
+ITile::~ITile() { std::free(data_); }
+
+void ITile::init_tile() {
+    control_ = nullptr;
+    flags_ = kTileFree;
+    lru_ = 0;
+    pdb_ = nullptr;
+    rect_ = {};
+}
+
+bool tile_is_constant(const ITile* tile, uint32_t& value) {
+    const uint32_t* cells = tile->GetData();
+    value = cells[0];
+    for (int sample : {1, 239, 57360, 57599, 28800})
+        if (cells[sample] != value) return false;
+    for (int row = 0; row < kTileSide; ++row, cells += kTileSide) {
+        uint32_t difference = 0;
+        for (int i = 0; i < kTileSide; ++i)
+            difference |= cells[i] ^ value;
+        if (difference) return false;
+    }
+    return true;
+}
+
+void TileList::push_front(ITile* tile) {
+    tile->previous_ = nullptr;
+    tile->next_ = front_;
+    (front_ ? front_->previous_ : back_) = tile;
+    front_ = tile;
+}
+
+void TileList::push_back(ITile* tile) {
+    tile->next_ = nullptr;
+    tile->previous_ = back_;
+    (back_ ? back_->next_ : front_) = tile;
+    back_ = tile;
+}
+
+void TileList::remove(ITile* tile) {
+    (tile->previous_ ? tile->previous_->next_ : front_) = tile->next_;
+    (tile->next_ ? tile->next_->previous_ : back_) = tile->previous_;
+    tile->next_ = tile->previous_ = nullptr;
+}
+
+ITileManager* ITileManager::instance() {
+    // Never destroyed: databases may outlive every other static object.
+    static ITileManager* manager = new ITileManager;
+    return manager;
+}
+
+bool ITileManager::init_tiles() {
+    SetupMaximumTiles();
+    return true;
+}
+
+uint32_t ITileManager::TileBudget(uint64_t physical_memory, uint32_t percent) {
+    constexpr uint64_t kForOthers = 0xC000000, kLeast = 0x1000000;
+    const uint64_t available = physical_memory < kForOthers + kLeast ? kLeast : physical_memory - kForOthers;
+    const uint64_t tiles = available / kTileAccountedBytes * percent / 100;
+    return static_cast<uint32_t>(std::clamp<uint64_t>(tiles, kLeastTiles, kMostTiles));
+}
+
+void ITileManager::SetupMaximumTiles() { max_tiles_ = static_cast<int32_t>(TileBudget(PhysicalMemory(), percent_)); }
+
+void ITileManager::SetPhysicalMemoryUsage(int percent) {
+    percent_ = static_cast<uint32_t>(std::clamp(percent, 0, 100));
+    SetupMaximumTiles();
+    if (n_tiles_ > max_tiles_) free_mem(static_cast<int64_t>(n_tiles_ - max_tiles_) * kTileAccountedBytes);
+}
+
+int64_t ITileManager::GetTotalMemForApp() const { return static_cast<int64_t>(max_tiles_) * kTileAccountedBytes; }
+
+int64_t ITileManager::GetFreeMem() const {
+    return static_cast<int64_t>(std::max(0, max_tiles_ - n_tiles_)) * kTileAccountedBytes;
+}
+
+int32_t ITileManager::free_tiles() const {
+    int32_t count = 0;
+    for (const ITile* tile = tiles_.front(); tile; tile = TileList::next(tile))
+        count += tile->GetFlag(kTileFree) && !tile->GetFlag(kTileLocked | kTileGrabbed);
+    return count;
+}
+
+int32_t ITileManager::locked_tiles() const {
+    int32_t count = 0;
+    for (const ITile* tile = tiles_.front(); tile; tile = TileList::next(tile))
+        count += tile->GetFlag(kTileLocked | kTileGrabbed);
+    return count;
+}
+
+ITile* ITileManager::AllocTile() {
+    auto* tile = new (std::nothrow) ITile;
+    if (tile && tile->GetData()) return tile;
+    delete tile;
+    return nullptr;
+}
+
+void ITileManager::FreeTile(ITile* tile) { delete tile; }
+
+ITile* ITileManager::AddTile() {
+    ITile* tile = AllocTile();
+    if (!tile) return nullptr;
+    tiles_.push_back(tile);
+    ++n_tiles_;
+    return tile;
+}
+
+void ITileManager::RemoveTile(ITile* tile) {
+    tiles_.remove(tile);
+    --n_tiles_;
+    FreeTile(tile);
+}
+
+ITile* ITileManager::AddTileBeyondBudget() {
+    const uint64_t available = AvailableMemory();
+    if (available < kTileBytes || available - kTileBytes < memory_to_keep_) return nullptr;
+    ITile* tile = AddTile();
+    beyond_budget_ += tile != nullptr;
+    return tile;
+}
+
+// The least recently used buffer that is not locked; of the free ones that nearest the front.
+ITile* ITileManager::FindOldest(gft_types kind, uint32_t value, bool clean) const {
+    ITile* best = nullptr;
+    uint64_t stamp = UINT64_MAX;
+    for (ITile* tile = tiles_.front(); tile; tile = TileList::next(tile)) {
+        if (tile->GetLRU() >= stamp || tile->GetFlag(kTileLocked)) continue;
+        if (kind == gft_constant && !(tile->GetFlag(kTileConstant) && tile->GetConstValue() == value)) continue;
+        if (clean && tile->GetFlag(kTileDirty)) continue;
+        best = tile;
+        stamp = tile->GetLRU();
+        if (stamp == 0) break;
+    }
+    return best;
+}
+
+// Makes a buffer free, writing it out first when it must be.
+bool ITileManager::Reclaim(ITile* tile) {
+    if (tile->GetFlag(kTileFree)) return true;
+    if (!tile->GetFlag(kTileScratch)) return flush_tile(tile, true);
+    tile->init_tile();
+    return true;
+}
+
+ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
+    if (beyond_budget_ > 0 && !overflow_ && kind == gft_load) {
+        // There is room on the disk again: go back to the budget step by step.
+        --beyond_budget_;
+        if (n_tiles_ > max_tiles_) free_mem(1);
+    }
+    ITile* best = FindOldest(kind, value, false);
+    if (kind == gft_load && (!best || best->GetLRU() != 0) && n_tiles_ < max_tiles_)
+        if (ITile* made = AddTile()) return made;
+    if (!best) return nullptr;
+
+    if (!Reclaim(best)) {
+        // Nothing painted is lost while a clean buffer can be taken or the machine has memory.
+        if (ITile* clean = FindOldest(kind, value, true)) {
+            Reclaim(clean);
+            best = clean;
+        } else {
+            if (kind != gft_load) return nullptr;
+            if (ITile* made = AddTileBeyondBudget()) return made;
+            if (disk_error_) return nullptr;
+            GiveUpContents(best);
+        }
+    }
+    MoveToListBack(best);
+    return best;
+}
+
+// The last resort of a full disk.
+void ITileManager::GiveUpContents(ITile* tile) {
+    const IPictureDatabase* database = tile->GetPdb();
+    const uint32_t marker = database->GetType() == kPixelData ? kLostPixels
+                            : database->GetType() == kDyeData ? kLostDyes
+                                                              : database->GetConstValue();
+    ITileControl* control = tile->GetControl();
+    free_tile_in_temp_file(control);
+    control->SetConstantValue(marker);
+    control->SetFlag(kTileConstant | kTileDiskFull);
+    control->RSetTile(nullptr);
+    tile->init_tile();
+}
+
+ITile* ITileManager::grab_tile() {
+    ITile* tile = get_free_tile(gft_load, 0);
+    if (tile) tile->SetFlag(kTileLocked | kTileGrabbed);
+    return tile;
+}
+
+void ITileManager::ungrab_tile(ITile* tile) {
+    if (!tile) return;
+    tile->init_tile();
+    MoveToListFront(tile);
+}
+
+void ITileManager::virtual_reserve_pages(int n) {
+    // At least 8 buffers stay outside the reservation.
+    if (n_tiles_ >= n && n_tiles_ - n <= 7) n = n_tiles_ - 8;
+    n = std::min(n, kMostReserved);
+    if (n <= 1) return;
+    ITile* reserved[kMostReserved];
+    int count = 0;
+    while (count < n) {
+        ITile* tile = get_free_tile(gft_load, 0);
+        if (!tile) break;
+        tile->Lock();
+        reserved[count++] = tile;
+    }
+    for (int i = 0; i < count; ++i)
+        reserved[i]->Unlock();
+}
+
+int64_t ITileManager::free_mem(int64_t bytes) {
+    if (bytes < 0) return bytes;
+    const int64_t wanted = (bytes + kTileAccountedBytes - 1) / kTileAccountedBytes;
+    int64_t freed = 0;
+    while (freed < wanted && n_tiles_ > 1) {
+        ITile* tile = get_free_tile(gft_destroy, 0);
+        if (!tile) break;
+        RemoveTile(tile);
+        ++freed;
+    }
+    return freed * kTileAccountedBytes;
+}
+
+bool ITileManager::memory_prep(uint64_t bytes) {
+    const auto free = static_cast<uint64_t>(GetFreeMem());
+    if (n_tiles_ == 0 || free >= bytes) return true;
+    const uint64_t needed = bytes - free;
+    if (needed > INT64_MAX / 2) return false;
+    return needed <= static_cast<uint64_t>(free_mem(static_cast<int64_t>(needed)));
+}
+
+void ITileManager::MoveToListFront(ITile* tile) {
+    tiles_.remove(tile);
+    tiles_.push_front(tile);
+}
+
+void ITileManager::MoveToListBack(ITile* tile) {
+    tiles_.remove(tile);
+    tiles_.push_back(tile);
+}
+
+bool ITileManager::flush_tile(ITile* tile, bool release) {
+    if (!tile || !tile->GetControl()) return false;
+    if (tile->GetFlag(kTileDirty) && !write_tile(tile, tile->GetControl())) return false;
+    if (release && tile->GetControl()) {
+        tile->GetControl()->RSetTile(nullptr);
+        tile->init_tile();
+    }
+    return true;
+}
+
+bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
+    if (uint32_t value; tile_is_constant(tile, value)) {
+        control->SetConstantValue(value);
+        control->SetFlag(kTileConstant);
+        tile->SetConstantValue(value);
+        tile->ClearFlag(kTileDirty);
+        tile->SetFlag(kTileConstant);
+        free_tile_in_temp_file(control);
+        return true;
+    }
+    while (!control->GetFlag(kTileHasSlot) && !allocate_tile_in_temp_file(control)) {
+        if (!HostInfoStorage::pfnAppFreeMemCallback || !HostInfoStorage::pfnAppFreeMemCallback()) {
+            overflow_ = true;
+            return false;
+        }
+        // What the host let go may have been this tile's own database.
+        if (tile->GetControl() != control) return true;
+    }
+    control->ClearFlag(kTileDiskFull);
+    if (WriteAll(file_, tile->GetData(), kTileBytes, control->GetDiskAddr())) {
+        tile->ClearFlag(kTileDirty);
+    } else if (errno == ENOSPC || errno == EDQUOT) {
+        overflow_ = true;
+        return false;
+    } else {
+        disk_error_ = true;
+    }
+    return !disk_error_;
+}
+
+bool ITileManager::read_tile(ITile* tile, uint64_t disk_addr) {
+    if (!tile || disk_addr == 0) return false;
+    if (ReadAll(file_, tile->GetData(), kTileBytes, disk_addr)) return true;
+    disk_error_ = true;
+    return false;
+}
+
+bool ITileManager::write_dirty_buffer() {
+    if (!GetTempFileOpen()) return false;
+    ITile* oldest = nullptr;
+    for (ITile* tile = tiles_.front(); tile; tile = TileList::next(tile))
+        if (tile->GetFlag(kTileDirty) && (!oldest || tile->GetLRU() < oldest->GetLRU())) oldest = tile;
+    if (!oldest || !write_tile(oldest, oldest->GetControl())) return false;
+    MoveToListBack(oldest);
+    return true;
+}
+
+void ITileManager::SetTempFileName(const unsigned char* name) {
+    if (!name || name[0] == 0) return;
+    file_name_.assign(reinterpret_cast<const char*>(name) + 1, std::min<size_t>(name[0], 63));
+    file_name_.resize(std::strlen(file_name_.c_str()));
+    std::replace(file_name_.begin(), file_name_.end(), '/', '-');
+}
+
+bool ITileManager::open_temp_file() {
+    if (GetTempFileOpen()) return true;
+    const char* location = HostInfoStorage::tempFileLocation;
+    const std::string wished(location + 1, std::min<size_t>(static_cast<uint8_t>(location[0]), 254));
+    if (file_name_.empty()) file_name_ = "Temp";
+
+    const char* own = std::getenv("TMPDIR");
+    for (const std::string& folder :
+         {wished, std::string(own ? own : ""), std::string("/var/tmp"), std::string("/tmp")}) {
+        if (folder.empty()) continue;
+        file_ = OpenNamelessFile(folder, file_name_);
+        if (file_ < 0) continue;
+        slots_.assign(1, 1);
+        slot_count_ = lowest_free_slot_ = 1;
+        return true;
+    }
+    if (HostInfoStorage::pfnAppStopAlertCallback) {
+        const std::string text = wished + ":" + file_name_;
+        unsigned char message[256] = {};
+        message[0] = static_cast<unsigned char>(std::min<size_t>(text.size(), 255));
+        std::memcpy(message + 1, text.data(), message[0]);
+        HostInfoStorage::pfnAppStopAlertCallback(603, message);
+    }
+    return false;
+}
+
+bool ITileManager::close_temp_file() {
+    if (!GetTempFileOpen()) return true;
+    const bool closed = close(file_) == 0;
+    file_ = -1;
+    slot_count_ = 0;
+    slots_.clear();
+    return closed;
+}
+
+// Makes the file hold that many slots, or as many of them as the disk has room for.
+bool ITileManager::ReserveSlots(int32_t count) {
+    for (int32_t step = count - slot_count_; step > 0 && slot_count_ < count;) {
+        const off_t from = static_cast<off_t>(slot_count_) * kTileBytes;
+        const off_t size = static_cast<off_t>(step) * kTileBytes;
+        bool reserved = fallocate(file_, 0, from, size) == 0;
+        // Some file systems cannot reserve; there the writes tell.
+        if (!reserved && errno == EOPNOTSUPP) reserved = ftruncate(file_, from + size) == 0;
+        if (reserved) {
+            slot_count_ += step;
+            step = std::min(step, count - slot_count_);
+        } else {
+            step /= 2;
+        }
+    }
+    slots_.resize(static_cast<size_t>(slot_count_));
+    return slot_count_ >= count;
+}
+
+bool ITileManager::expand_temp_file(int32_t last_slot) {
+    if (last_slot < slot_count_) return true;
+    return open_temp_file() && ReserveSlots(last_slot + 1);
+}
+
+bool ITileManager::allocate_tile_in_temp_file(ITileControl* control) {
+    while (true) {
+        while (lowest_free_slot_ < slot_count_ && slots_[lowest_free_slot_])
+            ++lowest_free_slot_;
+        if (lowest_free_slot_ < slot_count_) {
+            slots_[lowest_free_slot_] = 1;
+            control->SetDiskAddr(static_cast<uint64_t>(lowest_free_slot_) * kTileBytes);
+            control->SetFlag(kTileHasSlot);
+            return true;
+        }
+        const int32_t held = std::max(slot_count_, 1);
+        expand_temp_file(slot_count_ + kSlotsPerGrowth - 1);
+        if (slot_count_ <= held) return false;
+    }
+}
+
+void ITileManager::free_tile_in_temp_file(ITileControl* control) {
+    if (!control || !control->GetFlag(kTileHasSlot)) return;
+    control->ClearFlag(kTileHasSlot);
+    const auto slot = static_cast<int32_t>(control->GetDiskAddr() / kTileBytes);
+    control->SetDiskAddr(0);
+    if (slot <= 0 || slot >= slot_count_) return;
+    slots_[slot] = 0;
+    lowest_free_slot_ = std::min(lowest_free_slot_, slot);
+}
