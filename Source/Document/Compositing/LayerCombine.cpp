@@ -10,8 +10,10 @@ void float_combine_setup(const layer* item, bool alpha) {
 }
 
 void float_combine_setup_shapes(const shape* item, bool stroke) {
-    if (stroke) RIP_float_combine_setup_shapes(item->stroke_opacity, item->stroke_method());
-    else RIP_float_combine_setup_shapes(item->fill_opacity, item->fill_method());
+    if (stroke)
+        RIP_float_combine_setup_shapes(item->stroke_opacity, item->stroke_method());
+    else
+        RIP_float_combine_setup_shapes(item->fill_opacity, item->fill_method());
 }
 
 void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y) {

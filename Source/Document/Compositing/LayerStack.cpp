@@ -4,6 +4,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
@@ -36,8 +37,8 @@ struct Target {
     int rows() const { return line.down ? line.count : lines; }
     int columns() const { return line.down ? 1 : line.count; }
     Rect rect() const {
-        return {static_cast<int16_t>(line.row), static_cast<int16_t>(line.col),
-                static_cast<int16_t>(line.row + rows()), static_cast<int16_t>(line.col + columns())};
+        return {static_cast<int16_t>(line.row), static_cast<int16_t>(line.col), static_cast<int16_t>(line.row + rows()),
+                static_cast<int16_t>(line.col + columns())};
     }
     Span line_at(int i) const { return line.down ? line : line.moved(0, i); }
     uint32_t* pixels_at(int i) const { return pixels + static_cast<ptrdiff_t>(i) * line.count; }
@@ -45,10 +46,10 @@ struct Target {
 
 struct Pass {
     cruiser* stop = nullptr;
-    bool layer_masks = false;   // applied, with the cached pictures of masked groups, shapes and text
-    bool marked_only = false;   // leave out shapes and text without the raster mark
-    bool raster_copies = true;  // use the temporary ones of shapes
-    bool as_masks = true;       // layers that are viewed as their mask show so
+    bool layer_masks = false;  // applied, with the cached pictures of masked groups, shapes and text; rows only
+    bool marked_only = false;  // leave out shapes and text without the raster mark
+    bool raster_copies = true; // use the temporary ones of shapes
+    bool as_masks = true;      // layers that are viewed as their mask show so
 };
 
 // A fully opaque pixel under a full mask ends one short of opaque.
@@ -63,7 +64,7 @@ void apply_layer_mask_to(const layer_mask& mask, const Span& at, uint32_t* pixel
     const Rect full = mask.GetFullRect();
     std::fill_n(mask_bytes, at.count, mask.outside_value);
     const SpanPart part = clip_span(at, full);
-    if (part.count > 0 && !at.down)
+    if (part.count > 0)
         mask.pixels->pb_get_mask_packed(at.row - full.top, at.col + part.skip - full.left, part.count,
                                         mask_bytes + part.skip, false);
     apply_mask(pixels, mask_bytes, at.count);
@@ -127,14 +128,16 @@ void lay_item(cruiser* item, const Target& target, const Pass& pass) {
     if (!SectRect(&drawn->bounds, &area, &covered)) return;
     const bool left_out = pass.marked_only && !(drawn->flags & kCruiserRaster);
     switch (drawn->kind) {
-    case CruiserKind::Group: return;
+    case CruiserKind::Group:
+        return;
     case CruiserKind::Shape:
         if (!left_out) lay_shape(static_cast<shape*>(drawn), target, covered, pass);
         return;
     case CruiserKind::Text:
         if (!left_out) lay_text(static_cast<text_cruiser*>(drawn), target, covered);
         return;
-    default: lay_layer(static_cast<layer*>(drawn), mask, target, covered, pass);
+    default:
+        lay_layer(static_cast<layer*>(drawn), mask, target, covered, pass);
     }
 }
 
@@ -152,7 +155,8 @@ struct DepthPair {
     const uint32_t* current;
     const uint32_t* before;
 };
-template <typename Read> DepthPair depth_of(const Span& line, Read read) {
+template <typename Read>
+DepthPair depth_of(const Span& line, Read read) {
     const int lead = line.start() > 0;
     const Span wide = line.part(-lead, line.count + lead);
     const Span previous = line.down ? wide.moved(-1, 0) : wide.moved(0, -1);
@@ -181,15 +185,19 @@ void light_column(const canvas* doc, uint32_t* pixels, const DepthPair& depth, c
     }
 }
 
-template <typename Read> void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
+template <typename Read>
+void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
     const DepthPair depth = depth_of(line, read);
-    if (line.down) light_column(doc, pixels, depth, line);
-    else Renderer::apply_impasto(doc->impasto, pixels, depth.current, depth.before, line.count, line.col == 0);
+    if (line.down)
+        light_column(doc, pixels, depth, line);
+    else
+        Renderer::apply_impasto(doc->impasto, pixels, depth.current, depth.before, line.count, line.col == 0);
     keep_depth(line);
 }
 
 void composite(canvas* doc, const Target& target, const Pass& pass) {
-    for (int i = 0; i < target.lines; ++i) read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
+    for (int i = 0; i < target.lines; ++i)
+        read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
     lay_items(doc, target, pass);
     if (!is_lit(doc)) return;
     for (int i = 0; i < target.lines; ++i)
@@ -285,14 +293,15 @@ void lay_preview(layer* item, const Target& target, const Preview& preview) {
         }
         if (!preview.modifies_mask) {
             item->color_plane->pb_get(row - item->offset_v, covered.left - item->offset_h, width, itembuf);
-            for (int i = 0; i < width; ++i) result[i] = (result[i] & 0xFFFFFF) | (itembuf[i] & 0xFF000000);
+            for (int i = 0; i < width; ++i)
+                result[i] = (result[i] & 0xFFFFFF) | (itembuf[i] & 0xFF000000);
         }
         combine_row(out, result, width, covered.left - item->offset_h, row - item->offset_v);
     }
 }
 
 void light_preview(canvas* doc, const Target& target, const Preview& preview) {
-    std::vector<uint32_t> row_before(target.line.count + 1);
+    std::vector<uint32_t> coverage(target.line.count + 1);
     for (int i = 0; i < target.lines; ++i) {
         const Span line = target.line_at(i);
         light(doc, target.pixels_at(i), line, [&](const Span& span, uint32_t* out) {
@@ -303,9 +312,9 @@ void light_preview(canvas* doc, const Target& target, const Preview& preview) {
             // The depth may start a pixel before the preview, whose first pixel then counts for both.
             const int lead = line.col - span.col;
             const uint32_t* result = preview.at(span.row, line.col);
-            row_before[0] = result[0];
-            std::copy_n(result, line.count, row_before.begin() + lead);
-            composite_depth(doc, nullptr, span, out, preview.of, row_before.data());
+            coverage[0] = result[0];
+            std::copy_n(result, line.count, coverage.begin() + lead);
+            composite_depth(doc, nullptr, span, out, preview.of, coverage.data());
         });
     }
 }
@@ -320,23 +329,27 @@ void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height
     if (!SectRect(area, &page, &shown)) return;
 
     const mask_entry* selected = doc->get_selected_mask();
-    const Preview preview{preview_pixels, previewed, modifies_mask,
-                          selected && selected->kind == MaskKind::Transparency, width, *area};
+    const Preview preview{
+        preview_pixels, previewed, modifies_mask, selected && selected->kind == MaskKind::Transparency, width, *area};
     // The part within the document is composited by itself and then put in its place.
     const int columns = RectWidthOf(shown), rows = RectHeightOf(shown);
     std::vector<uint32_t> pixels(static_cast<size_t>(rows) * columns);
     const Target target{pixels.data(), {false, shown.top, shown.left, columns}, rows};
     for (int i = 0; i < rows; ++i) {
-        if (previewed == doc) std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
-        else read_span(doc->color_plane, target.line_at(i), target.pixels_at(i));
+        if (previewed == doc)
+            std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
+        else
+            read_span(doc->color_plane, target.line_at(i), target.pixels_at(i));
     }
 
     CruiserIterator items(&doc->children, false, true);
     while (cruiser* item = items.next_item()) {
         if (item->is_hidden()) continue;
         auto* pixel_layer = dynamic_cast<layer*>(item);
-        if (item == previewed && pixel_layer) lay_preview(pixel_layer, target, preview);
-        else lay_item(item, target, {.raster_copies = false, .as_masks = false});
+        if (item == previewed && pixel_layer)
+            lay_preview(pixel_layer, target, preview);
+        else
+            lay_item(item, target, {.raster_copies = false, .as_masks = false});
     }
     if (is_lit(doc)) light_preview(doc, target, preview);
     for (int i = 0; i < rows; ++i)

@@ -31,8 +31,10 @@ inline SpanPart clip_span(const Span& span, const Rect& r) {
 
 // The background beyond the plane.
 inline void read_span(picture_database& db, const Span& span, uint32_t* out) {
-    if (span.down) db->pb_get_column_extended(span.row, span.col, span.count, out);
-    else db->pb_get_extended(span.row, span.col, span.count, out);
+    if (span.down)
+        db->pb_get_column_extended(span.row, span.col, span.count, out);
+    else
+        db->pb_get_extended(span.row, span.col, span.count, out);
 }
 
 // The colours of a picture with their digital wet paint.
