@@ -13,25 +13,23 @@ struct CGImage;
 using CGImageRef = CGImage*;
 
 using ControlPartCode = int16_t;
-enum : ControlPartCode {
-    kControlNoPart = 0,
-    kControlLabelPart = 1,
-    kControlMenuPart = 2,
-    kControlEditTextPart = 5,
-    kControlPicturePart = 6,
-    kControlButtonPart = 10,
-    kControlCheckBoxPart = 11,
-    kControlRadioButtonPart = 11,
-    kControlUpButtonPart = 20,
-    kControlDownButtonPart = 21,
-    kControlPageUpPart = 22,
-    kControlPageDownPart = 23,
-    kControlIndicatorPart = 129,
-    kControlInactivePart = 255,
-    kControlEntireControl = 0,
-    kControlStructureMetaPart = -1,
-    kControlContentMetaPart = -2,
-};
+inline constexpr ControlPartCode kControlNoPart = 0;
+inline constexpr ControlPartCode kControlLabelPart = 1;
+inline constexpr ControlPartCode kControlMenuPart = 2;
+inline constexpr ControlPartCode kControlEditTextPart = 5;
+inline constexpr ControlPartCode kControlPicturePart = 6;
+inline constexpr ControlPartCode kControlButtonPart = 10;
+inline constexpr ControlPartCode kControlCheckBoxPart = 11;
+inline constexpr ControlPartCode kControlRadioButtonPart = 11;
+inline constexpr ControlPartCode kControlUpButtonPart = 20;
+inline constexpr ControlPartCode kControlDownButtonPart = 21;
+inline constexpr ControlPartCode kControlPageUpPart = 22;
+inline constexpr ControlPartCode kControlPageDownPart = 23;
+inline constexpr ControlPartCode kControlIndicatorPart = 129;
+inline constexpr ControlPartCode kControlInactivePart = 255;
+inline constexpr ControlPartCode kControlEntireControl = 0;
+inline constexpr ControlPartCode kControlStructureMetaPart = -1;
+inline constexpr ControlPartCode kControlContentMetaPart = -2;
 
 using ControlActionUPP = void (*)(ControlRef control, ControlPartCode part);
 inline ControlActionUPP NewControlActionUPP(ControlActionUPP action) { return action; }

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 namespace Look {
 
@@ -61,6 +62,12 @@ Typeface panelFont(bool strong = false);
 enum class Align { left, centre, right };
 // One line, centred upright in the box and cut with an ellipsis where it is too long. Answers its width.
 int text(const Rect& box, std::string_view utf8, const Typeface& font, uint32_t colour, Align align = Align::left);
+// Lines of a longer text, broken at words, at returns and at line feeds.
+std::vector<std::string_view> lines(std::string_view utf8, const Typeface& font, int width);
+int lineHeight(const Typeface& font);
+// Draws them from the top of the box; answers their height.
+int paragraph(const Rect& box, std::string_view utf8, const Typeface& font, uint32_t colour, Align align = Align::left);
+int baselineIn(const Rect& box, const Typeface& font); // of such a line
 void fill(const Rect& area, uint32_t colour);
 void roundRect(const Rect& area, float radius, uint32_t fill);
 void roundRect(const Rect& area, float radius, uint32_t fill, uint32_t line);
@@ -96,7 +103,7 @@ void scrollBar(const Rect& area, const Rect& thumb, const State& state, int pres
 void separator(const Rect& area);
 void groupBox(const Rect& area, std::string_view title, const Typeface& font);
 void tab(const Rect& area, std::string_view title, const State& state, const Typeface& font);
-void focusRing(const Rect& area, float radius);
+void focusRing(const Rect& area, float radius); // inside the area
 void growBox(const Rect& area);
 void listRow(const Rect& area, bool selected, bool listActive);
 void cardHeader(const Rect& area, std::string_view title, bool open);
@@ -107,7 +114,7 @@ void alertSign(const Rect& area, Sign sign);
 
 void menuBarGround(const Rect& area);
 void menuBarTitle(const Rect& area, std::string_view title, bool strong, bool highlighted, bool enabled);
-void menuGround(const Rect& area); // with its rim
+void menuGround(const Rect& area);
 void helpTag(const Rect& area);
 
 // --- Windows

@@ -114,6 +114,16 @@ OSStatus GetMenuItemProperty(MenuRef menu, MenuItemIndex item, OSType creator, O
                              uint32_t* actualSize, void* data);
 OSStatus RemoveMenuItemProperty(MenuRef menu, MenuItemIndex item, OSType creator, OSType tag);
 
+// What a command event carries as its direct object.
+struct HICommand {
+    uint32_t attributes = 0;
+    MenuCommand commandID = 0;
+    struct {
+        MenuRef menuRef = nullptr;
+        MenuItemIndex menuItemIndex = 0;
+    } menu;
+};
+
 // The help menu stands last in the bar; it is made by the first call. The program's items begin at `firstItem`.
 OSStatus HMGetHelpMenu(MenuRef* menu, MenuItemIndex* firstItem);
 

@@ -14,6 +14,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 using CFIndex = int32_t;
@@ -44,13 +45,43 @@ CFTypeRef CFRetain(CFTypeRef object);
 void CFRelease(CFTypeRef object); // null is fine
 CFIndex CFGetRetainCount(CFTypeRef object);
 
-class CFString;
-class CFURL;
-class CFArray;
-class CFNumber;
-class CFBoolean;
-class CFLocale;
-class CFBundle;
+// Their insides stand here for the conversion to CFTypeRef; read and change them through the calls below.
+class CFString final : public CFObject {
+public:
+    explicit CFString(std::u16string text = {}) : text(std::move(text)) {}
+    std::u16string text;
+};
+class CFArray final : public CFObject {
+public:
+    ~CFArray() override;
+    std::vector<CFTypeRef> values;
+};
+class CFNumber final : public CFObject {
+public:
+    bool isReal = false;
+    int64_t whole = 0;
+    double real = 0;
+};
+class CFBoolean final : public CFObject {
+public:
+    explicit CFBoolean(bool value) : value(value) {}
+    const bool value;
+};
+class CFLocale final : public CFObject {};
+class CFURL final : public CFObject {
+public:
+    ~CFURL() override;
+    std::string path; // of a file; empty for any other address
+    bool isFolder = false;
+    const CFString* address = nullptr;
+};
+class CFBundle final : public CFObject {
+public:
+    ~CFBundle() override;
+    std::string folder;     // that holds Resources
+    std::string executable; // or the shared object
+    void* library = nullptr;
+};
 using CFStringRef = const CFString*;
 using CFMutableStringRef = CFString*;
 using CFURLRef = const CFURL*;
@@ -60,6 +91,16 @@ using CFNumberRef = const CFNumber*;
 using CFBooleanRef = const CFBoolean*;
 using CFLocaleRef = const CFLocale*;
 using CFBundleRef = CFBundle*;
+// All of these are CFObjects first, which callers that don't see their classes can't tell.
+template <class Kind>
+const Kind* CFRetain(const Kind* object) {
+    CFRetain(reinterpret_cast<CFTypeRef>(object));
+    return object;
+}
+template <class Kind>
+void CFRelease(const Kind* object) {
+    CFRelease(reinterpret_cast<CFTypeRef>(object));
+}
 using CFAllocatorRef = const void*; // there is one; pass kCFAllocatorDefault
 inline constexpr CFAllocatorRef kCFAllocatorDefault = nullptr;
 

@@ -29,6 +29,7 @@ inline constexpr OSErr dupFNErr = -48;
 inline constexpr OSErr opWrErr = -49; // open for writing already
 inline constexpr OSErr rfNumErr = -51;
 inline constexpr OSErr permErr = -54;
+inline constexpr OSErr wrPermErr = -61; // opened for reading only
 inline constexpr OSErr dirNFErr = -120;
 inline constexpr OSErr errFSBadFSRef = -1401;
 inline constexpr OSErr errFSNoMoreItems = -1417;
@@ -86,10 +87,10 @@ OSErr SpecFromPath(std::string_view path, FSSpec* spec);                        
 OSErr RefFromPath(std::string_view path, FSRef* ref);
 OSErr FolderFromPath(std::string_view path, int16_t* vRefNum, int32_t* dirID);
 
-// One file name between UTF-8 on disk and the Mac Roman of old records. Letters outside Mac Roman and names beyond
-// `capacity` bytes get a short form that still finds the file. The way back refuses names that could lead elsewhere
-// ("/", "..", ".", empty, a zero byte) by answering an empty text.
-std::string ShortFileName(std::string_view name, size_t capacity = 63);
+// One file name between UTF-8 on disk and the Mac Roman of old records. A name beyond 63 bytes or Mac Roman gets a
+// short form that still finds the file. The way back refuses names that could lead elsewhere ("/", "..", ".", empty, a
+// zero byte) by answering an empty text.
+std::string ShortFileName(std::string_view name);
 std::string FileNameFromMacRoman(std::string_view name);
 
 // "Volume:folder:file" and back.
@@ -193,7 +194,6 @@ struct FSCatalogInfo {
     uint64_t dataPhysicalSize = 0;
     uint64_t rsrcLogicalSize = 0;
     uint64_t rsrcPhysicalSize = 0;
-    uint32_t valence = 0;
 };
 inline constexpr uint16_t kFSNodeLockedMask = 0x0001;
 inline constexpr uint16_t kFSNodeIsDirectoryMask = 0x0010;

@@ -18,7 +18,10 @@ Fixed FixedVectorLength(Fixed x, Fixed y); // the largest value when it does not
 Fixed FixedProduct(Fixed a, Fixed b);
 Fixed FixedQuotient(Fixed a, Fixed b);
 
-// Real numbers in script tokens: 80-bit extended, big-endian in 12 bytes, the exponent's word written twice.
-inline constexpr int kExtendedSize = 12;
-void dtox80(const double* value, uint8_t* extended);
-double x80tod(const uint8_t* extended);
+// Real numbers in script tokens: 80-bit extended in six 16-bit words, the word with sign and exponent twice, then the
+// significand from its highest word on.
+struct Extended80 {
+    uint16_t words[6] = {};
+};
+void dtox80(const double* value, Extended80* extended);
+double x80tod(const Extended80* extended);

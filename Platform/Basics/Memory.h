@@ -53,6 +53,6 @@ using OwnedHandle = std::unique_ptr<char*, HandleDisposer>;
 // Tests make the n-th request from now (1 = the next) fail, once; 0 switches it off. Growing a handle is a request.
 void RefuseMemoryRequest(int n);
 
-// For the resource files alone: whether the handle belongs to one, and a handle whose data is not there yet.
-void MarkHandleAsResource(Handle handle, bool isResource);
-Handle NewEmptyHandle();
+// For the resource files alone. A handle that belongs to one carries the function that makes the file forget it.
+void MarkHandleAsResource(Handle handle, void (*letGo)(Handle)); // null: a plain handle again
+Handle NewEmptyHandle();                                         // whose data is not there yet

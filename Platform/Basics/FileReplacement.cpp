@@ -1,0 +1,142 @@
+#include "Platform/Basics/FileReplacement.h"
+
+#include "Platform/Basics/Files.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <vector>
+
+OSErr ErrorFromSystem(int error) {
+    switch (error) {
+    case 0:
+        return noErr;
+    case ENOENT:
+        return fnfErr;
+    case ENOTDIR:
+        return dirNFErr;
+    case EEXIST:
+        return dupFNErr;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+        return dskFulErr;
+    case EACCES:
+    case EPERM:
+        return permErr;
+    case EROFS:
+        return wPrErr;
+    case EMFILE:
+    case ENFILE:
+        return tmfoErr;
+    case ENOTEMPTY:
+    case EBUSY:
+    case ETXTBSY:
+        return fBsyErr;
+    case ENAMETOOLONG:
+    case EILSEQ:
+        return bdNamErr;
+    case ENOMEM:
+        return memFullErr;
+    case EBADF:
+        return rfNumErr;
+    case EISDIR:
+        return notAFileErr;
+    default:
+        return ioErr;
+    }
+}
+
+FileReplacement::FileReplacement(const std::string& path) : target_(path) {
+    if (char* real = realpath(path.c_str(), nullptr)) { // a link goes on pointing to the file
+        target_ = real;
+        std::free(real);
+    }
+    struct stat old {};
+    const bool exists = stat(target_.c_str(), &old) == 0;
+    if (exists && !(old.st_mode & S_IWUSR)) {
+        error_ = permErr;
+    } else if (exists && !S_ISREG(old.st_mode)) {
+        error_ = notAFileErr;
+    } else if (!OpenBeside()) {
+        error_ = ErrorFromSystem(errno);
+    } else if (exists) {
+        fchmod(file_, old.st_mode & 07777);
+    }
+}
+
+// One fixed name for each file, so that what a killed program left behind is used up by the next update.
+bool FileReplacement::OpenBeside() {
+    const size_t slash = target_.rfind('/') + 1;
+    const std::string folder = target_.substr(0, slash);
+    beside_ = folder + kReplacementPrefix + target_.substr(slash, 200);
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        file_ = open(beside_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
+        if (file_ < 0) return false;
+        struct stat mine {
+        }, named{};
+        const bool free = flock(file_, LOCK_EX | LOCK_NB) == 0 && fstat(file_, &mine) == 0 &&
+                          stat(beside_.c_str(), &named) == 0 && mine.st_ino == named.st_ino;
+        if (free && ftruncate(file_, 0) == 0) return true;
+        close(file_); // another program updates the same file right now
+        file_ = -1;
+    }
+    beside_ = folder + kReplacementPrefix + "XXXXXX";
+    file_ = mkostemp(beside_.data(), O_CLOEXEC);
+    if (file_ >= 0) fchmod(file_, 0644);
+    return file_ >= 0;
+}
+
+FileReplacement::~FileReplacement() {
+    if (file_ < 0) return;
+    unlink(beside_.c_str());
+    close(file_);
+}
+
+void FileReplacement::Write(std::span<const uint8_t> bytes) {
+    while (!bytes.empty() && error_ == noErr) {
+        const ssize_t count = write(file_, bytes.data(), bytes.size());
+        if (count > 0) {
+            bytes = bytes.subspan(static_cast<size_t>(count));
+        } else if (errno != EINTR) {
+            error_ = count == 0 ? dskFulErr : ErrorFromSystem(errno);
+        }
+    }
+}
+
+void FileReplacement::CopyFrom(int file, uint64_t offset, uint64_t count) {
+    std::vector<uint8_t> buffer(std::min<uint64_t>(count, 1 << 18));
+    while (count > 0 && error_ == noErr) {
+        const ssize_t got =
+            pread(file, buffer.data(), std::min<uint64_t>(count, buffer.size()), static_cast<off_t>(offset));
+        if (got <= 0) {
+            error_ = got == 0 ? eofErr : ErrorFromSystem(errno);
+            return;
+        }
+        Write(std::span(buffer).first(static_cast<size_t>(got)));
+        offset += static_cast<uint64_t>(got);
+        count -= static_cast<uint64_t>(got);
+    }
+}
+
+OSErr FileReplacement::Commit(int* keep) {
+    if (error_ != noErr) return error_;
+    if (fsync(file_) != 0 || rename(beside_.c_str(), target_.c_str()) != 0) return error_ = ErrorFromSystem(errno);
+    const int folder = open(target_.substr(0, target_.rfind('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0) {
+        fsync(folder);
+        close(folder);
+    }
+    flock(file_, LOCK_UN);
+    if (keep) {
+        *keep = file_;
+    } else {
+        close(file_);
+    }
+    file_ = -1;
+    return noErr;
+}

@@ -1,0 +1,19 @@
+// Numbers for folders, files and volumes, behind FSSpec and FSRef. Folder and volume numbers last from run to run: they
+// stand in `umbrane/folders` below the user's state folder. Numbers of files, and of temporary folders, live as long as
+// the program.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+std::string CleanPath(std::string_view path); // absolute, without ".", "..", and a '/' at the end
+
+uint32_t NodeNumber(std::string_view path);                 // makes one when there is none
+std::string PathOfNode(uint32_t node);                      // empty for a number that was never given
+void NodeMoved(std::string_view from, std::string_view to); // all below it moves along
+
+int16_t VolumeNumberOfPath(std::string_view path);
+std::string PathOfVolume(int16_t vRefNum); // of its root folder; empty when it is not mounted
+std::vector<int16_t> VolumeNumbers();      // of what is mounted now, the root first

@@ -1,0 +1,284 @@
+// Volumes, the folders that everybody has, and requests by parameter block.
+#include "Platform/Basics/FileTable.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/OpenFiles.h"
+#include "Platform/Basics/Text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <pwd.h>
+#include <sys/statvfs.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr size_t kVolumeNameSize = 27;
+constexpr uint16_t kVolumeLocked = 0x8000, kHardwareLocked = 0x0080;
+constexpr uint32_t kNetworkVolume = 1 << 16;
+constexpr uint8_t kFolderAttribute = 0x10;
+
+std::string NameOfMountPoint(const std::string& path) {
+    if (path == "/") return "Computer";
+    std::string name = path.substr(path.rfind('/') + 1);
+    std::ranges::replace(name, ':', '-');
+    std::u32string letters = UTF32FromUTF8(name);
+    letters.resize(std::min(letters.size(), kVolumeNameSize - 3));
+    name.clear();
+    for (const char32_t c : letters)
+        AppendUTF8(name, c);
+    return name;
+}
+
+// Two disks of one name must stay apart in what is stored: the second gets a number.
+std::string VolumeName(int16_t vRefNum) {
+    std::vector<std::string> names;
+    for (const int16_t number : VolumeNumbers()) {
+        const std::string plain = NameOfMountPoint(PathOfVolume(number));
+        std::string name = plain;
+        for (int i = 2; std::ranges::find(names, name) != names.end(); ++i)
+            name = plain + ' ' + std::to_string(i);
+        if (number == vRefNum) return name;
+        names.push_back(name);
+    }
+    return {};
+}
+
+bool IsNetwork(const std::string& path) {
+    struct statfs found {};
+    if (statfs(path.c_str(), &found) != 0) return false;
+    constexpr uint32_t kNFS = 0x6969, kCIFS = 0xFF534D42, kSMB2 = 0xFE534D42, kFUSE = 0x65735546;
+    const auto type = static_cast<uint32_t>(found.f_type);
+    return type == kNFS || type == kCIFS || type == kSMB2 || type == kFUSE;
+}
+
+std::string Environment(const char* name) {
+    const char* value = std::getenv(name);
+    return value && *value == '/' ? CleanPath(value) : std::string();
+}
+
+// The user's own place for documents or the desktop, as the desktop's settings name it.
+std::string UserFolder(const std::string& home, const std::string& key, const std::string& standard) {
+    std::ifstream settings(
+        (Environment("XDG_CONFIG_HOME").empty() ? home + "/.config" : Environment("XDG_CONFIG_HOME")) +
+        "/user-dirs.dirs");
+    for (std::string line; std::getline(settings, line);) {
+        const std::string begin = "XDG_" + key + "_DIR=\"";
+        if (!line.starts_with(begin) || !line.ends_with('"')) continue;
+        std::string path = line.substr(begin.size(), line.size() - begin.size() - 1);
+        if (path.starts_with("$HOME")) path = home + path.substr(5);
+        if (path.starts_with('/')) return CleanPath(path);
+    }
+    return home + '/' + standard;
+}
+
+void FillVolume(ParamBlockRec* block, const VolumeInfo& info) {
+    block->ioVRefNum = info.vRefNum;
+    block->ioVAtrb = info.readOnly ? kVolumeLocked | kHardwareLocked : 0;
+    block->vMAttrib = info.network ? kNetworkVolume : 0;
+    block->ioVTotalBytes = info.totalBytes;
+    block->ioVFreeBytes = info.freeBytes;
+    if (block->ioNamePtr) PascalFromUTF8(block->ioNamePtr, info.name, kVolumeNameSize);
+}
+
+// By index, or by a name that ends with a colon, or by number.
+OSErr FindVolume(ParamBlockRec* block) {
+    if (block->ioFDirIndex > 0) {
+        const std::vector<VolumeInfo> volumes = MountedVolumes();
+        if (static_cast<size_t>(block->ioFDirIndex) > volumes.size()) return nsvErr;
+        FillVolume(block, volumes[static_cast<size_t>(block->ioFDirIndex) - 1]);
+        return noErr;
+    }
+    const std::string name = block->ioFDirIndex < 0 && block->ioNamePtr ? UTF8FromPascal(block->ioNamePtr) : "";
+    if (!name.empty()) {
+        const std::string wanted = name.substr(0, name.find(':'));
+        for (const VolumeInfo& volume : MountedVolumes())
+            if (volume.name == wanted) {
+                FillVolume(block, volume);
+                return noErr;
+            }
+        return nsvErr;
+    }
+    VolumeInfo info;
+    const OSErr error = GetVolumeInfo(block->ioVRefNum, &info);
+    if (error == noErr) FillVolume(block, info);
+    return error;
+}
+
+std::string PathOf(const ParamBlockRec& block) {
+    return PathFromParts(block.ioVRefNum, block.ioDirID, block.ioNamePtr);
+}
+
+} // namespace
+
+// --- Standard folders ---
+
+std::string FolderPath(OSType folderType, bool create) {
+    std::string home = Environment("HOME");
+    if (home.empty()) {
+        const passwd* user = getpwuid(getuid());
+        home = user && user->pw_dir ? user->pw_dir : "/";
+    }
+    const auto choose = [&](const char* variable, const char* standard) {
+        const std::string chosen = Environment(variable);
+        return (chosen.empty() ? home + standard : chosen) + "/umbrane";
+    };
+    std::string path;
+    switch (folderType) {
+    case kTemporaryFolderType:
+        path = CleanPath(std::filesystem::temp_directory_path().string()) + "/umbrane-" + std::to_string(getuid());
+        break;
+    case kDocumentsFolderType:
+        path = UserFolder(home, "DOCUMENTS", "Documents");
+        break;
+    case kDesktopFolderType:
+        path = UserFolder(home, "DESKTOP", "Desktop");
+        break;
+    case kPreferencesFolderType:
+        path = choose("XDG_CONFIG_HOME", "/.config");
+        break;
+    case kApplicationSupportFolderType:
+        path = choose("XDG_DATA_HOME", "/.local/share");
+        break;
+    case kCurrentUserFolderType:
+        return home;
+    default:
+        return {};
+    }
+    std::error_code error;
+    if (create && std::filesystem::create_directories(path, error) && folderType == kTemporaryFolderType)
+        std::filesystem::permissions(path, std::filesystem::perms::owner_all, error);
+    return path;
+}
+
+OSErr FindFolder(int16_t, OSType folderType, Boolean create, int16_t* vRefNum, int32_t* dirID) {
+    const std::string path = FolderPath(folderType, create);
+    return path.empty() ? fnfErr : FolderFromPath(path, vRefNum, dirID) == noErr ? noErr : fnfErr;
+}
+
+OSErr FSFindFolder(int16_t, OSType folderType, Boolean create, FSRef* ref) {
+    return RefFromPath(FolderPath(folderType, create), ref);
+}
+
+// --- Volumes ---
+
+OSErr GetVolumeInfo(int16_t vRefNum, VolumeInfo* info) {
+    if (vRefNum == 0) HGetVol(nullptr, &vRefNum, nullptr);
+    const std::string path = PathOfVolume(vRefNum);
+    struct statvfs found {};
+    if (path.empty() || statvfs(path.c_str(), &found) != 0) return nsvErr;
+    info->vRefNum = vRefNum;
+    info->path = path;
+    info->name = VolumeName(vRefNum);
+    info->totalBytes = uint64_t{found.f_blocks} * found.f_frsize;
+    info->freeBytes = uint64_t{found.f_bavail} * found.f_frsize;
+    info->readOnly = found.f_flag & ST_RDONLY;
+    info->network = IsNetwork(path);
+    return noErr;
+}
+
+std::vector<VolumeInfo> MountedVolumes() {
+    std::vector<VolumeInfo> volumes;
+    for (const int16_t number : VolumeNumbers()) {
+        VolumeInfo info;
+        if (GetVolumeInfo(number, &info) == noErr) volumes.push_back(std::move(info));
+    }
+    return volumes;
+}
+
+// A file that takes the place of another is flushed when it does; the rest is for the system to decide.
+OSErr FlushVol(ConstStr255Param, int16_t) { return noErr; }
+
+// --- Parameter blocks ---
+
+OSErr PBReadSync(ParamBlockRec* block) {
+    uint32_t actual = 0;
+    block->ioResult = block->ioReqCount < 0
+                          ? paramErr
+                          : FSReadFork(block->ioRefNum, block->ioPosMode, block->ioPosOffset,
+                                       static_cast<uint32_t>(block->ioReqCount), block->ioBuffer, &actual);
+    block->ioActCount = static_cast<int32_t>(actual);
+    if (block->ioResult == noErr || block->ioResult == eofErr) FSGetForkPosition(block->ioRefNum, &block->ioPosOffset);
+    return block->ioResult;
+}
+
+OSErr PBWriteSync(ParamBlockRec* block) {
+    uint32_t actual = 0;
+    block->ioResult = block->ioReqCount < 0
+                          ? paramErr
+                          : FSWriteFork(block->ioRefNum, block->ioPosMode, block->ioPosOffset,
+                                        static_cast<uint32_t>(block->ioReqCount), block->ioBuffer, &actual);
+    block->ioActCount = static_cast<int32_t>(actual);
+    if (block->ioResult == noErr) FSGetForkPosition(block->ioRefNum, &block->ioPosOffset);
+    return block->ioResult;
+}
+
+OSErr PBSetEOFSync(ParamBlockRec* block) {
+    return block->ioResult = FSSetForkSize(block->ioRefNum, fsFromStart, block->ioMisc);
+}
+OSErr PBAllocateSync(ParamBlockRec* block) {
+    block->ioResult = AllocateFork(block->ioRefNum, block->ioReqCount);
+    block->ioActCount = block->ioResult == noErr ? block->ioReqCount : 0;
+    return block->ioResult;
+}
+OSErr PBCloseSync(ParamBlockRec* block) { return block->ioResult = FSCloseFork(block->ioRefNum); }
+OSErr PBFlushVolSync(ParamBlockRec* block) { return block->ioResult = FlushVol(nullptr, block->ioVRefNum); }
+
+OSErr PBHCreateSync(ParamBlockRec* block) {
+    return block->ioResult = HCreate(block->ioVRefNum, block->ioDirID, block->ioNamePtr, 0, 0);
+}
+OSErr PBHDeleteSync(ParamBlockRec* block) {
+    return block->ioResult = HDelete(block->ioVRefNum, block->ioDirID, block->ioNamePtr);
+}
+OSErr PBHOpenDFSync(ParamBlockRec* block) {
+    return block->ioResult = OpenFile(PathOf(*block), block->ioPermssn, &block->ioRefNum);
+}
+OSErr PBHGetFInfoSync(ParamBlockRec* block) {
+    return block->ioResult = GetFileInfo(PathOf(*block), &block->ioFlFndrInfo);
+}
+OSErr PBHSetFInfoSync(ParamBlockRec* block) {
+    return block->ioResult = SetFileInfo(PathOf(*block), block->ioFlFndrInfo);
+}
+OSErr PBMakeFSRefSync(ParamBlockRec* block, FSRef* ref) { return block->ioResult = RefFromPath(PathOf(*block), ref); }
+
+OSErr PBGetCatInfoSync(ParamBlockRec* block) {
+    std::string path =
+        block->ioFDirIndex == 0 ? PathOf(*block) : PathFromParts(block->ioVRefNum, block->ioDirID, nullptr);
+    if (path.empty()) return block->ioResult = dirNFErr;
+    if (block->ioFDirIndex > 0) {
+        std::vector<FolderEntry> entries;
+        if (const OSErr error = ListFolder(path, &entries)) return block->ioResult = error;
+        if (static_cast<size_t>(block->ioFDirIndex) > entries.size()) return block->ioResult = fnfErr;
+        path += '/' + entries[static_cast<size_t>(block->ioFDirIndex) - 1].name;
+    }
+    FSRef ref;
+    FSCatalogInfo info;
+    FSSpec spec;
+    if (const OSErr error = RefFromPath(path, &ref)) return block->ioResult = error;
+    if (const OSErr error = FSGetCatalogInfo(&ref, kFSCatInfoGettableInfo, &info, nullptr, &spec, nullptr))
+        return block->ioResult = error;
+    const bool isFolder = info.nodeFlags & kFSNodeIsDirectoryMask;
+    block->ioFlAttrib = static_cast<uint8_t>((isFolder ? kFolderAttribute : 0) | (info.nodeFlags & kFSNodeLockedMask));
+    block->ioFlFndrInfo = info.finderInfo;
+    block->ioFlParID = static_cast<int32_t>(info.parentDirID);
+    if (isFolder) block->ioDirID = static_cast<int32_t>(info.nodeID);
+    if (block->ioNamePtr && block->ioFDirIndex != 0) SetPascal(block->ioNamePtr, TextOf(spec.name));
+    return block->ioResult = noErr;
+}
+
+OSErr PBGetFCBInfoSync(ParamBlockRec* block) {
+    const std::string path = PathOfOpenFile(block->ioRefNum);
+    if (path.empty()) return block->ioResult = rfNumErr;
+    FSSpec spec;
+    SpecFromPath(path, &spec);
+    block->ioVRefNum = spec.vRefNum;
+    block->ioFlParID = spec.parID;
+    if (block->ioNamePtr) SetPascal(block->ioNamePtr, TextOf(spec.name));
+    return block->ioResult = noErr;
+}
+
+OSErr PBHGetVInfoSync(ParamBlockRec* block) { return block->ioResult = FindVolume(block); }
+OSErr PBXGetVolInfoSync(ParamBlockRec* block) { return block->ioResult = FindVolume(block); }
+OSErr PBHGetVolParmsSync(ParamBlockRec* block) { return block->ioResult = FindVolume(block); }
