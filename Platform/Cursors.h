@@ -19,14 +19,15 @@ struct CCrsr {
     uint16_t crsr1Data[16] = {};
     uint16_t crsrMask[16] = {};
     Point crsrHotSpot;
+    std::vector<uint8_t> indexes; // the map's pixels
 };
 using CCrsrHandle = CCrsr**;
 
 struct CIcon {
-    PixMap iconPMap; // indexed or direct; both maps point into the storage below
+    PixMap iconPMap; // indexed; both maps point into the storage below
     BitMap iconMask;
-    std::vector<uint8_t> iconData;
-    std::vector<uint8_t> maskData;
+    std::vector<uint8_t> indexes;
+    std::vector<uint8_t> maskBits;
 };
 using CIconHandle = CIcon**;
 

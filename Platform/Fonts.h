@@ -8,10 +8,10 @@
 
 // ---- Text of the interface
 
-// A face at a pixel size. Advances are whole pixels; there is no kerning.
+// A face at a size in pixels. Advances are whole pixels; there is no kerning.
 struct Typeface {
     int16_t font = 0; // a family number, as TextFont takes it
-    int16_t size = 0; // points; 0 is the font's usual size
+    int16_t size = 0; // 0 is the usual size of the interface, 13
     uint8_t face = 0; // TextStyleBits
 };
 
@@ -38,8 +38,11 @@ enum ThemeFontID : uint16_t {
     kThemeCurrentPortFont = 200,
 };
 Typeface ThemeTypeface(ThemeFontID font);
+// What the port's TextFont, TextSize and TextFace choose. Its small label sizes of 9 and 10 are drawn in 11 pixels.
+Typeface PortTypeface(CGrafPtr port);
 
-// ---- Families. Numbers of families other than the fixed ones come from their names and stay the same between runs.
+// ---- Families. The fonts of the interface (0, 1, 3, 4, 21) are all the family 1; other numbers come from the family's
+// name and stay the same between runs.
 
 int16_t GetSysFont();
 int16_t GetAppFont();

@@ -49,6 +49,7 @@ struct BitMap {
 
 // Colour pixels: 32 bits direct, or 8 bits through a table (without one: grey, 0 black).
 struct PixMap : BitMap {
+    PixMap() { pixelSize = 32; }
     PixelOrder order = PixelOrder::Native;
     int16_t pixelType = RGBDirect;
     int16_t cmpCount = 3;
@@ -146,6 +147,8 @@ struct GrafPort {
     Rect damage;                  // what was drawn since it was last taken, from the pixels' top left
     std::vector<uint32_t> pixels; // of ports that own them
     bool onScreen = false;
+    // An overlay: the top byte is how much a pixel covers, the colours are weighted with it. Vector drawing keeps both.
+    bool hasCoverage = false;
     PictureRecorder* recorder = nullptr; // between OpenPicture and ClosePicture
 };
 using GrafPtr = GrafPort*;

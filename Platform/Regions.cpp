@@ -37,7 +37,8 @@ public:
 private:
     void findEnd() {
         count_ = 0;
-        while (count_ < rects_.size() && rects_[count_].top == rects_.front().top) ++count_;
+        while (count_ < rects_.size() && rects_[count_].top == rects_.front().top)
+            ++count_;
     }
 
     std::span<const Rect> rects_;
@@ -55,8 +56,10 @@ void combineSpans(std::span<const Rect> a, std::span<const Rect> b, In in, Regio
     int start = 0;
     while (i < 2 * a.size() || j < 2 * b.size()) {
         int x = std::min(edge(a, i), edge(b, j));
-        while (i < 2 * a.size() && edge(a, i) == x) ++i;
-        while (j < 2 * b.size() && edge(b, j) == x) ++j;
+        while (i < 2 * a.size() && edge(a, i) == x)
+            ++i;
+        while (j < 2 * b.size() && edge(b, j) == x)
+            ++j;
         bool now = in(i % 2 == 1, j % 2 == 1);
         if (now == inside) continue;
         if (now)
@@ -67,7 +70,8 @@ void combineSpans(std::span<const Rect> a, std::span<const Rect> b, In in, Regio
     }
 }
 
-template <typename In> std::vector<Rect> combine(std::span<const Rect> a, std::span<const Rect> b, In in) {
+template <typename In>
+std::vector<Rect> combine(std::span<const Rect> a, std::span<const Rect> b, In in) {
     Bands first(a), second(b);
     RegionBuilder builder;
     int y = std::min(first.top(), second.top());
@@ -101,7 +105,8 @@ Region fromRects(std::vector<Rect> rects) {
 // Every pixel within the distance of one of the region's.
 Region grown(const Region& region, int dh, int dv) {
     std::vector<Rect> rects(region.rects().begin(), region.rects().end());
-    for (Rect& r : rects) InsetRect(&r, -dh, -dv);
+    for (Rect& r : rects)
+        InsetRect(&r, -dh, -dv);
     Region result;
     result.setRects(rects);
     return result;
@@ -131,7 +136,8 @@ void RegionBuilder::closeBand() {
         joins = rects_[previous_ + i].left == rects_[band_ + i].left &&
                 rects_[previous_ + i].right == rects_[band_ + i].right;
     if (joins) {
-        for (size_t i = 0; i < count; ++i) rects_[previous_ + i].bottom = rects_[band_ + i].bottom;
+        for (size_t i = 0; i < count; ++i)
+            rects_[previous_ + i].bottom = rects_[band_ + i].bottom;
         rects_.resize(band_);
     } else if (count > 0) {
         previous_ = band_;
@@ -189,9 +195,10 @@ void Region::setRects(std::span<const Rect> rects) { *this = fromRects(uniteAll(
 void Region::offset(int dh, int dv) {
     if (empty()) return;
     auto moves = [](int edge, int d) { return edge + d >= -32768 && edge + d <= 32767; };
-    for (Rect& r : rects_) OffsetRect(&r, dh, dv);
-    bool whole = moves(bounds_.left, dh) && moves(bounds_.right, dh) && moves(bounds_.top, dv) &&
-                 moves(bounds_.bottom, dv);
+    for (Rect& r : rects_)
+        OffsetRect(&r, dh, dv);
+    bool whole =
+        moves(bounds_.left, dh) && moves(bounds_.right, dh) && moves(bounds_.top, dv) && moves(bounds_.bottom, dv);
     if (whole)
         OffsetRect(&bounds_, dh, dv);
     else

@@ -1,0 +1,177 @@
+#include "Platform/Images.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/PortDrawing.h"
+
+#include <QBuffer>
+#include <QByteArray>
+#include <QImage>
+#include <QImageReader>
+
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+constexpr size_t kPictureHead = 512; // of a drawing in a file of its own
+constexpr int kMegabytesAllowed = 2048;
+constexpr double kInchesPerMetre = 39.3700787;
+
+QByteArray bytesOf(std::span<const uint8_t> data) {
+    return QByteArray::fromRawData(reinterpret_cast<const char*>(data.data()), static_cast<qsizetype>(data.size()));
+}
+
+std::optional<ImagePixels> pixelsOf(const QImage& source) {
+    if (source.isNull()) return std::nullopt;
+    QImage image = source.convertToFormat(QImage::Format_ARGB32);
+    if (image.isNull()) return std::nullopt;
+    ImagePixels result;
+    result.width = image.width();
+    result.height = image.height();
+    result.hasAlpha = source.hasAlphaChannel();
+    if (source.dotsPerMeterX() > 0) result.dotsPerInch = source.dotsPerMeterX() / kInchesPerMetre;
+    result.pixels.reserve(static_cast<size_t>(result.width) * result.height);
+    for (int y = 0; y < result.height; ++y) {
+        const auto* row = reinterpret_cast<const uint32_t*>(image.constScanLine(y));
+        result.pixels.insert(result.pixels.end(), row, row + result.width);
+    }
+    return result;
+}
+
+// A stored drawing with or without the head of its file.
+std::optional<ImagePixels> decodeDrawing(std::span<const uint8_t> data) {
+    for (size_t head : {kPictureHead, size_t{0}}) {
+        if (data.size() < head + 14) continue;
+        const uint8_t* codes = &data[head + 10];
+        bool second = std::memcmp(codes, "\x00\x11\x02\xFF", 4) == 0, first = codes[0] == 0x11 && codes[1] == 0x01;
+        if (!first && !second) continue;
+        Handle handle = nullptr;
+        if (PtrToHand(&data[head], &handle, static_cast<int32_t>(data.size() - head)) != noErr) return std::nullopt;
+        auto picture = reinterpret_cast<PicHandle>(handle);
+        BigReader reader(&data[head], 10);
+        (*picture)->picSize = reader.Short();
+        (*picture)->picFrame = reader.GetRect();
+        std::optional<ImagePixels> pixels = PixelsFromPicture(picture);
+        KillPicture(picture);
+        return pixels;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::vector<uint8_t>> contentsOf(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return std::nullopt;
+    return std::vector<uint8_t>{std::istreambuf_iterator<char>(file), {}};
+}
+
+} // namespace
+
+std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data) {
+    QImageReader::setAllocationLimit(kMegabytesAllowed);
+    QByteArray bytes = bytesOf(data);
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer);
+    reader.setDecideFormatFromContent(true);
+    if (reader.canRead()) return pixelsOf(reader.read());
+    return decodeDrawing(data);
+}
+
+std::optional<ImagePixels> ReadImageFile(const std::string& path) {
+    std::optional<std::vector<uint8_t>> data = contentsOf(path);
+    return data ? DecodeImage(*data) : std::nullopt;
+}
+
+bool ReadImageSize(const std::string& path, int* width, int* height) {
+    QImageReader reader(QString::fromStdString(path));
+    reader.setDecideFormatFromContent(true);
+    QSize size = reader.size();
+    if (!size.isValid()) return false;
+    *width = size.width();
+    *height = size.height();
+    return true;
+}
+
+std::vector<uint8_t> EncodePNG(const ImagePixels& image) {
+    QImage picture(reinterpret_cast<const uchar*>(image.pixels.data()), image.width, image.height, image.width * 4,
+                   image.hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    picture.setDotsPerMeterX(static_cast<int>(std::lround(image.dotsPerInch * kInchesPerMetre)));
+    picture.setDotsPerMeterY(picture.dotsPerMeterX());
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    if (!picture.save(&buffer, "PNG")) return {};
+    return {bytes.begin(), bytes.end()};
+}
+
+bool WritePNG(const std::string& path, const ImagePixels& image) {
+    std::vector<uint8_t> bytes = EncodePNG(image);
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    file.close();
+    return !bytes.empty() && file.good();
+}
+
+bool WritePortPNG(const std::string& path, CGrafPtr port) {
+    const PixMap& map = MapOf(*port);
+    ImagePixels image;
+    image.width = RectWidthOf(map.bounds);
+    image.height = RectHeightOf(map.bounds);
+    for (int v = map.bounds.top; v < map.bounds.bottom; ++v)
+        for (int h = map.bounds.left; h < map.bounds.right; ++h)
+            image.pixels.push_back(InOrder(*PixelAt(map, h, v), map.order) | 0xFF000000);
+    return WritePNG(path, image);
+}
+
+// ---- Importer
+
+struct GraphicsImporter {
+    ImagePixels image;
+    CGrafPtr port = nullptr;
+};
+
+OSErr GetGraphicsImporterForFile(const FSSpec* file, GraphicsImportComponent* importer) {
+    *importer = nullptr;
+    std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(*file));
+    if (!image || image->width > 32767 || image->height > 32767) return paramErr;
+    *importer = new GraphicsImporter{std::move(*image), nullptr};
+    return noErr;
+}
+
+OSErr GraphicsImportGetNaturalBounds(GraphicsImportComponent importer, Rect* bounds) {
+    SetRect(bounds, 0, 0, importer->image.width, importer->image.height);
+    return noErr;
+}
+
+OSErr GraphicsImportGetImageDescription(GraphicsImportComponent importer, ImageDescriptionHandle* description) {
+    ImageDescription record;
+    record.width = static_cast<int16_t>(importer->image.width);
+    record.height = static_cast<int16_t>(importer->image.height);
+    record.hRes = record.vRes = static_cast<Fixed>(std::lround(importer->image.dotsPerInch * kFixedOne));
+    return PtrToHand(&record, reinterpret_cast<Handle*>(description), sizeof record);
+}
+
+OSErr GraphicsImportSetGWorld(GraphicsImportComponent importer, CGrafPtr port, GDHandle) {
+    importer->port = port;
+    return noErr;
+}
+
+OSErr GraphicsImportDraw(GraphicsImportComponent importer) {
+    PortGuard guard(importer->port ? importer->port : &CurrentPort());
+    ImagePixels& image = importer->image;
+    PixMap map;
+    GraphicsImportGetNaturalBounds(importer, &map.bounds);
+    map.rowBytes = image.width * 4;
+    map.baseAddr = reinterpret_cast<Ptr>(image.pixels.data());
+    PenGuard colors;
+    ForeColor(blackColor);
+    BackColor(whiteColor);
+    CopyBits(&map, GetPortBitMapForCopyBits(&CurrentPort()), &map.bounds, &map.bounds, srcCopy, nullptr);
+    return noErr;
+}
+
+OSErr CloseComponent(GraphicsImportComponent importer) {
+    delete importer;
+    return noErr;
+}
