@@ -2,6 +2,7 @@
 // pictures; a document is the background image, the root of its layers and the holder of everything kept for it.
 #pragma once
 
+#include "Platform/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Qz/ByteString.h"
