@@ -139,10 +139,15 @@ FaceList& list() {
     return made;
 }
 
-const FontFace* faceInFamily(std::string_view name) {
+const FontFace* faceInFamily(const std::string& name) {
+    auto lower = [](const std::string& text) {
+        std::u32string wide = UTF32FromUTF8(text);
+        std::transform(wide.begin(), wide.end(), wide.begin(), ToLower);
+        return wide;
+    };
+    std::u32string wanted = lower(name);
     for (const FontFace& f : InstalledFaces())
-        if (f.family.size() == name.size() && !NameSortsBefore(f.family, name) && !NameSortsBefore(name, f.family))
-            return &f;
+        if (f.family.size() == name.size() && lower(f.family) == wanted) return &f;
     return nullptr;
 }
 
