@@ -20,7 +20,8 @@ protected:
         cruiser_group* group = make_empty_cruiser_group();
         insqueue(&doc->children, group);
         for (int i = 0; i < 8; ++i) {
-            const auto top = static_cast<int16_t>(random() % 200 - 40), left = static_cast<int16_t>(random() % 200 - 40);
+            const auto top = static_cast<int16_t>(random() % 200 - 40),
+                       left = static_cast<int16_t>(random() % 200 - 40);
             const Rect r{top, left, static_cast<int16_t>(top + 1 + random() % 250),
                          static_cast<int16_t>(left + 1 + random() % 250)};
             layer* item = AddLayer(r, 0xFF000000, i % 3 ? doc : group);
@@ -48,10 +49,12 @@ TEST_F(CompositingTest, RowsColumnsAndBitmapsAgree) {
     for (int round = 0; round < 5; ++round) {
         canvas* doc = OpenRandom();
         std::vector<uint32_t> rows(kHeight * kWidth), columns(rows.size()), bitmap(rows.size()), column(kHeight);
-        for (int16_t y = 0; y < kHeight; ++y) pb_get_composited(doc, y, 0, kWidth, &rows[y * kWidth], false);
+        for (int16_t y = 0; y < kHeight; ++y)
+            pb_get_composited(doc, y, 0, kWidth, &rows[y * kWidth], false);
         for (int16_t x = 0; x < kWidth; ++x) {
             pb_get_column_composited(doc, 0, x, kHeight, column.data(), false);
-            for (int y = 0; y < kHeight; ++y) columns[y * kWidth + x] = column[y];
+            for (int y = 0; y < kHeight; ++y)
+                columns[y * kWidth + x] = column[y];
         }
         pb_get_composited_bitmap(doc, bitmap.data(), kHeight, kWidth, &doc->bounds);
         EXPECT_EQ(rows, columns);
@@ -107,8 +110,8 @@ TEST_F(CompositingTest, PreviewsStandInForTheirLayer) {
     const Rect area{-5, 20, 195, 330};
     const int height = RectHeightOf(area), width = RectWidthOf(area);
     std::vector<uint32_t> preview(height * width, 0x00406080), shown(preview.size()), after(preview.size());
-    pb_get_composited_bitmap_preview(doc, shown.data(), static_cast<int16_t>(height), static_cast<int16_t>(width), &area,
-                                     preview.data(), false, item);
+    pb_get_composited_bitmap_preview(doc, shown.data(), static_cast<int16_t>(height), static_cast<int16_t>(width),
+                                     &area, preview.data(), false, item);
 
     Rect all{0, 0, item->height, item->width};
     fill_picture_rect(item, &all, 0x00406080, false, false);
@@ -152,17 +155,20 @@ TEST_F(CompositingTest, ImpastoLightsSlopesInRowsAndColumns) {
     ASSERT_TRUE(doc->impasto->compute_map());
     doc->impasto_shown = true;
     std::vector<uint32_t> ridge(40, Renderer::kFlatDepth + 200);
-    for (int y = 15; y < 25; ++y) doc->depth_plane->pb_put(y, 15, 10, ridge.data());
+    for (int y = 15; y < 25; ++y)
+        doc->depth_plane->pb_put(y, 15, 10, ridge.data());
 
     std::vector<uint32_t> rows(1600), column(40);
     composite_start();
-    for (int16_t y = 0; y < 40; ++y) pb_get_composited(doc, y, 0, 40, &rows[y * 40], false);
+    for (int16_t y = 0; y < 40; ++y)
+        pb_get_composited(doc, y, 0, 40, &rows[y * 40], false);
     EXPECT_EQ(rows[5 * 40 + 5], rows[20 * 40 + 20]) << "flat paint, high or low";
     EXPECT_NE(rows[15 * 40 + 20], rows[25 * 40 + 20]) << "one edge faces the light";
     composite_start();
     for (int16_t x = 0; x < 40; ++x) {
         pb_get_column_composited(doc, 0, x, 40, column.data(), false);
-        for (int y = 0; y < 40; ++y) EXPECT_EQ(column[y], rows[y * 40 + x]) << x << " " << y;
+        for (int y = 0; y < 40; ++y)
+            EXPECT_EQ(column[y], rows[y * 40 + x]) << x << " " << y;
     }
     // A single row needs the one above it, whatever was composited before.
     std::vector<uint32_t> alone(30);

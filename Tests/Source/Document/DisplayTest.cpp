@@ -31,7 +31,8 @@ protected:
     std::vector<uint32_t> AllShown() const {
         std::vector<uint32_t> pixels;
         for (int y = 0; y < target.image_area.bottom; ++y)
-            for (int x = 0; x < target.image_area.right; ++x) pixels.push_back(Shown(y, x));
+            for (int x = 0; x < target.image_area.right; ++x)
+                pixels.push_back(Shown(y, x));
         return pixels;
     }
 
@@ -57,7 +58,8 @@ TEST_F(DisplayTest, ShowsEveryPixelAt100Percent) {
     std::vector<uint32_t> row(480);
     for (int y = 0; y < 550; ++y) {
         pb_get_composited_extended(doc, static_cast<int16_t>(y + 20), 37, 480, row.data());
-        for (int x = 0; x < 480; ++x) ASSERT_EQ(Shown(y, x), row[x] & 0xFFFFFF) << x << " " << y;
+        for (int x = 0; x < 480; ++x)
+            ASSERT_EQ(Shown(y, x), row[x] & 0xFFFFFF) << x << " " << y;
     }
 }
 
@@ -87,7 +89,8 @@ TEST_F(DisplayTest, ClearPixelsDoNotTintAverages) {
     struct {
         uint32_t pixels[4], mean;
     } cases[] = {{{kRed, kClear, kClearGreen, kRed}, 0x7FFF0000}, {{kClear, kClear, kClear, kClear}, 0xFFFFFFFF}};
-    for (const auto& c : cases) EXPECT_EQ(a2x2(c.pixels, 2, false), c.mean);
+    for (const auto& c : cases)
+        EXPECT_EQ(a2x2(c.pixels, 2, false), c.mean);
 }
 
 TEST_F(DisplayTest, TurnsThePage) {
@@ -175,7 +178,8 @@ TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
         EXPECT_EQ(pending.bounds().bottom, 900);
         EXPECT_EQ(pending.bounds().top > 0, stop > 0);
         EventRecord event;
-        while (GetNextEvent(keyDownMask, &event)) {}
+        while (GetNextEvent(keyDownMask, &event)) {
+        }
         for (const Rect& left : std::vector<Rect>(pending.rects().begin(), pending.rects().end())) {
             Region rest;
             EXPECT_FALSE(Draw(&rest, &left));
@@ -189,7 +193,8 @@ TEST_F(DisplayTest, LightingHasNoSeams) {
     picture_database::new_database(doc->depth_plane, doc, 300, 200, 0x8000, kLongData, false, 0, 0);
     std::vector<uint32_t> row(300);
     for (int y = 0; y < 200; ++y) {
-        for (uint32_t& depth : row) depth = 0x8000 + random() % 100;
+        for (uint32_t& depth : row)
+            depth = 0x8000 + random() % 100;
         doc->depth_plane->pb_put(y, 0, 300, row.data());
     }
     doc->impasto = new emap_impasto;

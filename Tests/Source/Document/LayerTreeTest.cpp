@@ -52,7 +52,8 @@ TEST_F(LayerTreeTest, WalksMeetEveryItemInStackingOrder) {
                 while (cruiser* item = forward ? walk.next_item() : walk.prev_item()) {
                     met.push_back(item);
                     cruiser* outermost = real_find_enclosing_group(doc, item);
-                    if (!forward) EXPECT_EQ(walk.find_enclosing_group(nullptr), outermost == item ? nullptr : outermost);
+                    if (forward) continue;
+                    EXPECT_EQ(walk.find_enclosing_group(nullptr), outermost == item ? nullptr : outermost);
                 }
                 EXPECT_EQ(met, expected);
             }
@@ -63,7 +64,8 @@ TEST_F(LayerTreeTest, WalksMeetEveryItemInStackingOrder) {
 TEST_F(LayerTreeTest, TreesDeeperThan15GroupsAreNotMade) {
     canvas* doc = Open(10, 10);
     cruiser_group* inner = doc;
-    for (int i = 0; i < kDeepestGroup; ++i) inner = AddGroup(inner, true);
+    for (int i = 0; i < kDeepestGroup; ++i)
+        inner = AddGroup(inner, true);
     layer* item = AddLayer({0, 0, 5, 5}, 0, inner);
     item->selected = true;
     EXPECT_FALSE(group_items(true));
@@ -75,7 +77,8 @@ TEST_F(LayerTreeTest, TreesDeeperThan15GroupsAreNotMade) {
 TEST_F(LayerTreeTest, GroupingKeepsOrderAndPlace) {
     canvas* doc = Open(10, 10);
     layer* items[5];
-    for (int i = 0; i < 5; ++i) items[i] = AddLayer({0, static_cast<int16_t>(i), 5, 6}, 0);
+    for (int i = 0; i < 5; ++i)
+        items[i] = AddLayer({0, static_cast<int16_t>(i), 5, 6}, 0);
     items[1]->selected = items[3]->selected = true;
     ASSERT_TRUE(group_items(true));
     std::vector<cruiser*> met;
@@ -110,7 +113,8 @@ TEST_F(LayerTreeTest, DefaultNamesTakeTheNextNumber) {
 
 TEST_F(LayerTreeTest, ItemsMayGoWhileTheyAreVisited) {
     canvas* doc = Open(10, 10);
-    for (int i = 0; i < 6; ++i) AddLayer({0, 0, 1, 1}, 0)->selected = i % 3 != 1;
+    for (int i = 0; i < 6; ++i)
+        AddLayer({0, 0, 1, 1}, 0)->selected = i % 3 != 1;
     for_all_selected_floaters([](cruiser* item) {
         remqueue(item);
         dispose_cruiser(item);

@@ -1,6 +1,7 @@
 #include "Support.h"
 
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 
 class PictureTest : public DocumentTest {};
 
@@ -9,7 +10,8 @@ TEST_F(PictureTest, DocumentsHave1To16382PixelsOnASide) {
         int height, width;
         bool accepted;
     } cases[] = {{1, 1, true}, {16382, 16382, true}, {0, 5, false}, {5, 16383, false}, {5, -1, false}};
-    for (const auto& c : cases) EXPECT_EQ(Open(c.height, c.width) != nullptr, c.accepted) << c.height << " " << c.width;
+    for (const auto& c : cases)
+        EXPECT_EQ(Open(c.height, c.width) != nullptr, c.accepted) << c.height << " " << c.width;
 }
 
 TEST_F(PictureTest, LargeDocumentsKeepWithinTheTileBudget) {
@@ -17,7 +19,8 @@ TEST_F(PictureTest, LargeDocumentsKeepWithinTheTileBudget) {
     tiles->SetPhysicalMemoryUsage(0);
     canvas* doc = Open(16382, 16382);
     std::vector<uint32_t> column(16382), read(16382);
-    for (uint32_t& pixel : column) pixel = random() & 0xFFFFFF;
+    for (uint32_t& pixel : column)
+        pixel = random() & 0xFFFFFF;
     doc->color_plane->pb_put_column(0, 16000, 16382, column.data());
     doc->color_plane->pb_get_column(0, 16000, 16382, read.data());
     EXPECT_EQ(column, read);
@@ -72,14 +75,16 @@ TEST_F(PictureTest, LayersKeepAMarginAroundTheDocument) {
         normalize_layer_border(item);
         const int margins[] = {-item->offset_v, -item->offset_h, item->offset_v + item->height - 300,
                                item->offset_h + item->width - 500};
-        for (const int margin : margins) EXPECT_GE(margin, 50);
+        for (const int margin : margins)
+            EXPECT_GE(margin, 50);
         EXPECT_EQ(item->color_plane->GetPixel(item->bounds.top - item->offset_v, item->bounds.left - item->offset_h),
                   0x00123456u);
         EXPECT_EQ(item->width, item->color_plane->GetXTiles() * kTileSide);
     }
     const int margins[] = {-item->offset_v, -item->offset_h, item->offset_v + item->height - 300,
                            item->offset_h + item->width - 500};
-    for (const int margin : margins) EXPECT_LE(margin, 289);
+    for (const int margin : margins)
+        EXPECT_LE(margin, 289);
 }
 
 TEST_F(PictureTest, BoundsFollowThePixels) {

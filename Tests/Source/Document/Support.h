@@ -20,7 +20,8 @@ protected:
 
     canvas* Open(int height, int width, uint32_t color = 0xFFFFFF) {
         Close();
-        canvas::main_buffer = make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), nullptr, color, false);
+        canvas::main_buffer =
+            make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), nullptr, color, false);
         return canvas::main_buffer;
     }
     void Close() { dispose_cruiser(canvas::main_buffer); }
@@ -44,10 +45,12 @@ protected:
         OffsetRect(&r, -p->offset_h, -p->offset_v);
         fill_picture_rect(p, &r, color, true, false);
     }
-    template <typename Color> static void Paint(picture* p, Rect r, Color color) {
+    template <typename Color>
+    static void Paint(picture* p, Rect r, Color color) {
         std::vector<uint32_t> row(RectWidthOf(r));
         for (int y = r.top; y < r.bottom; ++y) {
-            for (int x = r.left; x < r.right; ++x) row[x - r.left] = color(x, y);
+            for (int x = r.left; x < r.right; ++x)
+                row[x - r.left] = color(x, y);
             p->color_plane->pb_put(y - p->offset_v, r.left - p->offset_h, RectWidthOf(r), row.data());
         }
     }
