@@ -4,9 +4,6 @@
 
 #include "Platform/Basics/Types.h"
 
-class TQzString;
-class TQzStringUTF8;
-
 // Once at start-up, before any alert.
 void init_utility();
 void term_utility();
@@ -35,6 +32,3 @@ void error_scripting(int16_t number);
 int16_t note_alert_plugin(int16_t message, OSType code, const char* detail);
 // Says that a plug-in asked for something that is not there; always returns '!IMP'.
 OSType unimplemented_msg(int16_t message, OSType code, const char* name);
-
-// The path of a name beside the application.
-void LocalNameToPathName(const TQzString& name, TQzStringUTF8& path);

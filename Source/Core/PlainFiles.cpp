@@ -20,7 +20,7 @@ TextFile text;
 
 } // namespace
 
-TextFileResult text_file_open(const unsigned char* name, int16_t vRefNum, int32_t dirID) {
+TextFileResult text_file_start(const unsigned char* name, int16_t vRefNum, int32_t dirID) {
     text_file_end();
     switch (ReadFile(PathFromParts(vRefNum, dirID, name), &text.body)) {
     case noErr:

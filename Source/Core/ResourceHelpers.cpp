@@ -233,6 +233,22 @@ bool GetPathAndFileNameFromParams(TQzStringUTF8& folder, TQzStringUTF8& name, in
     return true;
 }
 
+bool GetInstallFolderFSRef(FSRef* folder, bool ofProgram) {
+    CFBundleRef bundle = CFBundleGetMainBundle();
+    if (!bundle || !folder) return false;
+    CFURLRef url = ofProgram ? CFBundleCopyExecutableURL(bundle) : CFBundleCopyBundleURL(bundle);
+    std::string path = PathFromURL(url);
+    CFRelease(url);
+    if (ofProgram) path.resize(path.rfind(TQzFile::GetSeparator()));
+    return RefFromPath(path, folder) == noErr;
+}
+
+void LocalNameToPathName(const TQzString& name, TQzStringUTF8& path) {
+    path.Empty();
+    if (FSRef folder; GetInstallFolderFSRef(&folder, false)) GetPathFromFSRef(path, &folder);
+    path += TQzStringUTF8(name);
+}
+
 bool get_subdir_info(const unsigned char* name, int16_t* outVolume, int32_t* outFolder, int16_t vRefNum,
                      int32_t dirID) {
     constexpr int16_t kNoVolume = 16000;

@@ -72,8 +72,10 @@ bool GetPathFromParams(TQzStringUTF8& path, int16_t vRefNum, int32_t dirID, cons
 bool GetPathAndFileNameFromParams(TQzStringUTF8& folder, TQzStringUTF8& name, int16_t vRefNum, int32_t dirID,
                                   const unsigned char* file);
 
-// The folder that holds the application bundle, or the one that holds the program inside it.
-bool GetInstallFolderFSRef(FSRef* folder, bool inBundle);
+// The folder of the application with all that ships with it, or the one that holds the running program.
+bool GetInstallFolderFSRef(FSRef* folder, bool ofProgram);
+// The path of a name in the application's folder.
+void LocalNameToPathName(const TQzString& name, TQzStringUTF8& path);
 // False, with volume 16000, unless the named item is a folder.
 bool get_subdir_info(const unsigned char* name, int16_t* outVolume, int32_t* outFolder, int16_t vRefNum, int32_t dirID);
 void filename2mac(const unsigned char* source, unsigned char* destination);
@@ -111,11 +113,10 @@ enum TextFileResult : int16_t {
     kTextFileNoMemory = 2,
     kTextFileNotOpened = 3
 };
-// With a prompt, the user chooses a file of the type, or also of type 'TEXT', and the first three tell which.
+TextFileResult text_file_start(const unsigned char* name, int16_t vRefNum, int32_t dirID);
+// The user chooses a file of the type, or also of type 'TEXT'; the first three tell which.
 TextFileResult text_file_start(unsigned char* name, int16_t& vRefNum, int32_t& dirID, const unsigned char* prompt,
                                OSType type, SFDirectory* saved, bool onlyThisType);
-TextFileResult text_file_start(unsigned char* name, int16_t& vRefNum, int32_t& dirID,
-                               const unsigned char* prompt = nullptr, SFDirectory* saved = nullptr);
 // Zero-terminated; a longer line is cut to the size. Empty lines are skipped. True at the end of the text.
 bool get_next_line(char* destination, uint32_t size);
 // Where the next line begins, up to the end of the text.

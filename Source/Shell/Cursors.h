@@ -1,5 +1,16 @@
 #pragma once
 
+#include <cstdint>
+
+namespace Tessary::Umbrane {
+
+struct CCursor {
+    // Shows a cursor resource, or the arrow for -1. A colour cursor may be tinted.
+    static void set_cursor(int id, bool colour, const uint32_t* tint);
+};
+
+} // namespace Tessary::Umbrane
+
 void set_arrow_cursor();
 void set_wait_cursor();
 

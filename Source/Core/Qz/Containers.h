@@ -64,7 +64,6 @@ protected:
             moved = static_cast<T*>(Qzmalloc(size_t{n} * sizeof(T)));
             if (!moved) return false;
             if constexpr (std::is_trivially_copyable_v<T>) {
-                std::memset(static_cast<void*>(moved), 0, size_t{n} * sizeof(T));
                 if (count > 0) std::memcpy(static_cast<void*>(moved), data, size_t{count} * sizeof(T));
             } else {
                 std::uninitialized_move_n(data, count, moved);
@@ -98,7 +97,7 @@ protected:
     bool smartGrow = true;
 };
 
-// Plain records, copied as bytes; new and vacated ones are zero.
+// Plain records, copied as bytes; new ones are zero.
 template <class T>
 class TQzArray : public TQzArrayBase<T> {
     static_assert(std::is_trivially_copyable_v<T>);
@@ -157,10 +156,9 @@ public:
         return true;
     }
     void RemoveElem(uint32_t i, uint32_t k = 1) {
-        if (i >= count) return;
+        if (i >= count || k == 0) return;
         k = std::min(k, count - i);
         std::memmove(static_cast<void*>(data + i), data + i + k, size_t{count - i - k} * sizeof(T));
-        std::memset(static_cast<void*>(data + count - k), 0, size_t{k} * sizeof(T));
         count -= k;
     }
 };
@@ -209,7 +207,7 @@ public:
     }
     bool AddElemCount(uint32_t k) { return this->GrowFor(k) && SetElemCount(count + k); }
     void RemoveElem(uint32_t i, uint32_t k = 1) {
-        if (i >= count) return;
+        if (i >= count || k == 0) return;
         k = std::min(k, count - i);
         std::move(data + i + k, data + count, data + i);
         Truncate(count - k);

@@ -85,8 +85,6 @@ public:
     QzErr CopyRecursive(TQzFile& destination); // kQzBadCopy unless both are files or both folders
     QzErr MoveTo(TQzFile& destination);
 
-    // The application bundle's path without a separator at its end, or that of the program inside it.
-    static QzErr GetAppPath(TQzStringUTF8& out, bool inBundle);
     static void ConvertPOSIXtoHFS(const TQzStringUTF8& posix, TQzString& hfs);
     static void ConvertHFStoPOSIX(const TQzString& hfs, TQzStringUTF8& posix);
 

@@ -12,7 +12,6 @@ public:
     struct Resource {
         OSType type = 0;
         int16_t id = 0;
-        uint8_t attributes = 0;
         TQzString255 name;
         uint32_t offset = 0; // of its length and data in the file
     };
@@ -33,7 +32,7 @@ public:
 
     // The file that QzGetIndString searches first; none at start and after ShutDown.
     static void InitCurrentRessourceFile();
-    static void SetCurrent(TQzResourceFile* file);
+    static void SetCurrent(const TQzResourceFile* file);
     static void ShutDown();
 
 private:

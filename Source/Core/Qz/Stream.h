@@ -1,10 +1,12 @@
 // Streams over bytes in memory: numbers and strings as text, or in big-endian order.
 #pragma once
 
+#include "Platform/Basics/Endian.h"
 #include "Source/Core/Qz/ByteString.h"
 
 #include <cstddef>
 #include <span>
+#include <type_traits>
 
 enum TQzStreamState : uint32_t { kStreamGood = 0, kStreamEnd = 1, kStreamFailed = 2 };
 
@@ -73,9 +75,20 @@ public:
 
     // A value that is cut off is 0 and fails the stream.
     template <class T>
-    TQzByteSwapStream& operator>>(T& value);
+    requires std::is_arithmetic_v<T> TQzByteSwapStream& operator>>(T& value) {
+        char bytes[sizeof(T)];
+        const bool whole = read(bytes, sizeof(T)) == sizeof(T);
+        if (!whole) changestate(kStreamFailed);
+        value = whole ? GetBig<T>(bytes) : T{};
+        return *this;
+    }
     template <class T>
-    TQzByteSwapStream& operator<<(T value);
+    requires std::is_arithmetic_v<T> TQzByteSwapStream& operator<<(T value) {
+        char bytes[sizeof(T)];
+        PutBig<T>(bytes, value);
+        write(bytes, sizeof(T));
+        return *this;
+    }
     TQzByteSwapStream& operator>>(TQzString& value);
     TQzByteSwapStream& operator<<(const TQzString& value);
 };

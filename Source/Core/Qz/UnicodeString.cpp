@@ -61,6 +61,19 @@ void TQzStringUTF8::FromCFStringRef(CFStringRef text) {
     units = std::move(copy);
 }
 
+CFStringRef TQzStringUTF8::GetCFStringRef() const {
+    const auto length = static_cast<CFIndex>(units.size());
+    const auto isCurrent = [&] {
+        std::u16string held(units.size(), 0);
+        CFStringGetCharacters(reference.get(), CFRangeMake(0, length), held.data());
+        return held == units;
+    };
+    if (!reference || CFStringGetLength(reference.get()) != length || !isCurrent())
+        reference.reset(CFStringCreateWithCharacters(kCFAllocatorDefault, units.data(), length),
+                        [](CFStringRef string) { CFRelease(string); });
+    return reference.get();
+}
+
 std::string TQzStringUTF8::UTF8() const { return UTF8FromUTF16(units); }
 
 const char* TQzStringUTF8::StrGet() const {

@@ -1,0 +1,4 @@
+#pragma once
+
+// Closes the splash screen when it is open.
+void DisposeSplash();
