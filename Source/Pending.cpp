@@ -160,8 +160,6 @@ const Rect& Monitors::getActive() const {
 
 // Shell/Cursors
 void Tessary::Umbrane::CCursor::set_cursor(int, bool, const uint32_t*) {}
-void set_arrow_cursor() {}
-void set_wait_cursor() {}
 
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}

@@ -164,7 +164,7 @@ void canvas::setPathHFS(const TQzString& folder) {
 
 TQzDynamicString canvas::getPathHFS() const {
     TQzDynamicString hfs;
-    TQzFile::ConvertPOSIXtoHFS(path, hfs);
+    if (path.Length()) TQzFile::ConvertPOSIXtoHFS(path, hfs);
     if (hfs.Length() < 2) return {};
     if (hfs[hfs.Length() - 1] != TQzFile::GetHFSSeparator()) hfs += TQzFile::GetHFSSeparator();
     return hfs;

@@ -101,7 +101,7 @@ TEST_F(LayerTreeTest, DefaultNamesTakeTheNextNumber) {
         const char *format, *given, *expected;
     } cases[] = {{"\10Layer %d", "Layer 2", "Layer 3"},
                  {"\10Layer %d", "Layer 10", "Layer 11"},
-                 {"\12Mask %d (c)", "Layer 4", "Mask 1 (c)"},
+                 {"\13Mask %d (c)", "Layer 4", "Mask 1 (c)"},
                  {"\4none", "", "as before"}};
     for (const auto& c : cases) {
         Name(AddLayer({0, 0, 1, 1}, 0), c.given);

@@ -3,6 +3,8 @@
 
 #include <random>
 
+#include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -13,6 +15,7 @@ protected:
     DocumentTest() {
         static const bool ready = composite_init() && picture_init();
         EXPECT_TRUE(ready);
+        RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
         prefs.flags |= prefs_record::kAreaAveraging;
         composite_start();
     }
