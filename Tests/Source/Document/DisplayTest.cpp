@@ -122,14 +122,14 @@ TEST_F(DisplayTest, ZoomedInWindowsAreWideAndFarAway) {
     Paint(doc, doc->bounds, Color);
     AddLayer({0, 0, 100, 4000}, 0xFF000000);
     Show(60, 3840, 12, 3690, 2);
-    const Rect everything = doc->bounds;
-    Draw(nullptr, &everything);
+    Draw();
     EXPECT_EQ(Shown(0, 0), Color(3690, 2));
-    EXPECT_EQ(Shown(12, 309 * 12), Color(3999, 3));
-    EXPECT_EQ(Shown(12, 310 * 12), window_background_color);
+    EXPECT_EQ(Shown(18, 309 * 12 + 6), Color(3999, 3));
+    EXPECT_EQ(Shown(18, 310 * 12 + 6), window_background_color);
 
     // The whole picture reaches from far left of the window to far right.
     Show(60, 100, 12, 2000, 2);
+    const Rect everything = doc->bounds;
     Draw(nullptr, &everything);
     EXPECT_EQ(Shown(30, 99), Color(2008, 4));
 }
