@@ -7,8 +7,8 @@ namespace {
 
 // Each channel of `color` times `share` of 256.
 uint32_t part(uint32_t color, uint32_t share) {
-    uint32_t rb = (color & 0xFF00FF) * share >> 8 & 0xFF00FF;
-    uint32_t ag = (color >> 8 & 0xFF00FF) * share & 0xFF00FF00;
+    uint32_t rb = ((color & 0xFF00FF) * share + 0x800080) >> 8 & 0xFF00FF;
+    uint32_t ag = ((color >> 8 & 0xFF00FF) * share + 0x800080) & 0xFF00FF00;
     return rb | ag;
 }
 

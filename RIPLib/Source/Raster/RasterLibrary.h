@@ -22,6 +22,13 @@ public:
     static RRandomData* instance();
 
     uint32_t get_airrand_token() override;
+    // The next count values at once, up to kLongestRun. As many lie readable on both sides of them.
+    const uint32_t* get_airrand_run(size_t count) {
+        const uint32_t* run = table_.data() + kLongestRun + current_;
+        current_ = (current_ + count) % kRing;
+        return run;
+    }
+    static constexpr size_t kLongestRun = 256;
     // Seeds the brush engine's generator and draws the ring anew.
     void Reset(int seed) override;
 
@@ -29,7 +36,8 @@ private:
     RRandomData() { buildAirrand(); }
     void buildAirrand();
 
-    std::array<uint32_t, 191> table_;
+    static constexpr size_t kRing = 191;
+    std::array<uint32_t, 3 * kLongestRun + kRing> table_; // the ring between repetitions of itself
     size_t current_ = 0;
 };
 } // namespace RIP

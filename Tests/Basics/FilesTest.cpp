@@ -1,0 +1,177 @@
+#include "Platform/Basics/Files.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Process.h"
+#include "Platform/Basics/Text.h"
+#include "Tests/Basics/TestFolder.h"
+
+#include <unistd.h>
+
+using FilesTest = FolderTest;
+
+TEST_F(FilesTest, ShortNamesFindTheirFiles) {
+    std::string veryLong(80, 'n'), itsTwin = veryLong;
+    veryLong += " one.tiff";
+    itsTwin += " two.tiff";
+    const std::string names[] = {"plain.tif", "Ärger.tif", "A\xCC\x88rger.tif", "絵.tif", "b:c", "x#12345678.tif",
+                                 veryLong,    itsTwin};
+    std::vector<std::string> shortNames;
+    int16_t volume;
+    int32_t number;
+    ASSERT_EQ(FolderFromPath(folder, &volume, &number), noErr);
+    for (const std::string& name : names) {
+        Put(name, name);
+        shortNames.push_back(ShortFileName(name));
+        EXPECT_LE(shortNames.back().size(), 63u);
+        FSSpec spec;
+        EXPECT_EQ(FSMakeFSSpec(volume, number, PStr(shortNames.back()), &spec), noErr) << name;
+        EXPECT_EQ(TextIn(PathFromSpec(spec)), name);
+    }
+    std::ranges::sort(shortNames);
+    EXPECT_EQ(std::ranges::adjacent_find(shortNames), shortNames.end());
+}
+
+TEST_F(FilesTest, RefusesNamesThatLeadElsewhere) {
+    int16_t volume;
+    int32_t number;
+    FolderFromPath(folder, &volume, &number);
+    FSSpec spec;
+    for (const std::string_view name : {std::string_view(".."), std::string_view("."), std::string_view("a/b"),
+                                        std::string_view("a\0b", 3), std::string_view("Computer:..:etc")})
+        EXPECT_EQ(FSMakeFSSpec(volume, number, PStr(name), &spec), bdNamErr) << name;
+    EXPECT_EQ(FSMakeFSSpec(volume, 999999, PStr("new"), &spec), dirNFErr);
+    EXPECT_EQ(FSMakeFSSpec(volume, number, PStr("new"), &spec), fnfErr);
+    EXPECT_EQ(PathFromSpec(spec), At("new"));
+    SetPascal(spec.name, "other"); // as old code names a neighbour
+    EXPECT_EQ(PathFromSpec(spec), At("other"));
+}
+
+TEST_F(FilesTest, ReferencesFollowRenames) {
+    std::filesystem::create_directory(At("old"));
+    Put("old/picture", "pixels");
+    FSRef file, parent;
+    RefFromPath(At("old/picture"), &file);
+    RefFromPath(At("old"), &parent);
+    const std::u16string name = u"new";
+    EXPECT_EQ(FSRenameUnicode(&parent, 3, name.data(), 0, nullptr), noErr);
+    EXPECT_EQ(PathFromRef(file), At("new/picture"));
+    EXPECT_EQ(FSDeleteObject(&parent), fBsyErr);
+    uint8_t path[8];
+    EXPECT_EQ(FSRefMakePath(&file, path, sizeof path), bdNamErr);
+}
+
+// The part of the next test that another run of the program does.
+TEST(DISABLED_AnotherRun, KnowsTheNumber) {
+    EXPECT_EQ(PathFromParts(0, std::atoi(std::getenv("FOLDER_NUMBER")), nullptr), "/usr/share");
+}
+
+TEST_F(FilesTest, FolderNumbersLast) {
+    int16_t volume;
+    int32_t number;
+    ASSERT_EQ(FolderFromPath("/", &volume, &number), noErr);
+    EXPECT_EQ(number, fsRtDirID);
+    ASSERT_EQ(FolderFromPath("/usr/share", &volume, &number), noErr);
+    setenv("FOLDER_NUMBER", std::to_string(number).c_str(), 1);
+    EXPECT_EQ(RunProgram({"/proc/" + std::to_string(getpid()) + "/exe", "--gtest_also_run_disabled_tests",
+                          "--gtest_filter=DISABLED_AnotherRun.*", "--gtest_brief=1"}),
+              0);
+}
+
+TEST_F(FilesTest, CompanionsFollowTheirDocuments) {
+    const auto type = [&](const std::string& name) {
+        FInfo info;
+        return GetFileInfo(At(name), &info) == noErr ? info.fdType : OSType{1};
+    };
+    EXPECT_EQ(CreateFile(At("a"), 'KVPC', 'PICD'), noErr);
+    EXPECT_EQ(CreateFile(At("a"), 'KVPC', 'PICD'), dupFNErr);
+    EXPECT_EQ(CreateFile(At("b"), 'KVPC', 'NOZL'), noErr);
+    EXPECT_EQ(ExchangeFiles(At("a"), At("b")), noErr);
+    EXPECT_EQ(type("a"), OSType{'NOZL'});
+    EXPECT_EQ(type("b"), OSType{'PICD'});
+    Put("plain", "x");
+    EXPECT_EQ(ExchangeFiles(At("a"), At("plain")), noErr);
+    EXPECT_EQ(type("a"), 0u);
+    EXPECT_EQ(type("plain"), OSType{'NOZL'});
+    EXPECT_EQ(MoveFile(At("a"), At("b")), noErr); // nothing is left of the file that was replaced
+    EXPECT_EQ(type("b"), 0u);
+    std::filesystem::remove(At("plain")); // by somebody who knows no companions
+    EXPECT_EQ(CreateFile(At("plain"), 0, 0), noErr);
+    EXPECT_EQ(type("plain"), 0u);
+}
+
+TEST_F(FilesTest, TypesComeFromTheFileUnlessSaidOtherwise) {
+    const struct {
+        std::string name, contents;
+        OSType type;
+    } cases[] = {{"a.JPG", "", 'JPEG'},
+                 {"b", "\x89PNG\r\n\x1A\n", 'PNGf'},
+                 {"c.txt", "GIF89a", 'GIFf'},
+                 {"d.rif", "x", 'RIFF'},
+                 {"e", "x", 0}};
+    FInfo info;
+    for (const auto& [name, contents, type] : cases) {
+        Put(name, contents);
+        EXPECT_EQ(GetFileInfo(At(name), &info), noErr);
+        EXPECT_EQ(info.fdType, type) << name;
+        EXPECT_EQ(SetFileInfo(At(name), info), noErr);
+        EXPECT_FALSE(std::filesystem::exists(CompanionPath(At(name)))) << "nothing to remember";
+    }
+    info = {.fdType = 'TIFF', .fdCreator = 'KVPC'};
+    SetFileInfo(At("e"), info);
+    Put("e", "\xFF\xD8\xFF then a photograph"); // saved over by another program
+    GetFileInfo(At("e"), &info);
+    EXPECT_EQ(info.fdType, OSType{'JPEG'});
+}
+
+TEST_F(FilesTest, ReadsAndWritesForks) {
+    Put("file", "0123456789");
+    int16_t file, second;
+    char bytes[20];
+    uint32_t actual;
+    ASSERT_EQ(OpenFile(At("file"), fsRdWrPerm, &file), noErr);
+    EXPECT_EQ(OpenFile(At("file"), fsRdWrPerm, &second), opWrErr);
+    EXPECT_EQ(FSReadFork(file, fsFromStart, 4, 20, bytes, &actual), eofErr);
+    EXPECT_EQ(std::string(bytes, actual), "456789");
+    EXPECT_EQ(FSWriteFork(file, fsFromStart, int64_t{5} << 30, 1, "x", nullptr), noErr); // beyond 32 bits
+    int64_t size;
+    FSGetForkSize(file, &size);
+    EXPECT_EQ(size, (int64_t{5} << 30) + 1);
+    EXPECT_EQ(SetEOF(file, 3), noErr);
+    EXPECT_EQ(FSSetForkPosition(file, fsFromStart, 4), eofErr);
+    EXPECT_EQ(FSSetForkPosition(file, fsFromMark, -100), posErr);
+    EXPECT_EQ(FSClose(file), noErr);
+    EXPECT_EQ(FSClose(file), rfNumErr);
+    ASSERT_EQ(OpenFile(At("file"), fsRdPerm, &file), noErr);
+    EXPECT_EQ(FSWriteFork(file, fsAtMark, 0, 1, "x", nullptr), wrPermErr);
+    FSClose(file);
+    EXPECT_EQ(TextIn(At("file")), "012");
+}
+
+TEST_F(FilesTest, ListsFoldersInOneOrder) {
+    for (const char* name : {"b", "C", "a", "B", "Ähre", ".hidden"})
+        Put(name, "");
+    SetFileInfo(At("a"), {.fdType = 'PICD'});
+    std::filesystem::create_directory(At("D"));
+    std::vector<FolderEntry> entries;
+    ListFolder(folder, &entries);
+    std::string order;
+    for (const FolderEntry& entry : entries)
+        order += entry.name + (entry.isFolder ? "/ " : " ");
+    EXPECT_EQ(order, ".hidden a B b C D/ Ähre ");
+
+    ParamBlockRec block;
+    Str255 name;
+    block.ioNamePtr = name;
+    int32_t number;
+    FolderFromPath(folder, &block.ioVRefNum, &number);
+    for (block.ioFDirIndex = 1; block.ioDirID = number, PBGetCatInfoSync(&block) == noErr; ++block.ioFDirIndex)
+        EXPECT_EQ((block.ioFlAttrib & 0x10) != 0, TextOf(name) == "D");
+    EXPECT_EQ(block.ioFDirIndex, 8);
+}
+
+TEST_F(FilesTest, HFSPathsLeadBack) {
+    Put("a:b", "");
+    for (const std::string& path : {At("a:b"), folder, std::string("/")})
+        EXPECT_EQ(POSIXPathFromHFS(HFSPathFromPOSIX(path)), path);
+    EXPECT_EQ(POSIXPathFromHFS("No such disk:file"), "");
+}

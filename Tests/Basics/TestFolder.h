@@ -1,0 +1,42 @@
+// A folder of its own for each test, gone afterwards. Numbers of folders are kept there too, not in the user's state.
+#pragma once
+
+#include "Platform/Basics/Files.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <string>
+
+class FolderTest : public testing::Test {
+protected:
+    FolderTest() {
+        std::string name = (std::filesystem::temp_directory_path() / "basics-XXXXXX").string();
+        folder = mkdtemp(name.data());
+        static const std::string state = [] {
+            std::string kept = (std::filesystem::temp_directory_path() / "basics-state-XXXXXX").string();
+            kept = mkdtemp(kept.data());
+            setenv("XDG_STATE_HOME", kept.c_str(), 1);
+            std::atexit([] { std::filesystem::remove_all(std::getenv("XDG_STATE_HOME")); });
+            return kept;
+        }();
+    }
+    ~FolderTest() override { std::filesystem::remove_all(folder); }
+
+    std::string At(const std::string& name) const { return folder + '/' + name; }
+    std::string Put(const std::string& name, std::string_view text) const {
+        EXPECT_EQ(ReplaceFileContents(At(name), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}), noErr);
+        return At(name);
+    }
+    static std::string TextIn(const std::string& path) {
+        std::vector<uint8_t> bytes;
+        return ReadFile(path, &bytes) == noErr ? std::string(bytes.begin(), bytes.end()) : "(missing)";
+    }
+    static FSSpec SpecOf(const std::string& path) {
+        FSSpec spec;
+        SpecFromPath(path, &spec);
+        return spec;
+    }
+
+    std::string folder;
+};
