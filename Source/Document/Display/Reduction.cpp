@@ -17,76 +17,95 @@ constexpr uint32_t kClear = 0xFFFFFFFF;
 // By the whole part of the inverse zoom; all of them divide a tile's side.
 constexpr std::array<uint8_t, 17> zoomVals = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
 
-constexpr int kLongestRow = 240;
+// The loops over all pixels of a tile.
+#define HOT [[gnu::optimize("O3"), gnu::target_clones("avx2", "default")]]
 
-// Sums of a block's columns, channel by channel from the lowest byte. 16 by 16 bytes fit 16 bits.
-struct PlainSums {
-    alignas(64) std::array<uint16_t, 4 * kLongestRow> sums;
+// Sums over the rows of a line of blocks, column by column, and then over the columns of each block.
+struct Sums {
+    static constexpr int kLongestRow = 240;
+    using Row = std::array<uint32_t, kLongestRow>;
 
-    void add(const uint32_t* row, int count, bool first) {
-        const auto* bytes = reinterpret_cast<const uint8_t*>(row);
-        if (first)
-            for (int i = 0; i < 4 * count; ++i)
-                sums[i] = bytes[i];
-        else
-            for (int i = 0; i < 4 * count; ++i)
-                sums[i] = static_cast<uint16_t>(sums[i] + bytes[i]);
-    }
+    alignas(64) Row red, green, blue, clear;
 };
 
-struct Totals {
-    uint32_t channels[4] = {};
+struct Tops {
+    uint32_t any = 0; // bits that some top byte has, and that all have
+    uint32_t all = 0xFFFFFFFF;
 };
-template <int F>
-Totals total_of(const uint16_t* sums) {
-    Totals t;
-    for (int i = 0; i < F; ++i)
-        for (int k = 0; k < 4; ++k)
-            t.channels[k] += sums[4 * i + k];
-    return t;
-}
-template <int F>
-uint32_t mean_of(const Totals& t) {
-    constexpr uint32_t n = F * F;
-    return t.channels[0] / n | t.channels[1] / n << 8 | t.channels[2] / n << 16 | t.channels[3] / n << 24;
-}
-
-// Clear pixels must not tint what they are averaged with.
-template <int F>
-uint32_t weighted_mean(const uint32_t* p, int stride) {
-    uint32_t red = 0, green = 0, blue = 0, top = 0;
-    for (int i = 0; i < F; ++i, p += stride) {
-        for (int j = 0; j < F; ++j) {
-            const uint32_t pixel = p[j], clear = pixel >> 24, w = 255 - clear;
-            red += (pixel >> 16 & 255) * w;
-            green += (pixel >> 8 & 255) * w;
-            blue += (pixel & 255) * w;
-            top += clear;
+HOT Tops tops_of(const uint32_t* p, int stride, int rows, int count) {
+    Tops t;
+    for (int i = 0; i < rows; ++i, p += stride) {
+        for (int x = 0; x < count; ++x) {
+            t.any |= p[x];
+            t.all &= p[x];
         }
     }
-    const uint32_t weight = 255 * F * F - top;
-    if (!weight) return kClear;
-    return top / (F * F) << 24 | red / weight << 16 | green / weight << 8 | blue / weight;
+    return t;
+}
+
+// Weighted, clear pixels do not tint what they are averaged with.
+template <bool kWeighted>
+[[gnu::always_inline]] inline void add_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+    for (Sums::Row* sums : {&s.red, &s.green, &s.blue, &s.clear})
+        std::fill_n(sums->begin(), count, 0);
+    for (int i = 0; i < rows; ++i, p += stride) {
+        for (int x = 0; x < count; ++x) {
+            const uint32_t pixel = p[x], clear = pixel >> 24, w = kWeighted ? 255 - clear : 1;
+            s.red[x] += (pixel >> 16 & 255) * w;
+            s.green[x] += (pixel >> 8 & 255) * w;
+            s.blue[x] += (pixel & 255) * w;
+            s.clear[x] += clear;
+        }
+    }
+}
+HOT void add_plain_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+    add_rows<false>(s, p, stride, rows, count);
+}
+HOT void add_weighted_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+    add_rows<true>(s, p, stride, rows, count);
+}
+
+template <int F>
+void gather_blocks(Sums::Row& sums, int blocks) {
+    for (int x = 0; x < blocks; ++x) {
+        uint32_t total = 0;
+        for (int i = 0; i < F; ++i)
+            total += sums[F * x + i];
+        sums[x] = total;
+    }
+}
+
+// Whole quotients of sums below 2^24: a float holds them, and never rounds up to the next whole number.
+[[gnu::always_inline]] inline uint32_t quotient(uint32_t sum, float by) {
+    return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(static_cast<int32_t>(sum)) / by));
+}
+HOT void divide_blocks(const Sums& s, uint32_t* out, int blocks, uint32_t pixels, bool weighted) {
+    const auto all = static_cast<float>(pixels);
+    for (int x = 0; x < blocks; ++x) {
+        const uint32_t weight = weighted ? 255 * pixels - s.clear[x] : pixels;
+        const auto by = static_cast<float>(static_cast<int32_t>(weight | (weight == 0)));
+        const uint32_t mean = quotient(s.clear[x], all) << 24 | quotient(s.red[x], by) << 16 |
+                              quotient(s.green[x], by) << 8 | quotient(s.blue[x], by);
+        out[x] = weight ? mean : kClear;
+    }
 }
 
 template <int F>
 void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int columns, bool opaque) {
-    PlainSums plain;
+    Sums sums;
     for (int row = first; row < last; ++row) {
         const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(row) * F * s.stride;
         uint32_t* to = out + static_cast<ptrdiff_t>(row) * (s.stride / F);
-        for (int i = 0; i < F; ++i)
-            plain.add(from + static_cast<ptrdiff_t>(i) * s.stride, columns * F, i == 0);
-        for (int x = 0; x < columns; ++x) {
-            const Totals t = total_of<F>(&plain.sums[4 * F * x]);
-            const uint32_t clear = t.channels[3];
-            if (opaque || clear == 0)
-                to[x] = mean_of<F>(t);
-            else if (clear == 255 * F * F)
-                to[x] = kClear;
-            else
-                to[x] = weighted_mean<F>(from + F * x, s.stride);
+        const Tops tops = opaque ? Tops{.all = 0} : tops_of(from, s.stride, F, columns * F);
+        if (tops.all >> 24 == 255) {
+            std::fill_n(to, columns, kClear);
+            continue;
         }
+        const bool weighted = tops.any >> 24;
+        (weighted ? add_weighted_rows : add_plain_rows)(sums, from, s.stride, F, columns * F);
+        for (Sums::Row* channel : {&sums.red, &sums.green, &sums.blue, &sums.clear})
+            gather_blocks<F>(*channel, columns);
+        divide_blocks(sums, to, columns, F * F, weighted);
     }
 }
 
@@ -185,16 +204,17 @@ void adjust_rect_for_areaav(Rect& r, Fixed zoom) {
 }
 
 uint32_t a2x2(const uint32_t* p, int stride, bool opaque) {
-    if (!opaque) return weighted_mean<2>(p, stride);
-    const uint32_t four[4] = {p[0], p[1], p[stride], p[stride + 1]};
-    uint32_t result = 0;
-    for (int shift = 0; shift < 32; shift += 8) {
-        uint32_t sum = 0;
-        for (uint32_t pixel : four)
-            sum += pixel >> shift & 255;
-        result |= sum / 4 << shift;
+    uint32_t red = 0, green = 0, blue = 0, top = 0, weight = 0;
+    for (const uint32_t pixel : {p[0], p[1], p[stride], p[stride + 1]}) {
+        const uint32_t w = opaque ? 1 : 255 - (pixel >> 24);
+        red += (pixel >> 16 & 255) * w;
+        green += (pixel >> 8 & 255) * w;
+        blue += (pixel & 255) * w;
+        top += pixel >> 24;
+        weight += w;
     }
-    return result;
+    if (!weight) return kClear;
+    return top >> 2 << 24 | red / weight << 16 | green / weight << 8 | blue / weight;
 }
 
 uint8_t a2x2(const uint8_t* p, int pitch) { return static_cast<uint8_t>((p[0] + p[1] + p[pitch] + p[pitch + 1]) >> 2); }
