@@ -1,6 +1,6 @@
 // Services that are called but not built yet, each with the answer for "not available". A line goes when its owner
 // is built; the file only shrinks towards the end.
-#include "Platform/Basics/Types.h"
+#include "Platform/Windows.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/CloneStore.h"
 #include "RIPLib/Source/BrushEngine/DepthWell.h"
@@ -9,6 +9,10 @@
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/Monitors.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
 
 // The brush engine: rake, wells, clone and drop brushes, the image hose, brushes that bend, computed brushes.
 bool init_bristles() { return true; }
@@ -41,10 +45,6 @@ void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double,
                                                        double) {}
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
 void CDeformableBitmapBrush::TerminateDeformableMedia() {}
-#include "Platform/Windows.h"
-#include "Source/DocumentView/Monitors.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/Shell/Welcome/SplashScreen.h"
 
 // DocumentView/Monitors: without documents, the main screen.
 Monitors& Monitors::instance() {
@@ -64,3 +64,6 @@ void set_wait_cursor() {}
 
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
+
+// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
+void DoUpdateEvent(EventRecord*) {}
