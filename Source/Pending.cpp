@@ -32,6 +32,10 @@ void clone_depth_store(const pen_header*, Point, const FixedPoint*, picture*, Br
 void drop_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
 void drop_depth_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
 void map_clone_point(const Point* in, Point* out) { *out = *in; }
+void map_clone_short_short(int16_t h, int16_t v, int16_t* out_h, int16_t* out_v) { *out_h = h, *out_v = v; }
+void get_affine_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void get_bilinear_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void get_perspective_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
 void affine_warpproc(VectorBrushMessage*, BrushStateRec*) {}
 void bilinear_warpproc(VectorBrushMessage*, BrushStateRec*) {}
 void perspective_warpproc(VectorBrushMessage*, BrushStateRec*) {}
