@@ -142,6 +142,7 @@ prefs_record prefs;
 void menu_update() {}
 void set_arrow_cursor() {}
 void set_wait_cursor() {}
+#include "Platform/Windows.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/CloneStore.h"
 #include "RIPLib/Source/BrushEngine/DepthWell.h"
@@ -150,6 +151,10 @@ void set_wait_cursor() {}
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/Monitors.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
 
 // The brush engine: rake, wells, clone and drop brushes, the image hose, brushes that bend, computed brushes.
 bool init_bristles() { return true; }
@@ -169,6 +174,10 @@ void clone_depth_store(const pen_header*, Point, const FixedPoint*, picture*, Br
 void drop_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
 void drop_depth_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
 void map_clone_point(const Point* in, Point* out) { *out = *in; }
+void map_clone_short_short(int16_t h, int16_t v, int16_t* out_h, int16_t* out_v) { *out_h = h, *out_v = v; }
+void get_affine_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void get_bilinear_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void get_perspective_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
 void affine_warpproc(VectorBrushMessage*, BrushStateRec*) {}
 void bilinear_warpproc(VectorBrushMessage*, BrushStateRec*) {}
 void perspective_warpproc(VectorBrushMessage*, BrushStateRec*) {}
@@ -182,10 +191,6 @@ void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double,
                                                        double) {}
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
 void CDeformableBitmapBrush::TerminateDeformableMedia() {}
-#include "Platform/Windows.h"
-#include "Source/DocumentView/Monitors.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/Shell/Welcome/SplashScreen.h"
 
 // DocumentView/Monitors: without documents, the main screen.
 Monitors& Monitors::instance() {
@@ -203,3 +208,6 @@ void Tessary::Umbrane::CCursor::set_cursor(int, bool, const uint32_t*) {}
 
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
+
+// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
+void DoUpdateEvent(EventRecord*) {}

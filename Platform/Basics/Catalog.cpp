@@ -75,8 +75,8 @@ FInfo TypeToldByFile(const std::string& path, std::string_view firstBytes) {
     info.fdType = TypeFromContents(firstBytes);
     const std::string_view extension = ExtensionOf(path);
     for (const KnownType& known : kKnownTypes)
-        if (info.fdType == 0 && strncasecmp(known.extension.data(), extension.data(), extension.size()) == 0 &&
-            known.extension.size() == extension.size())
+        if (info.fdType == 0 && known.extension.size() == extension.size() &&
+            strncasecmp(known.extension.data(), extension.data(), extension.size()) == 0)
             info.fdType = known.type;
     if (info.fdType) info.fdCreator = info.fdType == 'TEXT' ? 'ttxt' : 'KVPC';
     return info;
