@@ -8,7 +8,7 @@ bool limit_length(unsigned char* text, int16_t width) {
     constexpr char kEllipsis = '\xC9';
     std::string shown = p2string(text);
     do {
-        shown.pop_back();
+        if (shown.size() > 1) shown.pop_back();
         SetPascal(text, shown + kEllipsis);
     } while (shown.size() > 1 && StringWidth(text) > width);
     return true;
