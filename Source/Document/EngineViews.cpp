@@ -6,7 +6,9 @@
 
 namespace {
 
-IPictureDatabase* usable(const picture_database& db) { return db.valid() ? static_cast<IPictureDatabase*>(db) : nullptr; }
+IPictureDatabase* usable(const picture_database& db) {
+    return db.valid() ? static_cast<IPictureDatabase*>(db) : nullptr;
+}
 
 void fill(PictureView& view, const picture& p) {
     view.height = p.height;
@@ -63,9 +65,13 @@ IPictureDatabase* undo_plane(canvas* doc, PictureLayerType plane) {
     const undo_stack_entry* step = open_step(doc);
     if (!step) return nullptr;
     switch (plane) {
-    case kWetPlane: return usable(step->wet);
-    case kDigitalWetPlane: return usable(step->digital_wet);
-    case kDepthPlane: return usable(step->depth);
-    default: return usable(step->color);
+    case kWetPlane:
+        return usable(step->wet);
+    case kDigitalWetPlane:
+        return usable(step->digital_wet);
+    case kDepthPlane:
+        return usable(step->depth);
+    default:
+        return usable(step->color);
     }
 }

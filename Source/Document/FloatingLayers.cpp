@@ -55,7 +55,8 @@ queue* place_above_current(canvas* doc) {
 bool copy_planes(picture* from, picture* to) {
     const int height = RectHeightOf(from->bounds), width = RectWidthOf(from->bounds);
     int planes = 0, done = 0;
-    for (PlaneOf plane : kPlanes) planes += (from->*plane).valid();
+    for (PlaneOf plane : kPlanes)
+        planes += (from->*plane).valid();
 
     Str255 title;
     GetIndString(title, 1, 230);
@@ -99,14 +100,17 @@ void copy_belongings(picture* from, picture* to) {
 
 void copy_reference(layer* from, layer* to) {
     if (!from->is_reference()) return;
+    to->floating = true; // only floating layers hold a source, and let go of it
     to->ref_kind = from->ref_kind;
     to->ref_interpolation = from->ref_interpolation;
     to->ref_shown = from->ref_shown;
     to->ref_transform = from->ref_transform;
     to->ref_source = from->ref_source;
     to->ref_pyramid = from->ref_pyramid;
-    if (from->ref_kind == 2) share_pyramid(to->ref_pyramid);
-    else ++to->ref_source->use_count;
+    if (from->ref_kind == 2)
+        share_pyramid(to->ref_pyramid);
+    else
+        ++to->ref_source->use_count;
 }
 
 bool duplicate_children(cruiser_group* from, cruiser_group* to, const Rect* r) {
@@ -125,9 +129,12 @@ layer* make_copy_target(layer* into, const layer* item, const Rect* r) {
     canvas* doc = canvas::main_buffer;
     const Rect* area = r ? r : &item->bounds;
     switch (item->kind) {
-    case CruiserKind::LiquidInk: return liquid_ink_layer::Create(doc, area);
-    case CruiserKind::WaterColor: return water_color_layer::Create(doc, area);
-    default: break;
+    case CruiserKind::LiquidInk:
+        return liquid_ink_layer::Create(doc, area);
+    case CruiserKind::WaterColor:
+        return water_color_layer::Create(doc, area);
+    default:
+        break;
     }
     const uint32_t background = item->color_plane->GetConstValue();
     if (r) return make_floating_picture(doc, r, background);
@@ -212,10 +219,18 @@ cruiser* duplicate_cruiser(layer* into, cruiser* item, const Rect* r) {
     if (!doc) r = nullptr;
     cruiser* copy = nullptr;
     switch (item->kind) {
-    case CruiserKind::Group: copy = duplicate_group(static_cast<cruiser_group*>(item), r); break;
-    case CruiserKind::Shape: copy = copyshape(static_cast<shape*>(item)); break;
-    case CruiserKind::Text: copy = copytext(static_cast<text_cruiser*>(item)); break;
-    case CruiserKind::Plugin: copy = pf_copy(static_cast<cruiser_plugin*>(item)); break;
+    case CruiserKind::Group:
+        copy = duplicate_group(static_cast<cruiser_group*>(item), r);
+        break;
+    case CruiserKind::Shape:
+        copy = copyshape(static_cast<shape*>(item));
+        break;
+    case CruiserKind::Text:
+        copy = copytext(static_cast<text_cruiser*>(item));
+        break;
+    case CruiserKind::Plugin:
+        copy = pf_copy(static_cast<cruiser_plugin*>(item));
+        break;
     default:
         if (!item->is_document) copy = duplicate_pixels(into, static_cast<layer*>(item), r);
     }
@@ -249,8 +264,8 @@ void convert_layer_to_floater(layer* item) {
     const int height = RectHeightOf(item->bounds), width = RectWidthOf(item->bounds);
     const int rows = (height + kTileSide - 1) / kTileSide, columns = (width + kTileSide - 1) / kTileSide;
     std::vector<uint32_t> row(width);
-    for (PlaneOf plane : {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane,
-                          &picture::mosaic_plane}) {
+    for (PlaneOf plane :
+         {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane, &picture::mosaic_plane}) {
         picture_database& db = item->*plane;
         if (!db.valid()) continue;
         const int all = db->GetXTiles() * kTileSide, all_rows = db->GetYTiles() * kTileSide;
@@ -304,7 +319,8 @@ layer* convert_PICT_to_floater(PicHandle pic) {
         if (world) DisposeGWorld(world);
         for (int y = 0; y < count; ++y) {
             uint32_t* pixels = &band[static_cast<size_t>(y) * width];
-            for (int x = 0; x < width; ++x) pixels[x] &= 0xFFFFFF;
+            for (int x = 0; x < width; ++x)
+                pixels[x] &= 0xFFFFFF;
             item->color_plane->pb_put(item->origin_v + top + y, item->origin_h, width, pixels);
         }
         wk_fraction(static_cast<double>(top + count) / height, false);

@@ -48,7 +48,8 @@ TEST_F(FloatingLayersTest, CopiesHaveTheSamePixelsInTheSamePlace) {
     EXPECT_EQ(twin->note[0], 5);
     EXPECT_EQ(source->use_count, 2);
     for (int y = r.top; y < r.bottom; y += 7)
-        for (int x = r.left; x < r.right; x += 11) ASSERT_EQ(PixelAt(twin, y, x), PixelAt(item, y, x));
+        for (int x = r.left; x < r.right; x += 11)
+            ASSERT_EQ(PixelAt(twin, y, x), PixelAt(item, y, x));
     dispose_cruiser(copy);
     EXPECT_EQ(source->use_count, 1);
 }
@@ -64,18 +65,21 @@ TEST_F(FloatingLayersTest, LayersGiveUpTheirMargin) {
     EXPECT_EQ(item->width, 10);
     EXPECT_EQ(item->color_plane->GetXTiles(), 1);
     EXPECT_EQ(item->color_plane->GetYTiles(), 2);
-    for (const int y : {100, 200, 349}) EXPECT_EQ(PixelAt(item, y, 125), 125u * 256 + y);
+    for (const int y : {100, 200, 349})
+        EXPECT_EQ(PixelAt(item, y, 125), 125u * 256 + y);
 }
 
 TEST_F(FloatingLayersTest, PicturesBecomeLayers) {
     Open(10, 10);
     std::vector<uint32_t> pixels(200 * 700);
-    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<uint32_t>(i * 97) & 0xFFFFFF;
+    for (size_t i = 0; i < pixels.size(); ++i)
+        pixels[i] = static_cast<uint32_t>(i * 97) & 0xFFFFFF;
     layer* item = convert_PICT_to_floater(PictureFromPixels(pixels.data(), 200, 700, 200));
     ASSERT_TRUE(item);
     EXPECT_EQ(item->bounds, (Rect{0, 0, 700, 200}));
     for (const int y : {0, 350, 699})
-        for (const int x : {0, 199}) EXPECT_EQ(PixelAt(item, y, x), pixels[y * 200 + x]);
+        for (const int x : {0, 199})
+            EXPECT_EQ(PixelAt(item, y, x), pixels[y * 200 + x]);
     dispose_cruiser(item);
 
     struct {
