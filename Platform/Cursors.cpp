@@ -84,8 +84,8 @@ HostCursor arrowPicture() {
     constexpr int kWidth = 16, kHeight = 22;
     CGContextRef context = CGBitmapContextCreate(nullptr, kWidth, kHeight, 8, 0, nullptr, 0);
     FlipContext(context);
-    constexpr CGPoint outline[] = {{1.5f, 1.5f}, {1.5f, 16},    {5, 12.7f},    {7.5f, 18.6f},
-                                   {10, 17.5f},  {7.5f, 11.8f}, {12.2f, 11.8f}};
+    constexpr CGPoint outline[] = {{1, 1.2f},     {1, 16},    {4.5f, 12.7f}, {7, 18.6f},
+                                   {9.5f, 17.5f}, {7, 11.8f}, {11.7f, 11.8f}};
     for (bool inside : {false, true}) {
         for (CGPoint p : outline)
             CGContextAddLineToPoint(context, p.x, p.y);
@@ -93,7 +93,7 @@ HostCursor arrowPicture() {
         float shade = inside ? 0 : 1;
         CGContextSetRGBFillColor(context, shade, shade, shade, 1);
         CGContextSetRGBStrokeColor(context, shade, shade, shade, 1);
-        CGContextSetLineWidth(context, 2.5f);
+        CGContextSetLineWidth(context, 2);
         CGContextSetLineJoin(context, kCGLineJoinRound);
         if (inside)
             CGContextFillPath(context);
