@@ -11,6 +11,7 @@ class CBrush;
 struct CBrushGlobals;
 class IRIP;
 struct aa_pen;
+struct FixRect;
 struct undo_stack_entry;
 struct BrushDefinitionRecord;
 
@@ -129,7 +130,7 @@ struct UmbraneGlobalFunctions {
                                             uint32_t* out) = nullptr; // 31
     // The two pixels of the upper and of the lower row, and the 15-bit fractions between them.
     void (*pb_get_tmap_neighborhood)(picture*, PictureLayerType, Fixed h, Fixed v, uint32_t* upper, uint32_t* lower,
-                                     uint16_t& fraction_h, uint16_t& fraction_v, const Fixed* region,
+                                     uint16_t& fraction_h, uint16_t& fraction_v, const FixRect* region,
                                      Fixed offset) = nullptr; // 32
     void (*pb_get_composited)(canvas*, int16_t row, int16_t column, int16_t count, uint32_t* out,
                               bool flag) = nullptr;                                         // 33

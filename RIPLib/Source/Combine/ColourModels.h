@@ -36,5 +36,14 @@ inline CPixel rgb2hsb(CPixel pixel) { return CPixel(RIP_rgb2hsb(pixel.Get())); }
 inline CPixel hsb2rgb(CPixel hsb) { return CPixel(RIP_hsb2rgb(hsb.Get())); }
 
 // Weights are 16.16 (mix) or 0 to 1 (mix_float). Between the ends a keeps its top byte; at full weight b comes whole.
-CPixel mix(CPixel a, CPixel b, int32_t weight);
+inline CPixel mix(CPixel a, CPixel b, int32_t weight) {
+    if (weight > 65535) return b;
+    if (weight <= 0) return a;
+    const int32_t w = weight >> 1;
+    const auto channel = [=](int shift) {
+        const int32_t from = a.Get() >> shift & 0xFF, to = b.Get() >> shift & 0xFF;
+        return static_cast<uint32_t>(from + (((to - from) * w + 16384) >> 15)) << shift;
+    };
+    return CPixel((a.Get() & 0xFF000000) | channel(16) | channel(8) | channel(0));
+}
 CPixel mix_float(CPixel a, CPixel b, float weight);
