@@ -182,6 +182,7 @@ enum : OSType {
     typeControlPartCode = 'cpar',
     typeClickActivationResult = 'clac',
     typeHICommand = 'hcmd',
+    typeWildCardParameter = '****', // as it is
 };
 
 enum : uint16_t { kEventMouseButtonPrimary = 1, kEventMouseButtonSecondary = 2, kEventMouseButtonTertiary = 3 };

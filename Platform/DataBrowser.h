@@ -44,7 +44,7 @@ inline constexpr int16_t kDataBrowserContentHit = 1;
 inline constexpr int16_t kDataBrowserStopTracking = -1;
 struct DataBrowserCustomCallbacks {
     uint32_t version = 0;
-    // While it runs, DataBrowserDrawContext gives the context in the view's coordinates, y pointing down.
+    // Draws into the current port, clipped to the rows.
     void (*drawItemCallback)(ControlRef browser, DataBrowserItemID item, DataBrowserPropertyID property,
                              uint32_t itemState, const Rect* area, int16_t depth, bool colourDevice) = nullptr;
     bool (*hitTestCallback)(ControlRef browser, DataBrowserItemID item, DataBrowserPropertyID property,
@@ -53,7 +53,6 @@ struct DataBrowserCustomCallbacks {
     int16_t (*trackingCallback)(ControlRef browser, DataBrowserItemID item, DataBrowserPropertyID property,
                                 const Rect* area, Point start, EventModifiers modifiers) = nullptr;
 };
-CGContextRef DataBrowserDrawContext(ControlRef browser);
 
 inline constexpr uint32_t kDataBrowserListView = 'lstv';
 OSStatus CreateDataBrowserControl(WindowRef window, const Rect* bounds, uint32_t style, ControlRef* browser);
@@ -62,6 +61,13 @@ OSStatus SetDataBrowserCustomCallbacks(ControlRef browser, const DataBrowserCust
 
 inline constexpr uint32_t kDataBrowserCustomType = 0x3F3F3F3F;
 inline constexpr uint32_t kDataBrowserTextType = 'text';
+// Sent to the browser for a custom row when there is no draw callback, with these parameters. The context and the
+// rectangle are in the view's coordinates, y pointing down.
+inline constexpr uint32_t kEventClassDataBrowser = 'hidb';
+inline constexpr uint32_t kEventDataBrowserDrawCustomItem = 1;
+inline constexpr OSType kEventParamDataBrowserItemID = 'dbid'; // typeUInt32
+inline constexpr OSType kEventParamBounds = 'boun';            // typeHIRect
+inline constexpr OSType typeHIRect = 'hirc';
 struct DataBrowserListViewColumnDesc {
     DataBrowserPropertyID propertyID = 0;
     uint32_t propertyType = kDataBrowserTextType;
@@ -70,7 +76,6 @@ struct DataBrowserListViewColumnDesc {
 };
 OSStatus AddDataBrowserListViewColumn(ControlRef browser, const DataBrowserListViewColumnDesc* column,
                                       uint32_t position);
-OSStatus SetDataBrowserListViewHeaderBtnHeight(ControlRef browser, uint16_t height);
 OSStatus SetDataBrowserTableViewNamedColumnWidth(ControlRef browser, DataBrowserPropertyID column, uint16_t width);
 OSStatus SetDataBrowserTableViewRowHeight(ControlRef browser, uint16_t height);
 OSStatus SetDataBrowserTableViewItemRowHeight(ControlRef browser, DataBrowserItemID item, uint16_t height);
@@ -88,9 +93,19 @@ OSStatus RemoveDataBrowserItems(ControlRef browser, DataBrowserItemID container,
 OSStatus UpdateDataBrowserItems(ControlRef browser, DataBrowserItemID container, uint32_t count,
                                 const DataBrowserItemID* items, DataBrowserPropertyID sortProperty,
                                 DataBrowserPropertyID property);
+enum : uint32_t {
+    kDataBrowserItemsAdd = 0,
+    kDataBrowserItemsAssign = 1,
+    kDataBrowserItemsToggle = 2,
+    kDataBrowserItemsRemove = 3
+};
 OSStatus SetDataBrowserSelectedItems(ControlRef browser, uint32_t count, const DataBrowserItemID* items,
                                      uint32_t operation);
 bool IsDataBrowserItemSelected(ControlRef browser, DataBrowserItemID item);
+// From top to bottom.
+std::vector<DataBrowserItemID> SelectedDataBrowserItems(ControlRef browser);
+// Several rows may be selected; else one at a time.
+OSStatus SetDataBrowserMultipleSelection(ControlRef browser, bool multiple);
 
 // Answers of an item data callback.
 OSStatus SetDataBrowserItemDataText(DataBrowserItemDataRef data, CFStringRef text);

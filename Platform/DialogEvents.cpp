@@ -123,104 +123,34 @@ bool StdFilterProc(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
     return true;
 }
 
+bool ServeModalEvent(DialogRef dialog, EventRecord* event, DialogItemIndex* item) {
+    const WindowRef window = GetDialogWindow(dialog);
+    if (StdFilterProc(dialog, event, item)) return true;
+    if (!GetDialogFromWindow(window)) return false;
+    if (event->what == mouseDown) {
+        WindowRef under = nullptr;
+        const WindowPartCode part = FindWindow(event->where, &under);
+        if (under == window && part == inDrag) {
+            DragWindow(window, event->where, nullptr);
+            return false;
+        }
+        if (under != window) {
+            CurrentHost().Beep();
+            return false;
+        }
+    }
+    return DialogSelect(event, nullptr, item);
+}
+
 void ModalDialog(ModalFilterUPP filter, DialogItemIndex* item) {
-    constexpr uint32_t kSleepTicks = 6;
     *item = 0;
     const WindowRef window = FrontNonFloatingWindow();
     DialogRef dialog = GetDialogFromWindow(window);
     if (!dialog) return;
-    while (GetDialogFromWindow(window)) {
+    while (GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
-        WaitNextEvent(everyEvent, &event, kSleepTicks, nullptr);
+        WaitNextEvent(everyEvent, &event, kModalSleepTicks, nullptr);
         if (filter && filter(dialog, &event, item)) return;
-        if (!GetDialogFromWindow(window)) return;
-        if (StdFilterProc(dialog, &event, item)) return;
-        WindowRef under = nullptr;
-        if (event.what == mouseDown) {
-            const WindowPartCode part = FindWindow(event.where, &under);
-            if (under == window && part == inDrag) {
-                DragWindow(window, event.where, nullptr);
-                continue;
-            }
-            if (under != window) {
-                CurrentHost().Beep();
-                continue;
-            }
-        }
-        if (DialogSelect(&event, nullptr, item)) return;
+        if (GetDialogFromWindow(window) && ServeModalEvent(dialog, &event, item)) return;
     }
-}
-
-// --- Alerts
-
-namespace {
-
-constexpr int kSignSize = 32;
-constexpr int kMargin = 16;
-constexpr uint16_t kSecondIsDefault = 0x0008;
-
-struct AlertSign : Control {
-    AlertSign(WindowRef owner, const Rect& place, Look::Sign shown) : Control(owner, place), sign(shown) {}
-    void draw() override { Look::alertSign(bounds, sign); }
-    ControlPartCode partAt(Point) const override { return kControlNoPart; }
-    Look::Sign sign;
-};
-
-void centreOnScreen(Rect& bounds) {
-    const Rect screen = ScreenBounds();
-    OffsetRect(&bounds, (RectWidthOf(screen) - RectWidthOf(bounds)) / 2 - bounds.left,
-               (RectHeightOf(screen) - RectHeightOf(bounds)) / 3 - bounds.top);
-}
-
-DialogItemIndex runAlert(int16_t alertID, ModalFilterUPP filter, const Look::Sign* sign) {
-    struct Record {
-        Rect bounds;
-        int16_t items;
-        uint16_t stages;
-    } record;
-    Handle resource = GetResource('ALRT', alertID);
-    if (!resource || GetHandleSize(resource) < static_cast<int32_t>(sizeof record)) return -1;
-    std::memcpy(&record, *resource, sizeof record);
-    Handle list = GetResource('DITL', record.items);
-    Handle items = list;
-    if (!list || HandToHand(&items) != noErr) return -1;
-    if (record.bounds.left == 0 && record.bounds.top == 0) centreOnScreen(record.bounds);
-
-    constexpr int16_t kMovableDialogProc = 5;
-    DialogRef dialog =
-        NewDialog(nullptr, &record.bounds, nullptr, false, kMovableDialogProc, kFirstWindow, false, nullptr, items);
-    if (!dialog) return -1;
-    const WindowRef window = GetDialogWindow(dialog);
-    SetDialogDefaultItem(dialog, record.stages & kSecondIsDefault ? 2 : 1);
-    if (CountDITL(dialog) > 0 && DialogCancelItem(dialog) == 0) SetDialogCancelItem(dialog, 1);
-    if (sign) {
-        Rect place;
-        SetRect(&place, kMargin, kMargin, kMargin + kSignSize, kMargin + kSignSize);
-        ControlRef control = nullptr;
-        MakeControl<AlertSign>(&control, window, &place, *sign);
-    }
-    ShowWindow(window);
-    SelectWindow(window);
-    DialogItemIndex item = 0;
-    do {
-        ModalDialog(filter, &item);
-        int16_t kind = 0;
-        GetDialogItem(dialog, item, &kind, nullptr, nullptr);
-        if (item == 0 || kind == kButtonDialogItem) break;
-    } while (true);
-    DisposeDialog(dialog);
-    return item == 0 ? DialogItemIndex{-1} : item;
-}
-
-DialogItemIndex runSign(int16_t alertID, ModalFilterUPP filter, Look::Sign sign) {
-    return runAlert(alertID, filter, &sign);
-}
-
-} // namespace
-
-DialogItemIndex Alert(int16_t alertID, ModalFilterUPP filter) { return runAlert(alertID, filter, nullptr); }
-DialogItemIndex StopAlert(int16_t alertID, ModalFilterUPP filter) { return runSign(alertID, filter, Look::Sign::stop); }
-DialogItemIndex NoteAlert(int16_t alertID, ModalFilterUPP filter) { return runSign(alertID, filter, Look::Sign::note); }
-DialogItemIndex CautionAlert(int16_t alertID, ModalFilterUPP filter) {
-    return runSign(alertID, filter, Look::Sign::caution);
 }

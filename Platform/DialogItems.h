@@ -3,10 +3,27 @@
 
 #include "Platform/Dialogs.h"
 
+#include "Platform/Look.h"
+
 #include <string>
+#include <vector>
 
 // The text with ^0 to ^3 replaced by those of ParamText.
 std::string SubstituteParamText(const std::string& text);
+
+inline constexpr uint32_t kModalSleepTicks = 6;
+// What a modal dialog does with an event that nobody else wanted; true when an enabled item was hit.
+bool ServeModalEvent(DialogRef dialog, EventRecord* event, DialogItemIndex* item);
+
+// An item list in memory, for the layer's own dialogs.
+struct ItemSource {
+    int16_t kind = 0;
+    Rect place;
+    std::string text; // UTF-8
+};
+Handle MakeItemList(const std::vector<ItemSource>& items);
+// An alert of the layer's own: a text and buttons, the first one the default, the second one cancels.
+DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons);
 
 DialogItemIndex DialogCancelItem(DialogRef dialog);
 // 0 for controls that belong to no item, and for items that are never hit.

@@ -71,6 +71,7 @@ int baselineIn(const Rect& box, const Typeface& font); // of such a line
 void fill(const Rect& area, uint32_t colour);
 void roundRect(const Rect& area, float radius, uint32_t fill);
 void roundRect(const Rect& area, float radius, uint32_t fill, uint32_t line);
+void outline(const Rect& area, float radius, int width, uint32_t colour); // inside the area
 enum class Direction { up, down, left, right };
 void triangle(const Rect& area, Direction direction, uint32_t colour);
 

@@ -26,6 +26,12 @@ Rect inset(Rect area, int h, int v) {
     return area;
 }
 
+// On a ground of its own colour the ring needs a light line within.
+void focusOn(const Rect& area, float radius, bool isAccent) {
+    focusRing(area, radius);
+    if (isAccent) outline(inset(area, 1, 1), radius - 1, 1, colours().onAccent);
+}
+
 Rect indicatorBox(const Rect& area) {
     const int size = std::clamp(RectHeightOf(area) - 4, 8, 14);
     const int top = area.top + (RectHeightOf(area) - size) / 2;
@@ -43,12 +49,7 @@ void indicatorTitle(const Rect& area, const Rect& box, std::string_view title, c
 
 } // namespace
 
-void focusRing(const Rect& area, float radius) {
-    const RoundedBox edge(area, radius), hole(inset(area, 2, 2), std::max(radius - 2, 0.0f));
-    Surface().paint(area, colours().accent, [&](float x, float y) {
-        return std::clamp(0.5f - edge(x, y), 0.0f, 1.0f) - std::clamp(0.5f - hole(x, y), 0.0f, 1.0f);
-    });
-}
+void focusRing(const Rect& area, float radius) { outline(area, radius, 2, colours().accent); }
 
 void pushButton(const Rect& area, std::string_view title, const State& state, bool isDefault, const Typeface& font) {
     const Palette& c = colours();
@@ -68,7 +69,7 @@ void pushButton(const Rect& area, std::string_view title, const State& state, bo
 void bevelButton(const Rect& area, const State& state) {
     const Palette& c = colours();
     roundRect(area, 3, shade(state.on ? c.accent : c.control, state), weaken(c.line, state));
-    if (state.focus) focusRing(area, 3);
+    if (state.focus) focusOn(area, 3, state.on);
 }
 
 void checkBox(const Rect& area, std::string_view title, const State& state, const Typeface& font) {
@@ -88,7 +89,7 @@ void checkBox(const Rect& area, std::string_view title, const State& state, cons
         surface.paintShape(box, weaken(c.onAccent, state),
                            [&](float x, float y) { return std::min(down(x, y), up(x, y)); });
     }
-    if (state.focus) focusRing(box, 3);
+    if (state.focus) focusOn(box, 3, filled);
     indicatorTitle(area, box, title, state, font);
 }
 
@@ -100,7 +101,7 @@ void radioButton(const Rect& area, std::string_view title, const State& state, c
     if (state.on) {
         Surface().paintShape(box, weaken(c.onAccent, state), Disc{box.left + radius, box.top + radius, radius * 0.38f});
     }
-    if (state.focus) focusRing(box, radius);
+    if (state.focus) focusOn(box, radius, state.on);
     indicatorTitle(area, box, title, state, font);
 }
 

@@ -132,6 +132,15 @@ void roundRect(const Rect& area, float radius, uint32_t colour, uint32_t line) {
     roundRect(inner, std::max(radius - 1, 0.0f), colour);
 }
 
+void outline(const Rect& area, float radius, int width, uint32_t colour) {
+    Rect inner = area;
+    InsetRect(&inner, width, width);
+    const RoundedBox edge(area, radius), hole(inner, std::max(radius - width, 0.0f));
+    Surface().paint(area, colour, [&](float x, float y) {
+        return std::clamp(0.5f - edge(x, y), 0.0f, 1.0f) - std::clamp(0.5f - hole(x, y), 0.0f, 1.0f);
+    });
+}
+
 void triangle(const Rect& area, Direction direction, uint32_t colour) {
     const float middleX = (area.left + area.right) / 2.0f, middleY = (area.top + area.bottom) / 2.0f;
     const float halfWidth = RectWidthOf(area) / 2.0f, halfHeight = RectHeightOf(area) / 2.0f;
