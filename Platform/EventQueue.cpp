@@ -181,7 +181,10 @@ void AcceptKey(const HostInput& input) {
     const uint32_t kind = up                                         ? kEventRawKeyUp
                           : input.kind == HostInput::Kind::keyRepeat ? kEventRawKeyRepeat
                                                                      : kEventRawKeyDown;
-    if (input.text.empty()) return; // a modifier key, or a dead key that waits for its letter
+    if (input.text.empty()) { // a modifier key, or a dead key that waits for its letter
+        QueueEvent(EventOf(input, kEventClassKeyboard, kEventRawKeyModifiersChanged));
+        return;
+    }
     const std::string characters = MacRomanFromUTF8(input.text, 0);
     if (characters.empty()) {
         if (!up) CurrentHost().Beep();
