@@ -407,3 +407,9 @@ Rect TakeScreenDamage();
 // Shows what was drawn at once, for loops that don't come back to the event loop. The region may be null.
 void QDFlushPortBuffer(CGrafPtr port, RgnHandle region);
 bool QDIsPortBuffered(CGrafPtr port);
+
+// Drags the grey outline of a region in the current port until the button goes up, and moves the region along. Beyond
+// `slop` the outline vanishes, and a release there leaves the region where it was. `axis` 1 moves across only, 2 up and
+// down only. The answer has the way down in its high and the way right in its low half.
+inline constexpr int32_t kDragCancelled = static_cast<int32_t>(0x80008000);
+int32_t DragGrayRgn(RgnHandle region, Point start, const Rect* limit, const Rect* slop, int axis, void (*action)());

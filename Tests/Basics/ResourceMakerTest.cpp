@@ -93,6 +93,7 @@ TEST_F(ResourceMakerTest, RefusesWhatDoesNotFit) {
         {R"(<text id="1" sise="3">a</text>)", "no attribute"},
         {R"(<data type="PST2" id="1"><pascal size="3">abc</pascal></data>)", "longer"},
         {R"(<cursor id="1" hot="0 0">##</cursor>)", "16 rows"},
+        {R"(<icon id="1" colours="a=#FF0000">ab</icon>)", "no colour for the sign b"},
         {"<text id=\"1\">", "mismatched"},
     };
     for (const auto& [source, complaint] : cases) {
