@@ -147,7 +147,7 @@ struct GrafPort {
     Rect damage;                  // what was drawn since it was last taken, from the pixels' top left
     std::vector<uint32_t> pixels; // of ports that own them
     bool onScreen = false;
-    // An overlay: the top byte is how much a pixel covers, the colours are weighted with it. Vector drawing keeps both.
+    // An overlay: the top byte is how much a pixel covers, and the colours are weighted with it. What is drawn covers.
     bool hasCoverage = false;
     PictureRecorder* recorder = nullptr; // between OpenPicture and ClosePicture
 };

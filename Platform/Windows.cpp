@@ -186,6 +186,7 @@ OSStatus CreateNewWindow(WindowClass windowClass, WindowAttributes attributes, c
     if (!made->port) return memFullErr;
     made->port->screenOrigin = {made->content.top, made->content.left};
     ResetVisibleRegion(*made);
+    made->port->hasCoverage = made->Translucent();
     if (made->Translucent())
         std::fill_n(PortPixels(made->port), size_t(PortRowWords(made->port)) * PortLength(RectHeightOf(made->content)),
                     0);
@@ -263,6 +264,7 @@ OSStatus SetWindowClass(WindowRef window, WindowClass windowClass) {
     MarkWindow(*window);
     const bool ownGroup = window->group != GetWindowGroupOfClass(window->windowClass);
     window->windowClass = windowClass;
+    window->port->hasCoverage = window->Translucent();
     ResetVisibleRegion(*window);
     if (!ownGroup) SetWindowGroup(window, GetWindowGroupOfClass(windowClass));
     MarkTitleBar(*window);

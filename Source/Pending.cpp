@@ -10,6 +10,8 @@ int RunUmbrane(std::unique_ptr<Host>) { return 1; }
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -39,9 +41,12 @@ int RunUmbrane(std::unique_ptr<Host>) { return 1; }
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Text/TextLayer.h"
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -53,6 +58,8 @@ bool init_operations_undo(int16_t) { return false; }
 picture* cruiser::CreateLMCache() { return nullptr; }
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
+void add_undo_insert(cruiser*, picture*) {}
+void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
@@ -62,6 +69,10 @@ void inval_floating_selection(canvas*, cruiser*) {}
 void init_edges(canvas*) {}
 void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
+void select_floater(canvas*, cruiser*, bool, bool, bool) {}
+void deselect_floater(canvas*, bool) {}
+void copy_frisket_queue(queue*, queue*) {}
+bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
 void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
@@ -75,6 +86,7 @@ grid_def global_grid_definition;
 bool grid_tracing = false;
 void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
+void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
 void draw_clone_control_points(canvas*) {}
 bool clone_tracing = false;
@@ -89,6 +101,8 @@ int16_t CToolSelector::CurrentTool() const { return 0; }
 } // namespace Tessary::Umbrane::Tools
 
 // Shapes
+shape* copyshape(const shape*) { return nullptr; }
+text_cruiser* copytext(const text_cruiser*) { return nullptr; }
 void shape_bounds(shape*) {}
 void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
 void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
@@ -99,6 +113,7 @@ void flo_reset(bool) {}
 void init_flo_list() {}
 void destroy_crop_info(canvas*) {}
 void dispose_pyramid(pyramid*) {}
+void share_pyramid(pyramid*) {}
 
 // Content libraries, strokes, brush controls
 picture* clone_source = nullptr;
@@ -117,6 +132,8 @@ Fixed global_wet_fringe = 0;
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 bool create_impasto_db(picture*) { return false; }
+water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
+liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
 uint32_t window_background_color = 0x808080;
@@ -134,6 +151,7 @@ uint8_t transfer_table_alpha[256];
 void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
 void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
+cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
 void pf_update_lens(picture*, const Rect*, bool) {}
 void release_plugin(plugin_record*, bool, bool) {}
 

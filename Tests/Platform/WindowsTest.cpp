@@ -1,6 +1,7 @@
 #include "Platform/Windows.h"
 
 #include "Platform/Controls.h"
+#include "Platform/CoreGraphics.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 namespace {
@@ -241,6 +242,15 @@ TEST_F(WindowsTest, OverlaysLetThePicturesBelowAndTheClicksThrough) {
     EXPECT_NEAR(PixelAt(100, 100) >> 16, 0x7F, 1);
     EXPECT_EQ(PixelAt(100, 100) & 0xFF, 0x80u);
     EXPECT_EQ(PixelAt(150, 150), 0xFF0000u);
+    Fill(overlay, {20, 20, 30, 30}, kBlue);
+    CGContextRef context = nullptr;
+    QDBeginCGContext(GetWindowPort(overlay), &context);
+    CGContextSetRGBFillColor(context, 0, 0, 1, 0.5f);
+    CGContextFillRect(context, CGRectMake(50, 50, 10, 10));
+    QDEndCGContext(GetWindowPort(overlay), &context);
+    EXPECT_EQ(PixelAt(125, 125), 0x0000FFu);
+    EXPECT_NEAR(PixelAt(155, 145) >> 16, 0x7F, 1);
+    EXPECT_EQ(PixelAt(155, 145) & 0xFF, 0x80u);
     WindowRef found = nullptr;
     EXPECT_EQ(FindWindow({150, 150}, &found), inContent);
     EXPECT_EQ(found, window);
