@@ -2,6 +2,8 @@
 #include "Platform/PortDrawing.h"
 #include "Platform/QuickDraw.h"
 
+#include <cstring>
+
 namespace {
 
 constexpr uint32_t kColorBits = 0xFFFFFF;
@@ -183,6 +185,17 @@ void CopyMask(const BitMap* source, const BitMap* mask, const BitMap* destinatio
     CopyDeepMask(source, mask, destination, sourceRect, maskRect, destinationRect, srcCopy, nullptr);
 }
 
+// Rows are taken in the order in which none is overwritten before it has moved.
+static void moveRows(GrafPort& port, const Rect& to, int dh, int dv) {
+    const PixMap& map = MapOf(port);
+    int height = RectHeightOf(to);
+    for (int i = 0; i < height; ++i) {
+        int v = dv > 0 ? to.bottom - 1 - i : to.top + i;
+        std::memmove(PixelAt(map, to.left, v), PixelAt(map, to.left - dh, v - dv), size_t(RectWidthOf(to)) * 4);
+    }
+    AddPortDamage(&port, to);
+}
+
 void ScrollRect(const Rect* rect, int dh, int dv, RgnHandle update) {
     GrafPort& port = CurrentPort();
     Region scrolled = Region(*rect) & Region(DrawingArea(port).bounds()) & port.clip & port.visible;
@@ -190,15 +203,16 @@ void ScrollRect(const Rect* rect, int dh, int dv, RgnHandle update) {
     moved.offset(dh, dv);
     moved = moved & scrolled;
     Region uncovered = scrolled - moved;
-    if (!moved.empty()) {
+    if (moved.isRect()) {
+        moveRows(port, moved.bounds(), dh, dv);
+    } else if (!moved.empty()) {
         Rect to = moved.bounds(), from = to;
         OffsetRect(&from, -dh, -dv);
-        RGBColor foreground = std::exchange(port.foreground, {});
-        RGBColor background = std::exchange(port.background, {0xFFFF, 0xFFFF, 0xFFFF});
+        PenGuard colors;
+        ForeColor(blackColor);
+        BackColor(whiteColor);
         const BitMap* map = GetPortBitMapForCopyBits(&port);
         CopyBits(map, map, &from, &to, srcCopy, &moved);
-        port.foreground = foreground;
-        port.background = background;
     }
     PaintRegion(port, uncovered, Ink::OfBackground(port));
     if (update) *update = uncovered;

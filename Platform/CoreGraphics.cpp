@@ -7,14 +7,28 @@ namespace {
 
 // Each channel of `color` times `share` of 256.
 uint32_t part(uint32_t color, uint32_t share) {
-    uint32_t rb = (color & 0xFF00FF) * share >> 8 & 0xFF00FF;
-    uint32_t ag = (color >> 8 & 0xFF00FF) * share & 0xFF00FF00;
+    uint32_t rb = ((color & 0xFF00FF) * share + 0x800080) >> 8 & 0xFF00FF;
+    uint32_t ag = ((color >> 8 & 0xFF00FF) * share + 0x800080) & 0xFF00FF00;
     return rb | ag;
 }
 
 uint32_t over(uint32_t under, uint32_t color) {
     uint32_t alpha = color >> 24;
     return color + part(under, 256 - alpha - (alpha >> 7));
+}
+
+// `kept` are the bits of a pixel that drawing leaves alone.
+void blendRow(uint32_t* pixels, const uint32_t* colors, const uint8_t* coverage, int count, uint32_t kept) {
+    for (int i = 0; i < count; ++i) {
+        uint32_t share = coverage[i], under = pixels[i];
+        uint32_t result = over(under, part(colors[i], share + (share >> 7)));
+        pixels[i] = (result & ~kept) | (under & kept);
+    }
+}
+
+void swapBytes(uint32_t* pixels, int count) {
+    for (int i = 0; i < count; ++i)
+        pixels[i] = __builtin_bswap32(pixels[i]);
 }
 
 uint32_t colorOf(const CGFloat* c) {
@@ -213,25 +227,21 @@ std::vector<Contour> CGContext::rectPath(const CGRect& rect) const {
 }
 
 void CGContext::fill(std::span<const Contour> contours, bool evenOdd, const PaintRow& paint) {
-    std::vector<uint32_t> colors(RectWidthOf(state.clip) + 1);
+    std::vector<uint32_t> colors(RectWidthOf(state.clip));
+    std::vector<uint8_t> masked;
     auto row = [&](int x, int y, int count, const uint8_t* coverage) {
         paint(x, y, count, colors.data());
-        uint32_t* pixels = PixelAt(map, x, y);
-        const uint8_t* mask =
-            state.mask
-                ? &state.mask
-                       ->coverage[static_cast<size_t>(y - state.mask->bounds.top) * RectWidthOf(state.mask->bounds) +
-                                  x - state.mask->bounds.left]
-                : nullptr;
-        uint32_t kept = hasAlpha ? 0 : 0xFF000000;
-        for (int i = 0; i < count; ++i) {
-            uint32_t share = coverage[i];
-            if (mask) share = (share * mask[i] + 127) / 255;
-            if (share == 0) continue;
-            uint32_t under = InOrder(pixels[i], map.order);
-            uint32_t result = over(under, part(colors[i], share + (share >> 7)));
-            pixels[i] = InOrder((result & ~kept) | (under & kept), map.order);
+        if (const ClipMask* mask = state.mask.get()) {
+            masked.assign(coverage, coverage + count);
+            const uint8_t* shares = mask->at(x, y);
+            for (int i = 0; i < count; ++i)
+                masked[i] = static_cast<uint8_t>((masked[i] * shares[i] + 127) / 255);
+            coverage = masked.data();
         }
+        uint32_t* pixels = PixelAt(map, x, y);
+        if (map.order == PixelOrder::Bytes) swapBytes(pixels, count);
+        blendRow(pixels, colors.data(), coverage, count, hasAlpha ? 0 : 0xFF000000);
+        if (map.order == PixelOrder::Bytes) swapBytes(pixels, count);
         Rect changed;
         SetRect(&changed, x, y, x + count, y + 1);
         UnionRect(&damage, &changed, &damage);
@@ -325,11 +335,7 @@ void CGContext::clipTo(std::span<const Contour> contours, bool evenOdd) {
     Rect used;
     FillContours(contours, state.clip, evenOdd, state.smooth, [&](int x, int y, int count, const uint8_t* coverage) {
         uint8_t* to = &mask->coverage[static_cast<size_t>(y - state.clip.top) * width + x - state.clip.left];
-        const ClipMask* old = state.mask.get();
-        const uint8_t* before =
-            old ? &old->coverage[static_cast<size_t>(y - old->bounds.top) * RectWidthOf(old->bounds) + x -
-                                 old->bounds.left]
-                : nullptr;
+        const uint8_t* before = state.mask ? state.mask->at(x, y) : nullptr;
         for (int i = 0; i < count; ++i)
             to[i] = static_cast<uint8_t>(before ? (coverage[i] * before[i] + 127) / 255 : coverage[i]);
         Rect row;

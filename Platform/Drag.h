@@ -1,6 +1,7 @@
 // Dragging things between windows of the program, and files from the desktop into it.
 #pragma once
 
+#include "Platform/Basics/Files.h"
 #include "Platform/CarbonEvents.h"
 
 struct DragSession;
@@ -10,6 +11,7 @@ using FlavorType = OSType;
 using DragTrackingMessage = int16_t;
 struct CGImage;
 using CGImageRef = CGImage*;
+struct CGPoint;
 
 enum : DragTrackingMessage {
     kDragTrackingEnterHandler = 1,
@@ -27,7 +29,13 @@ inline constexpr OSErr dragNotAcceptedErr = -1857;
 inline constexpr OSErr badDragRefErr = -1850;
 inline constexpr OSErr badDragItemErr = -1851;
 inline constexpr OSErr badDragFlavorErr = -1852;
-inline constexpr FlavorType flavorTypeHFS = 'hfs '; // a file from the desktop, as HFSFlavor in Files.h
+inline constexpr FlavorType flavorTypeHFS = 'hfs '; // a file from the desktop
+struct HFSFlavor {
+    OSType fileType = 0;
+    OSType fileCreator = 0;
+    uint16_t fdFlags = 0;
+    FSSpec fileSpec;
+};
 inline constexpr uint32_t kDragBehaviorZoomBackAnimation = 1;
 
 // --- A drag and what it carries
@@ -43,7 +51,7 @@ OSErr GetFlavorData(DragRef drag, DragItemRef item, FlavorType type, void* data,
 OSErr GetDragMouse(DragRef drag, Point* mouse, Point* pinned); // global; either may be null
 OSErr GetDragAttributes(DragRef drag, uint32_t* attributes);
 OSErr ChangeDragBehaviors(DragRef drag, uint32_t set, uint32_t clear);
-OSStatus SetDragImageWithCGImage(DragRef drag, CGImageRef image, const void* offset, uint32_t flags);
+OSStatus SetDragImageWithCGImage(DragRef drag, CGImageRef image, const CGPoint* offset, uint32_t flags);
 // Follows the pointer until the release and drops there; dragNotAcceptedErr when nobody took it.
 OSErr TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline);
 OSErr ShowDragHilite(DragRef drag, RgnHandle frame, bool inside);

@@ -60,6 +60,21 @@ std::optional<ImagePixels> decodeDrawing(std::span<const uint8_t> data) {
     return std::nullopt;
 }
 
+// The image library fills missing rows of such a file without a word.
+bool isCutBitmap(std::span<const uint8_t> data) {
+    if (data.size() < 54 || data[0] != 'B' || data[1] != 'M') return false;
+    auto field = [&](size_t at, int bytes) {
+        uint64_t value = 0;
+        while (bytes-- > 0)
+            value = value << 8 | data[at + bytes];
+        return value;
+    };
+    if (field(14, 4) < 40 || field(30, 4) != 0) return false; // old or packed
+    uint64_t rowBytes = (field(18, 4) * field(28, 2) + 31) / 32 * 4;
+    auto height = static_cast<uint64_t>(std::abs(static_cast<int64_t>(static_cast<int32_t>(field(22, 4)))));
+    return field(10, 4) + rowBytes * height > data.size();
+}
+
 std::optional<std::vector<uint8_t>> contentsOf(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     if (!file) return std::nullopt;
@@ -69,6 +84,7 @@ std::optional<std::vector<uint8_t>> contentsOf(const std::string& path) {
 } // namespace
 
 std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data) {
+    if (isCutBitmap(data)) return std::nullopt;
     QImageReader::setAllocationLimit(kMegabytesAllowed);
     QByteArray bytes = bytesOf(data);
     QBuffer buffer(&bytes);

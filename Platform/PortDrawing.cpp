@@ -4,6 +4,9 @@ namespace {
 
 constexpr uint32_t kColorBits = 0xFFFFFF; // the top byte of a pixel is not ours to invert
 
+// What plain drawing puts into the top byte.
+uint32_t topOf(const GrafPort& port) { return port.hasCoverage ? 0xFF000000 : 0; }
+
 } // namespace
 
 DrawingArea::DrawingArea(const GrafPort& port) {
@@ -43,7 +46,7 @@ BitRules RulesOf(int mode, uint32_t foreground, uint32_t background) {
 }
 
 Ink Ink::OfPattern(const GrafPort& port, const Pattern& pattern, int mode) {
-    BitRules rules = RulesOf(mode, WordOf(port.foreground), WordOf(port.background));
+    BitRules rules = RulesOf(mode, WordOf(port.foreground) | topOf(port), WordOf(port.background) | topOf(port));
     Ink ink;
     bool all = true, none = true;
     for (uint8_t row : pattern.pat)
@@ -72,7 +75,7 @@ Ink Ink::OfPen(const GrafPort& port) {
         for (int x = 0; x < 8; ++x) {
             uint32_t color = (*port.pnPixPat)->pixels[y][x] & kColorBits;
             ink.keep_[y][x] = invert ? ~0u : 0;
-            ink.put_[y][x] = invert ? color ^ kColorBits : color;
+            ink.put_[y][x] = invert ? color ^ kColorBits : color | topOf(port);
         }
     ink.toOrder(MapOf(port).order);
     return ink;
@@ -136,7 +139,7 @@ void PaintRects(GrafPort& port, std::span<const Rect> rects, const Ink& ink) {
 void PaintCoverage(GrafPort& port, const DrawingArea& area, const Coverage& coverage, uint32_t color, int mode,
                    int strength) {
     const PixMap& map = MapOf(port);
-    uint32_t ink = InOrder(color & kColorBits, map.order), invert = InOrder(kColorBits, map.order);
+    uint32_t ink = InOrder((color & kColorBits) | topOf(port), map.order), invert = InOrder(kColorBits, map.order);
     bool inverting = (mode & 3) == srcXor;
     // Two channels at a time; `a` runs from 0 to 256.
     auto blend = [](uint32_t under, uint32_t over, uint32_t a) {

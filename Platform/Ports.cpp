@@ -52,7 +52,7 @@ void ResizePort(CGrafPtr port, int width, int height) {
     Rect size = sizeRect(width, height);
     int oldWidth = RectWidthOf(map.bounds), oldHeight = RectHeightOf(map.bounds);
     if (size.right == oldWidth && size.bottom == oldHeight) return;
-    std::vector<uint32_t> pixels(static_cast<size_t>(size.right) * size.bottom, kWhitePixel);
+    std::vector<uint32_t> pixels(static_cast<size_t>(size.right) * size.bottom, port->hasCoverage ? 0 : kWhitePixel);
     for (int y = 0; y < std::min<int>(oldHeight, size.bottom); ++y)
         std::copy_n(&port->pixels[static_cast<size_t>(y) * oldWidth], std::min<int>(oldWidth, size.right),
                     &pixels[static_cast<size_t>(y) * size.right]);

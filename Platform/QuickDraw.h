@@ -147,7 +147,7 @@ struct GrafPort {
     Rect damage;                  // what was drawn since it was last taken, from the pixels' top left
     std::vector<uint32_t> pixels; // of ports that own them
     bool onScreen = false;
-    // An overlay: the top byte is how much a pixel covers, the colours are weighted with it. Vector drawing keeps both.
+    // An overlay: the top byte is how much a pixel covers, and the colours are weighted with it. What is drawn covers.
     bool hasCoverage = false;
     PictureRecorder* recorder = nullptr; // between OpenPicture and ClosePicture
 };
@@ -407,3 +407,9 @@ Rect TakeScreenDamage();
 // Shows what was drawn at once, for loops that don't come back to the event loop. The region may be null.
 void QDFlushPortBuffer(CGrafPtr port, RgnHandle region);
 bool QDIsPortBuffered(CGrafPtr port);
+
+// Drags the grey outline of a region in the current port until the button goes up, and moves the region along. Beyond
+// `slop` the outline vanishes, and a release there leaves the region where it was. `axis` 1 moves across only, 2 up and
+// down only. The answer has the way down in its high and the way right in its low half.
+inline constexpr int32_t kDragCancelled = static_cast<int32_t>(0x80008000);
+int32_t DragGrayRgn(RgnHandle region, Point start, const Rect* limit, const Rect* slop, int axis, void (*action)());

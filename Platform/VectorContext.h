@@ -34,6 +34,9 @@ struct CGImage {
 struct ClipMask {
     Rect bounds;
     std::vector<uint8_t> coverage;
+    const uint8_t* at(int x, int y) const {
+        return &coverage[static_cast<size_t>(y - bounds.top) * RectWidthOf(bounds) + x - bounds.left];
+    }
 };
 
 struct GraphicsState {

@@ -201,11 +201,7 @@ void CGContextClipToMask(CGContextRef context, CGRect rect, CGImageRef image) {
             // An image without transparency masks by its lightness.
             uint32_t c = colors[i], weight = c >> 24;
             if (!image->hasAlpha) weight = ((c >> 16 & 0xFF) * 77 + (c >> 8 & 0xFF) * 150 + (c & 0xFF) * 29) >> 8;
-            if (const ClipMask* old = state.mask.get())
-                weight = weight *
-                         old->coverage[static_cast<size_t>(y - old->bounds.top) * RectWidthOf(old->bounds) +
-                                       state.clip.left + i - old->bounds.left] /
-                         255;
+            if (state.mask) weight = weight * *state.mask->at(state.clip.left + i, y) / 255;
             mask->coverage.push_back(static_cast<uint8_t>(weight));
         }
     }

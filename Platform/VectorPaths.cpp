@@ -26,7 +26,9 @@ PathPoint currentPoint(const CGContext& context) {
 
 float distance(PathPoint a, PathPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-int stepsFor(float pixels) { return std::clamp(static_cast<int>(std::sqrt(pixels) * 1.5f) + 2, 4, 200); }
+// Chords stay within 1/50 pixel of a curve of this length that turns by two radians.
+int stepsFor(float pixels) { return std::clamp(static_cast<int>(std::sqrt(pixels) * 3.5f) + 2, 4, 500); }
+int stepsForArc(float sweep, float radius) { return stepsFor(sweep * sweep * radius / 2); }
 
 } // namespace
 
@@ -71,7 +73,7 @@ void CGContextAddRect(CGContextRef context, CGRect rect) { context->path.push_ba
 void CGContextAddEllipseInRect(CGContextRef context, CGRect rect) {
     float rx = rect.size.width / 2, ry = rect.size.height / 2;
     float cx = rect.origin.x + rx, cy = rect.origin.y + ry;
-    int steps = 2 * stepsFor(2 * kPi * std::max(std::fabs(rx), std::fabs(ry)) * context->state.transform.scale());
+    int steps = stepsForArc(2 * kPi, std::max(std::fabs(rx), std::fabs(ry)) * context->state.transform.scale());
     Contour ellipse{{}, true};
     for (int i = 0; i < steps; ++i) {
         float angle = 2 * kPi * i / steps;
@@ -102,7 +104,7 @@ void CGContextAddArc(CGContextRef context, CGFloat x, CGFloat y, CGFloat radius,
     } else {
         sweep = clockwise ? -2 * kPi : 2 * kPi;
     }
-    int steps = stepsFor(2 * std::fabs(sweep) * radius * context->state.transform.scale());
+    int steps = stepsForArc(sweep, std::fabs(radius) * context->state.transform.scale());
     for (int i = 0; i <= steps; ++i) {
         float angle = startAngle + sweep * i / steps;
         CGContextAddLineToPoint(context, x + radius * std::cos(angle), y + radius * std::sin(angle));

@@ -4,6 +4,7 @@
 // Coordinates are global (the screen's top left is 0, 0) unless a call says local (the content's top left is 0, 0).
 #pragma once
 
+#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/CarbonEvents.h"
 
 #include <string>
@@ -22,6 +23,7 @@ enum : WindowClass {
     kUtilityWindowClass = 8,
     kHelpWindowClass = 10,
     kMenuWindowClass = 12, // open menus and pop-ups, above all others
+    kPlainWindowClass = 13,
     kOverlayWindowClass = 14,
     kModalWindowClass = 3,
     kAlertWindowClass = 1,
@@ -109,10 +111,13 @@ void GetWTitle(WindowRef window, StringPtr title);
 void SetWTitle(WindowRef window, ConstStr255Param title);
 std::string WindowTitle(WindowRef window); // UTF-8, as the next
 void SetWindowTitle(WindowRef window, std::string_view title);
+OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title);
 // The changed mark in the close box.
 bool IsWindowModified(WindowRef window);
 OSStatus SetWindowModified(WindowRef window, bool modified);
 OSStatus SetWindowProxyCreatorAndType(WindowRef window, OSType creator, OSType type, int16_t volume);
+// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic
+// way. Loops of dialogs that let nothing else happen set this while they run.
 enum : uint32_t { kWindowModalityNone = 0, kWindowModalitySystemModal = 1, kWindowModalityAppModal = 2 };
 OSStatus SetWindowModality(WindowRef window, uint32_t modality, WindowRef unavailable);
 
@@ -160,6 +165,7 @@ OSStatus ActivateWindow(WindowRef window, bool activate);
 bool IsWindowActive(WindowRef window);
 void HiliteWindow(WindowRef window, bool hilite);
 bool IsWindowHilited(WindowRef window);
+// The pixels of overlay windows have transparency: 0xAARRGGBB, premultiplied, all clear at first.
 OSStatus SetWindowAlpha(WindowRef window, float alpha);
 
 // --- Groups: the layers of the screen

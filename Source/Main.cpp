@@ -1,1 +1,14 @@
-int main() { return 0; }
+#include "Platform/Host/Desktop.h"
+#include "Source/Shell/StartUp.h"
+
+int main(int argc, char** argv) {
+    std::vector<std::string> files;
+    for (int i = 1; i < argc; ++i)
+        if (argv[i][0] != '-') files.emplace_back(argv[i]);
+    std::unique_ptr<Host> desktop = MakeDesktopHost(argc, argv, std::move(files));
+    if (!desktop) {
+        std::fputs("Umbrane needs a desktop to show its window on, and there is none here.\n", stderr);
+        return 1;
+    }
+    return RunUmbrane(std::move(desktop));
+}

@@ -1,9 +1,217 @@
 // Services that are called but not built yet, each with the answer for "not available". A line goes when its owner
 // is built; the file only shrinks towards the end.
+#include "Platform/Basics/Types.h"
+#include "Source/Shell/StartUp.h"
+
+int RunUmbrane(std::unique_ptr<Host>) { return 1; }
+#include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Distortion/Mosaic.h"
+#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tools/CloneMarkers.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PaletteObject.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/MagicWand.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Reselect.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/ToneEffects/TransferTables.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/brushcontrols/ColourVariability.h"
+#include "Source/strokes/StrokeDriver.h"
+
+// Document: undo steps, cached layers, clone sources that travel with a document, grids
+void dispose_undo_stack_entry(undo_stack_entry*) {}
+void dispose_redo_stack_entry(undo_stack_entry*) {}
+bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
+bool init_operations_undo(int16_t) { return false; }
+picture* cruiser::CreateLMCache() { return nullptr; }
+void canvas::UpdateEmbeddedCloneSource() {}
+void canvas::DeleteEmbeddedCloneSource() {}
+void add_undo_insert(cruiser*, picture*) {}
+void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
+void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
+
+// Selections
+void update_layer_corner_info(bool) {}
+void do_selection_none(canvas*) {}
+void inval_floating_selection(canvas*, cruiser*) {}
+void init_edges(canvas*) {}
+void cleanup_edges(canvas*) {}
+void destroy_wand_info(canvas*) {}
+void select_floater(canvas*, cruiser*, bool, bool, bool) {}
+void deselect_floater(canvas*, bool) {}
+void copy_frisket_queue(queue*, queue*) {}
+bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
+void translate_frisket_queue(queue*, const Fixed*) {}
+frisket_backup::~frisket_backup() {}
+bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
+
+// DocumentView
+void UmbrEditArea::Invalidate() {}
+void UmbrEditArea::Invalidate(const Rect&) {}
+void UmbrEditArea::UpdateWindowTitle() {}
+void zoom_window(Fixed, UmbrEditArea*, const Point*) {}
+grid_def global_grid_definition;
+bool grid_tracing = false;
+void snap_point_to_grid(Fixed*) {}
+void draw_guides(const UmbrEditArea&) {}
+void copy_annotations(picture*, picture*) {}
+void translate_annotations(picture*, int16_t, int16_t) {}
+void draw_clone_control_points(canvas*) {}
+bool clone_tracing = false;
+void toggle_tracing_paper(bool) {}
+float get_tracing_paper_opacity() { return 0.5f; }
+namespace Tessary::Umbrane::Tools {
+CToolSelector& CToolSelector::Instance() {
+    static CToolSelector selector;
+    return selector;
+}
+int16_t CToolSelector::CurrentTool() const { return 0; }
+} // namespace Tessary::Umbrane::Tools
+
+// Shapes
+shape* copyshape(const shape*) { return nullptr; }
+text_cruiser* copytext(const text_cruiser*) { return nullptr; }
+void shape_bounds(shape*) {}
+void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
+void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
+bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
+
+// Canvas operations
+void flo_reset(bool) {}
+void init_flo_list() {}
+void destroy_crop_info(canvas*) {}
+void dispose_pyramid(pyramid*) {}
+void share_pyramid(pyramid*) {}
+
+// Content libraries, strokes, brush controls
+picture* clone_source = nullptr;
+bool clone_marker_onscreen = false;
+int16_t master_clone_delta_h = 0;
+int16_t master_clone_delta_v = 0;
+void redraw_clone_marker() {}
+picture* GetCurrentPatternFromLibrary() { return nullptr; }
+void set_clone_to_pattern(picture*) {}
+picture* main_drawing_picture = nullptr;
+canvas* main_drawing_buffer = nullptr;
+bool can_align_to_path() { return false; }
+
+// Wet media
+Fixed global_wet_fringe = 0;
+void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
+void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
+bool create_impasto_db(picture*) { return false; }
+water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
+liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
+
+// Palettes
+uint32_t window_background_color = 0x808080;
+void update_void_dispatcher(int16_t, bool) {}
+void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
+std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
+
+// Colour, tone effects, mosaics, plug-ins
+void preview_colors(const BitMap*, uint32_t*, const Rect*) {}
+bool unity_transfer = true;
+uint8_t transfer_table_red[256];
+uint8_t transfer_table_green[256];
+uint8_t transfer_table_blue[256];
+uint8_t transfer_table_alpha[256];
+void free_mosaic_tile(queue*) {}
+void free_mosaic_attributes(queue*) {}
+void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
+cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
+void pf_update_lens(picture*, const Rect*, bool) {}
+void release_plugin(plugin_record*, bool, bool) {}
+
+// Scripts, shell
+bool full_playback = false;
+bool temp_suspend_broadcasting() { return false; }
+void temp_resume_broadcasting(bool) {}
+prefs_record prefs;
+void menu_update() {}
+void set_arrow_cursor() {}
+void set_wait_cursor() {}
 #include "Platform/Windows.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
+#include "RIPLib/Source/BrushEngine/CloneStore.h"
+#include "RIPLib/Source/BrushEngine/DepthWell.h"
+#include "RIPLib/Source/BrushEngine/DropProcedures.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "RIPLib/Source/BrushEngine/RakeBrush.h"
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
+
+// The brush engine: rake, wells, clone and drop brushes, the image hose, brushes that bend, computed brushes.
+bool init_bristles() { return true; }
+void new_brush_first_point(BrushSavePnt*, StrokeParams&) {}
+void new_brush_next_point(BrushSavePnt*, StrokeParams&) {}
+bool use_pixel_well() { return false; }
+bool use_deformable_brush() { return false; }
+void pixel_well_init(Point) {}
+void pixel_well_preproc(Point, const pen_header*) {}
+void pixel_well_postproc(Point, const pen_header*) {}
+bool use_pixel_well_depth() { return false; }
+void pixel_well_depth_init(Point) {}
+void pixel_well_depth_preproc(Point, const pen_header*) {}
+void pixel_well_depth_postproc(Point, const pen_header*) {}
+void clone_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
+void clone_depth_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
+void drop_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
+void drop_depth_store(const pen_header*, Point, const FixedPoint*, picture*, BrushStateRec*) {}
+void map_clone_point(const Point* in, Point* out) { *out = *in; }
+void map_clone_short_short(int16_t h, int16_t v, int16_t* out_h, int16_t* out_v) { *out_h = h, *out_v = v; }
+void get_affine_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void get_bilinear_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void get_perspective_clone_span(int16_t, int16_t, int16_t, uint32_t*) {}
+void affine_warpproc(VectorBrushMessage*, BrushStateRec*) {}
+void bilinear_warpproc(VectorBrushMessage*, BrushStateRec*) {}
+void perspective_warpproc(VectorBrushMessage*, BrushStateRec*) {}
+bool structured_clone_store(picture*, const FixedPoint*, uint32_t, uint32_t, uint32_t, uint16_t, Fixed, Rect*, bool,
+                            StructuredCloneParams&) {
+    return false;
+}
+void CBrushInit() {}
+void CBrush::Update(CRect&, bool) {}
+void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
+                                                       double) {}
+void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
+void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 
 // DocumentView/Monitors: without documents, the main screen.
 Monitors& Monitors::instance() {
@@ -18,8 +226,9 @@ const Rect& Monitors::getActive() const {
 
 // Shell/Cursors
 void Tessary::Umbrane::CCursor::set_cursor(int, bool, const uint32_t*) {}
-void set_arrow_cursor() {}
-void set_wait_cursor() {}
 
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
+
+// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
+void DoUpdateEvent(EventRecord*) {}

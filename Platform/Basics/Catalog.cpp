@@ -73,10 +73,9 @@ FInfo TypeToldByFile(const std::string& path, std::string_view firstBytes) {
         return info;
     }
     info.fdType = TypeFromContents(firstBytes);
-    const std::string_view extension = ExtensionOf(path);
+    const auto sameLetter = [](char a, char b) { return std::tolower(a) == std::tolower(b); };
     for (const KnownType& known : kKnownTypes)
-        if (info.fdType == 0 && strncasecmp(known.extension.data(), extension.data(), extension.size()) == 0 &&
-            known.extension.size() == extension.size())
+        if (info.fdType == 0 && std::ranges::equal(known.extension, ExtensionOf(path), sameLetter))
             info.fdType = known.type;
     if (info.fdType) info.fdCreator = info.fdType == 'TEXT' ? 'ttxt' : 'KVPC';
     return info;

@@ -172,7 +172,7 @@ CFMutableStringRef CFStringCreateMutableCopy(CFAllocatorRef, CFIndex, CFStringRe
     return new CFString(std::u16string(TextIn(string)));
 }
 CFStringRef CFSTR(const char* text) {
-    static std::map<std::string, CFStringRef> constants;
+    static auto& constants = *new std::map<std::string, CFStringRef>; // usable until the very end
     CFStringRef& constant = constants[text];
     if (!constant) constant = CFStringCreateWithUTF8(text);
     return constant;

@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -63,6 +64,15 @@ std::string FolderFromNumbers(int16_t vRefNum, int32_t dirID) {
     if (dirID == 0 && vRefNum == 0) return CleanPath(".");
     if (dirID == 0 || dirID == fsRtDirID) return PathOfVolume(vRefNum == 0 ? int16_t{-1} : vRefNum);
     return PathOfNode(static_cast<uint32_t>(dirID));
+}
+
+// A folder that looks empty may still hold companions whose documents are gone, and what a killed program left.
+void ClearLeftovers(const std::string& folder) {
+    std::vector<FolderEntry> entries;
+    if (ListFolder(folder, &entries) != noErr || !entries.empty()) return;
+    std::error_code error;
+    for (const auto& leftover : std::filesystem::directory_iterator(folder, error))
+        unlink(leftover.path().c_str());
 }
 
 OSErr MoveCompanion(const std::string& from, const std::string& to) {
@@ -193,9 +203,8 @@ OSErr CreateFile(const std::string& path, OSType creator, OSType fileType) {
 OSErr DeleteFile(const std::string& path) {
     struct stat found {};
     if (lstat(path.c_str(), &found) != 0) return ErrorFromSystem(errno);
-    if (S_ISDIR(found.st_mode) ? rmdir(path.c_str()) != 0 : unlink(path.c_str()) != 0) {
-        return ErrorFromSystem(errno);
-    }
+    if (S_ISDIR(found.st_mode)) ClearLeftovers(path);
+    if (S_ISDIR(found.st_mode) ? rmdir(path.c_str()) != 0 : unlink(path.c_str()) != 0) return ErrorFromSystem(errno);
     if (const std::string companion = CompanionPath(path); !companion.empty()) unlink(companion.c_str());
     return noErr;
 }

@@ -40,6 +40,7 @@ struct ResourceFile {
     bool changed = false; // the file on disk is behind
     int file = -1;
     std::vector<std::unique_ptr<Resource>> resources;
+    std::unordered_map<uint64_t, Resource*> byID; // the first of each type and number; empty after a change
 
     ~ResourceFile() {
         if (file >= 0) close(file);
@@ -179,8 +180,15 @@ Resource* SearchChain(Find find) {
     }
 }
 
-Resource* FindID(const ResourceFile* file, ResType type, int16_t id) {
-    return FindIn(file, [&](const Resource& r) { return r.stored.type == type && r.stored.id == id; });
+uint64_t KeyOf(ResType type, int16_t id) { return uint64_t{type} << 16 | static_cast<uint16_t>(id); }
+
+Resource* FindID(ResourceFile* file, ResType type, int16_t id) {
+    if (!file) return nullptr;
+    if (file->byID.empty())
+        for (const auto& resource : file->resources)
+            file->byID.try_emplace(KeyOf(resource->stored.type, resource->stored.id), resource.get());
+    const auto found = file->byID.find(KeyOf(type, id));
+    return found == file->byID.end() ? nullptr : found->second;
 }
 
 // The very same letters first, then any case.
@@ -612,6 +620,7 @@ void SetResInfo(Handle handle, int16_t id, ConstStr255Param name) {
     Resource* resource = ResourceOf(handle);
     if (!resource) return;
     resource->stored.id = id;
+    resource->home->byID.clear();
     if (name) resource->stored.name = TextOf(name);
     resource->home->changed = true;
 }
@@ -654,6 +663,7 @@ void AddResource(Handle handle, ResType type, int16_t id, ConstStr255Param name)
     resource->changed = true;
     Attach(*resource, handle);
     file->resources.push_back(std::move(resource));
+    file->byID.clear();
     Result(noErr);
 }
 
@@ -676,6 +686,7 @@ void WriteResource(Handle handle) {
 
 namespace {
 void Forget(Resource& resource) {
+    resource.home->byID.clear();
     std::erase_if(resource.home->resources, [&](const auto& other) { return other.get() == &resource; });
 }
 } // namespace

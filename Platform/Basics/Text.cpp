@@ -254,7 +254,7 @@ char32_t ToLower(char32_t c) { return towlower_l(static_cast<wint_t>(c), AnyLang
 
 void SetPascal(unsigned char* out, std::string_view text, size_t capacity) {
     const size_t length = std::min({text.size(), capacity, size_t{255}});
-    std::memmove(out + 1, text.data(), length);
+    if (length > 0) std::memmove(out + 1, text.data(), length);
     out[0] = static_cast<unsigned char>(length);
 }
 

@@ -2,6 +2,7 @@
 // on the real desktop, and a screen in memory with played input.
 #pragma once
 
+#include "Platform/Basics/Time.h"
 #include "Platform/Basics/Types.h"
 
 #include <functional>
@@ -44,7 +45,7 @@ struct HostInput {
         closeRequest,
     };
     Kind kind = Kind::pointerMove;
-    double time = 0;     // seconds of the host's clock
+    double time = 0;     // as SecondsSinceStart
     double x = 0, y = 0; // screen pixels, with fractions
     uint8_t button = 0;  // 1 primary, 2 secondary, 3 middle
     uint16_t modifiers = 0;
@@ -70,9 +71,12 @@ class Host {
 public:
     virtual ~Host() = default;
 
-    virtual double Now() = 0; // seconds, the program's only clock
+    // The program's clock while this host is in use; null: the machine's.
+    virtual ClockSource* Clock() { return nullptr; }
     // The next thing that has happened, in order; waits up to `seconds` for one.
     virtual std::optional<HostInput> Next(double seconds) = 0;
+    // The desktop is gone, and no input will come any more.
+    virtual bool Gone() { return false; }
 
     virtual HostRect ScreenSize() = 0;
     // The pixels stay the caller's; rows are `stride` pixels apart, each 0xRRGGBB.
@@ -80,11 +84,10 @@ public:
     virtual void SetTitle(const std::string& title) = 0;
     virtual void SetCursor(const HostCursor& cursor) = 0; // an empty one hides the pointer
     virtual void SetFullScreen(bool full) = 0;
-    // Where composed text will appear, for input methods.
+    // Where text is being typed, for input methods; a height of 0 when none is.
     virtual void SetTextPlace(int x, int y, int height) = 0;
     virtual bool DarkDesktop() = 0;
     virtual void Beep() = 0;
-    virtual bool OpenLink(const std::string& address) = 0;
     virtual double DoubleClickSeconds() = 0;
 
     // Clipboard contents by MIME type. `provide` makes the bytes when somebody asks for them.

@@ -1,32 +1,37 @@
-// A screen in memory. Input is played into it, and its time only moves when the program waits.
+// A screen in memory. Input is played into it, and its time moves only while the program waits, and by a hair each time
+// that it looks at the clock, so that loops on the clock end.
 #pragma once
 
 #include "Platform/Host/Host.h"
 
 #include <deque>
 
-class MemoryHost : public Host {
+class MemoryHost : public Host, private ClockSource {
 public:
     explicit MemoryHost(int width = 1440, int height = 900);
 
     // Adds input at the end; a time of 0 becomes the time at which it is read.
-    void Play(HostInput input);
-    // Called when the program waits and nothing is left to read. It may play more; false ends the program's input.
-    std::function<bool()> idle;
-    void Advance(double seconds) { now += seconds; }
-    const std::vector<uint32_t>& Picture() const { return picture; }
+    void Play(HostInput input) { inputs.push_back(std::move(input)); }
+    // Called when the program is about to wait up to so long and nothing is left to read. It may play more; it answers
+    // how long the wait is.
+    std::function<double(double seconds)> idle;
+    // No input will follow what is left: loops that wait for the user end.
+    void Leave() { gone = true; }
+    void Resize(int newWidth, int newHeight);
+
     int Width() const { return width; }
     int Height() const { return height; }
+    const std::vector<uint32_t>& Picture() const { return picture; } // 0xRRGGBB
+    size_t PixelsShown() const { return pixelsShown; }               // by all calls of Show together
     const HostCursor& Cursor() const { return cursor; }
     const std::string& Title() const { return title; }
-    const std::vector<std::string>& Links() const { return links; }
     int Beeps() const { return beeps; }
     // Puts something on the clipboard as another program would.
     void SetForeignClipboard(const std::string& type, std::vector<uint8_t> data);
-    size_t PixelsShown() const { return pixelsShown; } // counted over all calls of Show
 
-    double Now() override { return now; }
+    ClockSource* Clock() override { return this; }
     std::optional<HostInput> Next(double seconds) override;
+    bool Gone() override { return gone && inputs.empty(); }
     HostRect ScreenSize() override { return {0, 0, width, height}; }
     void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) override;
     void SetTitle(const std::string& text) override { title = text; }
@@ -35,23 +40,25 @@ public:
     void SetTextPlace(int, int, int) override {}
     bool DarkDesktop() override { return true; }
     void Beep() override { ++beeps; }
-    bool OpenLink(const std::string& address) override;
     double DoubleClickSeconds() override { return 0.5; }
-    std::vector<std::string> ClipboardTypes() override;
+    std::vector<std::string> ClipboardTypes() override { return offered; }
     std::vector<uint8_t> ClipboardData(const std::string& type) override;
     void OfferClipboard(std::vector<std::string> types,
                         std::function<std::vector<uint8_t>(const std::string& type)> provide) override;
 
 private:
+    double SecondsSinceStart() override;
+    int64_t UnixTime() override;
+
     int width, height;
     double now = 1;
+    bool gone = false;
     std::deque<HostInput> inputs;
     std::vector<uint32_t> picture;
+    size_t pixelsShown = 0;
     HostCursor cursor;
     std::string title;
-    std::vector<std::string> links;
     int beeps = 0;
-    size_t pixelsShown = 0;
     std::vector<std::string> offered;
     std::function<std::vector<uint8_t>(const std::string&)> provider;
 };

@@ -17,3 +17,5 @@ struct ref_trans {
 
 // Lets go of a source's reduced copies, which several layers may share.
 void dispose_pyramid(pyramid* levels);
+// One more layer shows them.
+void share_pyramid(pyramid* levels);

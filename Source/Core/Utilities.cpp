@@ -3,6 +3,7 @@
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Core/Qz/UnicodeString.h"
 
 #include <algorithm>
@@ -71,6 +72,11 @@ int16_t drnd(double value) { return Truncate<int16_t>(value < 0 ? std::floor(val
 void fillshort(void* destination, uint16_t count, int16_t value) {
     for (size_t i = 0; i < count; ++i)
         std::memcpy(static_cast<char*>(destination) + 2 * i, &value, 2);
+}
+
+int32_t ConcFixRand() {
+    const int32_t average = (FixRand() + FixRand() + FixRand()) / 3;
+    return 2 * std::abs(average - 0x8000);
 }
 
 uint32_t EventTimeToTicks(double seconds) { return Truncate<uint32_t>(seconds * 60 + 0.5); }

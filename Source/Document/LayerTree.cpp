@@ -20,8 +20,8 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/brushcontrols/ColourVariability.h"
@@ -137,8 +137,10 @@ int group_levels(cruiser* item) {
 }
 
 void compute_item_rect(cruiser* item, Rect* out) {
-    if (is_group(item)) compute_group_rect(static_cast<cruiser_group*>(item));
-    else if (item->kind == CruiserKind::Shape) shape_bounds(static_cast<shape*>(item));
+    if (is_group(item))
+        compute_group_rect(static_cast<cruiser_group*>(item));
+    else if (item->kind == CruiserKind::Shape)
+        shape_bounds(static_cast<shape*>(item));
     *out = item->bounds;
 }
 
@@ -159,7 +161,8 @@ void compute_group_rect(cruiser_group* group) {
 bool cruiser_has_transparency(cruiser* item) {
     if (item->is_hidden()) return true;
     switch (item->kind) {
-    case CruiserKind::Group: return false;
+    case CruiserKind::Group:
+        return false;
     case CruiserKind::Shape: {
         const auto* s = static_cast<const shape*>(item);
         return (s->fill_method() != 0 && s->fill_method() != 8) || (s->is_filled() && s->fill_opacity < 65535) ||
@@ -235,8 +238,10 @@ void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*)) {
         after = next_in(group, item);
         cruiser_group* container = as_container(item);
         queue* before = item->prev;
-        if (item->kind == CruiserKind::Text) dispose_layer_mask(item);
-        else if (!is_group(item)) fn(item);
+        if (item->kind == CruiserKind::Text)
+            dispose_layer_mask(item);
+        else if (!is_group(item))
+            fn(item);
         if (container && before->next == item) for_all_floaters_no_text(container, fn);
     }
 }
@@ -414,7 +419,8 @@ void dispose_raster_copies(shape& item) {
 } // namespace
 
 int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
-    fafg_group(doc, [](cruiser* item) { item->flags &= ~kCruiserRaster; }, true);
+    fafg_group(
+        doc, [](cruiser* item) { item->flags &= ~kCruiserRaster; }, true);
     int unmarked = 0;
     CruiserIterator walk(&doc->children, true, false);
     while (cruiser* item = walk.prev_item()) {
@@ -425,8 +431,10 @@ int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
         } else if (item->kind == CruiserKind::Layer) {
             needed = layer_needs_raster(*static_cast<layer*>(item));
         }
-        if (needed) item->flags |= kCruiserRaster;
-        else ++unmarked;
+        if (needed)
+            item->flags |= kCruiserRaster;
+        else
+            ++unmarked;
     }
     return static_cast<int16_t>(unmarked);
 }
@@ -513,10 +521,16 @@ void name_this_layer(cruiser* item) {
     if (!doc) return;
     int16_t index = 239;
     switch (item->kind) {
-    case CruiserKind::Layer: break;
-    case CruiserKind::WaterColor: index = 631; break;
-    case CruiserKind::LiquidInk: index = 624; break;
-    default: return;
+    case CruiserKind::Layer:
+        break;
+    case CruiserKind::WaterColor:
+        index = 631;
+        break;
+    case CruiserKind::LiquidInk:
+        index = 624;
+        break;
+    default:
+        return;
     }
     Str255 format;
     GetIndString(format, 1, index);

@@ -116,7 +116,7 @@ canvas::~canvas() {
         cruiser::active_cruiser = nullptr;
     if (is_document) {
         DeleteEmbeddedCloneSource();
-        dispose_impasto(impasto);
+        delete impasto;
         destroy_ghost_info(this);
         destroy_wand_info(this);
         destroy_crop_info(this);
@@ -164,7 +164,7 @@ void canvas::setPathHFS(const TQzString& folder) {
 
 TQzDynamicString canvas::getPathHFS() const {
     TQzDynamicString hfs;
-    TQzFile::ConvertPOSIXtoHFS(path, hfs);
+    if (path.Length()) TQzFile::ConvertPOSIXtoHFS(path, hfs);
     if (hfs.Length() < 2) return {};
     if (hfs[hfs.Length() - 1] != TQzFile::GetHFSSeparator()) hfs += TQzFile::GetHFSSeparator();
     return hfs;

@@ -248,12 +248,11 @@ struct canvas : picture {
     void _raster_bounding_longrect(const Rect* r, long_rect* out) const;
     void SnapToGrid(Point* window_point, Fixed* picture_fixed, Fixed* snapped) const;
 
-    // Fills a band of the window with the source as this document's view shows it; see CanvasDisplay.h.
-    bool Image(uint32_t* buffer, const Rect& window_rect, const CanvasTransforms& view, bool interrupted,
-               RgnHandle pending, picture* source);
-    // The composited impasto depth of a band; see DepthDisplay.h.
-    bool ImageDepth(uint32_t* buffer, const Rect& window_rect, const CanvasTransforms& view, bool interrupted,
-                    RgnHandle pending, picture* source);
+    // Fills a band of the window with the source as this document's view shows it; see CanvasDisplay.h. True when input
+    // was waiting, if the caller lets it stop for that; the band is then not finished.
+    bool Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop, picture* source);
+    // The composited impasto depth of a band in the same way; see DepthDisplay.h.
+    bool ImageDepth(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop, picture* source);
 
 private:
     TQzDynamicString file_name;

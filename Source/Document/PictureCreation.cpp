@@ -19,9 +19,9 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Selections/Marquee.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/Marquee.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Cursors.h"
@@ -202,7 +202,8 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
         }
         if (doc->edit_area) zoom_window(doc->zoom, doc->edit_area, nullptr);
     }
-    for (queue& list : doc->selection_tool_lists) initqueue(&list);
+    for (queue& list : doc->selection_tool_lists)
+        initqueue(&list);
     init_edges(doc);
     start_mask_list(doc);
     return doc;
@@ -248,7 +249,8 @@ bool find_database_bounds(picture_database& db, Rect& r, uint32_t mask) {
     if (top < 0) return false;
     for (int y = r.bottom - 1; y >= top && bottom < 0; --y)
         if (has_content(y)) bottom = y;
-    for (int y = top; y <= bottom && (first > left || last < right - 1); ++y) widen(y);
+    for (int y = top; y <= bottom && (first > left || last < right - 1); ++y)
+        widen(y);
     r = {static_cast<int16_t>(top), static_cast<int16_t>(first), static_cast<int16_t>(bottom + 1),
          static_cast<int16_t>(last + 1)};
     return true;
@@ -343,8 +345,10 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     // Tiles to add, or with a minus to take away, on a side with this margin and so many empty tiles.
     const auto tiles_for = [](int margin, int empty) {
         int tiles = 0;
-        for (; margin < kMargin; margin += kTileSide) ++tiles;
-        for (; margin > kWidestMargin && empty > 0; margin -= kTileSide, --empty) --tiles;
+        for (; margin < kMargin; margin += kTileSide)
+            ++tiles;
+        for (; margin > kWidestMargin && empty > 0; margin -= kTileSide, --empty)
+            --tiles;
         return tiles;
     };
     const int above = tiles_for(-item->offset_v, top), before = tiles_for(-item->offset_h, left);
@@ -352,8 +356,8 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     const int after = tiles_for(item->offset_h + item->width - doc_width, columns - 1 - right);
     if (!above && !before && !below && !after) return;
 
-    for (picture_database* db : {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane,
-                                 &item->depth_plane})
+    for (picture_database* db :
+         {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane, &item->depth_plane})
         if (db->valid()) RIP_resize_database(*db, above, before, below, after);
     item->height = static_cast<int16_t>(item->height + (above + below) * kTileSide);
     item->width = static_cast<int16_t>(item->width + (before + after) * kTileSide);
@@ -413,9 +417,12 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
 
     for (int i = 0; i < height; ++i) {
         const int row = area.top + i;
-        if (replace_transparency) p->color_plane->pb_put(row, area.left, width, colors.data());
-        else p->color_plane->pb_put_nomask(row, area.left, width, colors.data());
-        for (Plane& other : others) (*other.db)->pb_put(row, area.left, width, other.values.data());
+        if (replace_transparency)
+            p->color_plane->pb_put(row, area.left, width, colors.data());
+        else
+            p->color_plane->pb_put_nomask(row, area.left, width, colors.data());
+        for (Plane& other : others)
+            (*other.db)->pb_put(row, area.left, width, other.values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
     if (progress) wk_done();
@@ -437,7 +444,8 @@ void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, 
         src->color_plane->pb_get(y, left, width, row.data());
         if (channel_mask != kAllBits) {
             dst->color_plane->pb_get(y + dv, left + dh, width, old.data());
-            for (int x = 0; x < width; ++x) row[x] = (row[x] & channel_mask) | (old[x] & ~channel_mask);
+            for (int x = 0; x < width; ++x)
+                row[x] = (row[x] & channel_mask) | (old[x] & ~channel_mask);
         }
         dst->color_plane->pb_put(y + dv, left + dh, width, row.data());
     }
@@ -473,8 +481,10 @@ void restore_frisket_mask(picture* p, int16_t row, int16_t col, int16_t n, uint3
     }
     std::vector<uint32_t> selection(n);
     doc->color_plane->pb_get_extended(row + p->offset_v, col + p->offset_h, n, selection.data());
-    if (alpha) mask_restore_alpha(pixels, saved, selection.data(), n);
-    else mask_restore(pixels, saved, selection.data(), n);
+    if (alpha)
+        mask_restore_alpha(pixels, saved, selection.data(), n);
+    else
+        mask_restore(pixels, saved, selection.data(), n);
 }
 
 void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* out) {
@@ -487,8 +497,10 @@ void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* ou
     const bool wet = target->kind == CruiserKind::WaterColor;
     picture_database& live = wet ? target->wet_plane : target->color_plane;
     picture_database& saved = wet ? step->wet : step->color;
-    if (saved.valid()) saved->pb_get_combined(live, row, col, n, out);
-    else live->pb_get(row, col, n, out);
+    if (saved.valid())
+        saved->pb_get_combined(live, row, col, n, out);
+    else
+        live->pb_get(row, col, n, out);
 }
 
 bool test_view_abort() {
@@ -516,8 +528,8 @@ void memory_info() {
     unsigned char texts[4][24];
     for (int i = 0; i < 4; ++i) {
         char* text = reinterpret_cast<char*>(texts[i]);
-        texts[i][0] = static_cast<unsigned char>(std::snprintf(text + 1, sizeof texts[i] - 1, "%lld",
-                                                               static_cast<long long>(numbers[i])));
+        texts[i][0] = static_cast<unsigned char>(
+            std::snprintf(text + 1, sizeof texts[i] - 1, "%lld", static_cast<long long>(numbers[i])));
     }
     ParamText(texts[0], texts[1], texts[2], texts[3]);
     note_alrt(109);

@@ -177,7 +177,8 @@ void canvas::_window_rect_to_picture_rect(const Rect* from, Rect* to) const {
 }
 
 void canvas::_picture_to_window_pair(int16_t* a, int16_t* b) const {
-    for (int16_t* n : {a, b}) *n = narrow((int64_t{*n} * zoom + 32768) >> 16);
+    for (int16_t* n : {a, b})
+        *n = narrow((int64_t{*n} * zoom + 32768) >> 16);
 }
 
 Fixed canvas::_one_pixel() const { return Truncate(65536.0 * 65536.0 / zoom); }

@@ -5,6 +5,7 @@
 
 struct canvas;
 struct cruiser;
+struct cruiser_plugin;
 struct picture;
 struct plugin_record;
 
@@ -14,3 +15,5 @@ void pf_update_lens(picture* p, const Rect* r, bool redraw);
 
 // A plug-in layer lets go of its plug-in, which is unloaded when no layer holds it any more.
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
+// A copy, linked nowhere; null when the plug-in cannot make one.
+cruiser_plugin* pf_copy(cruiser_plugin* item);

@@ -16,5 +16,6 @@ void mask_restore(uint32_t* new_row, const uint32_t* old_row, const uint32_t* ma
 void mask_restore(uint32_t* new_row, const uint32_t* old_row, int16_t n) { mask_restore(new_row, old_row, old_row, n); }
 
 void mask_restore_alpha(uint32_t* new_row, const uint32_t* old_row, const uint32_t* mask_row, int16_t n) {
-    for (int i = 0; i < n; ++i) new_row[i] = mix_colors_mask(new_row[i], old_row[i], weight_of(mask_row[i]));
+    for (int i = 0; i < n; ++i)
+        new_row[i] = mix_colors_mask(new_row[i], old_row[i], weight_of(mask_row[i]));
 }

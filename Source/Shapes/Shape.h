@@ -47,3 +47,5 @@ struct shape : cruiser {
 };
 
 void shape_bounds(shape* item);
+// A deep copy, linked nowhere; null when memory runs out.
+shape* copyshape(const shape* item);

@@ -38,3 +38,6 @@ struct text_cruiser : cruiser {
     text_cruiser& operator=(const text_cruiser&) = default;
     ~text_cruiser() override;
 };
+
+// A copy with a text of its own, linked nowhere; null when memory runs out.
+text_cruiser* copytext(const text_cruiser* item);

@@ -1,10 +1,11 @@
 // Impasto lighting of documents.
 #pragma once
 
-struct emap_impasto;
+#include "Frameworks/Renderer/Emap.h"
+
 struct picture;
 
-void dispose_impasto(emap_impasto* lighting);
+struct emap_impasto : CEmap {};
 
 // Gives a picture a flat depth plane; false when memory runs out.
 bool create_impasto_db(picture* p);

@@ -97,6 +97,12 @@ TEST_F(FilesTest, CompanionsFollowTheirDocuments) {
     std::filesystem::remove(At("plain")); // by somebody who knows no companions
     EXPECT_EQ(CreateFile(At("plain"), 0, 0), noErr);
     EXPECT_EQ(type("plain"), 0u);
+
+    std::filesystem::create_directory(At("folder"));
+    CreateFile(At("folder/a"), 'KVPC', 'PICD');
+    EXPECT_EQ(DeleteFile(At("folder")), fBsyErr);
+    std::filesystem::remove(At("folder/a"));
+    EXPECT_EQ(DeleteFile(At("folder")), noErr); // although the companion is still there
 }
 
 TEST_F(FilesTest, TypesComeFromTheFileUnlessSaidOtherwise) {

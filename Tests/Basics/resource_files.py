@@ -59,22 +59,27 @@ def given():
                bytes.fromhex(content[1:]))
 
 
-command, path = sys.argv[1:3]
-if command == "read":
-    show(read_fork(open(path, "rb").read()))
-elif command == "write":
-    open(path, "wb").write(make_fork(list(given())))
-elif command == "read-companion":
-    whole = open(path, "rb").read()
-    magic, version, count = struct.unpack(">2I16xH", whole[:26])
-    assert (magic, version) == (0x00051607, 0x00020000)
-    parts = [struct.unpack(">3I", whole[26 + 12 * i : 38 + 12 * i]) for i in range(count)]
-    parts = {number: whole[at : at + size] for number, at, size in parts}
-    print("finder", parts[9].hex())
-    show(read_fork(parts[2]))
-else:
-    finder, fork = sys.argv[3].encode() + bytes(24), make_fork(list(given()))
-    note = b"a comment"  # a part that the program knows nothing of
-    at = 26 + 3 * 12
-    entries = struct.pack(">9I", 9, at, 32, 4, at + 32, len(note), 2, at + 32 + len(note), len(fork))
-    open(path, "wb").write(struct.pack(">2I16xH", 0x00051607, 0x00020000, 3) + entries + finder + note + fork)
+def main():
+    command, path = sys.argv[1:3]
+    if command == "read":
+        show(read_fork(open(path, "rb").read()))
+    elif command == "write":
+        open(path, "wb").write(make_fork(list(given())))
+    elif command == "read-companion":
+        whole = open(path, "rb").read()
+        magic, version, count = struct.unpack(">2I16xH", whole[:26])
+        assert (magic, version) == (0x00051607, 0x00020000)
+        parts = [struct.unpack(">3I", whole[26 + 12 * i : 38 + 12 * i]) for i in range(count)]
+        parts = {number: whole[at : at + size] for number, at, size in parts}
+        print("finder", parts[9].hex())
+        show(read_fork(parts[2]))
+    else:
+        finder, fork = sys.argv[3].encode() + bytes(24), make_fork(list(given()))
+        note = b"a comment"  # a part that the program knows nothing of
+        at = 26 + 3 * 12
+        entries = struct.pack(">9I", 9, at, 32, 4, at + 32, len(note), 2, at + 32 + len(note), len(fork))
+        open(path, "wb").write(struct.pack(">2I16xH", 0x00051607, 0x00020000, 3) + entries + finder + note + fork)
+
+
+if __name__ == "__main__":
+    main()

@@ -198,17 +198,27 @@ TEST_F(QuickDraw, WorldsHoldBytesAndTheMainRoadConverts) {
     DisposeGWorld(world);
 }
 
-TEST_F(QuickDraw, ScrollingLeavesTheUncoveredPartErased) {
-    for (int i = 0; i < 8000; ++i)
-        port->pixels[i] = i;
-    auto before = pixels();
-    Rect r{10, 10, 30, 30};
-    Region update;
-    ScrollRect(&r, 3, -2, &update);
-    EXPECT_EQ(at(13, 10), before[12 * 100 + 10]);
-    EXPECT_EQ(at(29, 27), before[29 * 100 + 26]);
-    EXPECT_EQ(at(12, 20), 0xFFFFFFu);
-    EXPECT_EQ(at(30, 20), before[20 * 100 + 30]);
-    Rect rest{10, 13, 28, 30};
-    EXPECT_EQ(update, Region(r) - Region(rest));
+TEST_F(QuickDraw, ScrollingMovesWhatIsThereAndErasesTheRest) {
+    for (Point by : {Point{-2, 3}, Point{4, -1}, Point{0, 5}, Point{0, -5}, Point{90, 0}})
+        for (bool holed : {false, true}) {
+            for (int i = 0; i < 8000; ++i)
+                port->pixels[i] = i;
+            auto before = pixels();
+            Rect r{10, 10, 30, 30};
+            Region clip(r), update;
+            if (holed) clip = clip - Region({15, 15, 20, 18});
+            SetClip(&clip);
+            ScrollRect(&r, by.h, by.v, &update);
+            for (int v = 0; v < 80; ++v)
+                for (int h = 0; h < 100; ++h) {
+                    Point to{static_cast<int16_t>(v), static_cast<int16_t>(h)}, from = to;
+                    SetPt(&from, h - by.h, v - by.v);
+                    bool moves = clip.contains(to) && clip.contains(from);
+                    ASSERT_EQ(update.contains(to), clip.contains(to) && !moves);
+                    ASSERT_EQ(at(h, v), moves               ? before[from.v * 100 + from.h]
+                                        : clip.contains(to) ? 0xFFFFFF
+                                                            : before[v * 100 + h])
+                        << h << ' ' << v;
+                }
+        }
 }

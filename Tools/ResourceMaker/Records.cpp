@@ -19,14 +19,6 @@ struct Size {
 };
 
 Size AreaOf(const Element& e) { return {e.Number("width", 1, 4000), e.Number("height", 1, 4000)}; }
-int16_t IdOf(const Element& e) { return static_cast<int16_t>(e.Number("id", -32768, 32767)); }
-Rect RectOf(int left, int top, int width, int height) {
-    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
-            static_cast<int16_t>(left + width)};
-}
-void Add(Output& output, const Element& e, OSType type, BigWriter& data) {
-    output.add({type, IdOf(e), e.TextAttribute("name"), data.Release()}, e);
-}
 
 // --- Items of dialogs ---
 
@@ -204,81 +196,6 @@ void MakeString(const Element& e, Output& output) {
     Add(output, e, 'STR ', text);
 }
 
-// --- Cursors ---
-
-constexpr size_t kCursorSize = 16;
-struct Colour {
-    char sign;
-    uint32_t rgb;
-};
-
-std::vector<Colour> ColoursOf(const Element& e) {
-    std::vector<Colour> colours = {{'o', 0xFFFFFF}};
-    for (const std::string& word : Words(e.Attribute("colours"))) {
-        if (word.size() != 9 || word[1] != '=' || word[2] != '#') throw Fault(e, "a colour is written a=#D03020");
-        colours.push_back({word[0], static_cast<uint32_t>(ParseNumber(e, "0x" + word.substr(3), 0, 0xFFFFFF))});
-    }
-    colours.push_back({'#', 0});
-    return colours;
-}
-
-bool IsLight(uint32_t rgb) { return 30 * (rgb >> 16) + 59 * (rgb >> 8 & 255) + 11 * (rgb & 255) >= 100 * 128; }
-
-// The picture and its mask, a bit for each pixel.
-BigWriter CursorBits(const Element& e, const std::vector<std::string>& rows, const std::vector<Colour>& colours) {
-    BigWriter picture, mask;
-    for (const std::string& row : rows) {
-        int ink = 0, opaque = 0;
-        for (const char sign : row) {
-            const auto colour = std::ranges::find(colours, sign, &Colour::sign);
-            if (colour == colours.end() && sign != '.' && sign != 'x')
-                throw Fault(e, std::string("no such sign in a cursor: ") + sign);
-            ink = ink << 1 | (sign == 'x' || (colour != colours.end() && !IsLight(colour->rgb)));
-            opaque = opaque << 1 | (colour != colours.end());
-        }
-        picture.Short(ink);
-        mask.Short(opaque);
-    }
-    return BigWriter().Bytes(picture.Data()).Bytes(mask.Data());
-}
-
-void MakeCursor(const Element& e, Output& output) {
-    e.Allow({"id", "name", "use", "hot", "colours"});
-    const std::vector<std::string> rows = Words(e.rawText);
-    const auto isWhole = [](const std::string& row) { return row.size() == kCursorSize; };
-    if (rows.size() != kCursorSize || !std::ranges::all_of(rows, isWhole))
-        throw Fault(e, "a cursor has 16 rows of 16 signs");
-    const std::vector<int> hot = e.Numbers("hot", 2);
-    if (std::ranges::any_of(hot, [](int place) { return place < 0 || place > 15; }))
-        throw Fault(e, "the hot spot lies outside the cursor");
-    const std::vector<Colour> colours = ColoursOf(e);
-    const std::vector<uint8_t> bits = CursorBits(e, rows, colours).Release();
-    BigWriter cursor;
-    cursor.Bytes(bits).Short(hot[1]).Short(hot[0]);
-    Add(output, e, 'CURS', cursor);
-    if (!e.Has("colours")) return;
-
-    // Head, pixel map, one byte for each pixel, colour table.
-    constexpr int kHeadSize = 96, kMapSize = 50, kPixels = kHeadSize + kMapSize, kTable = kPixels + 256;
-    BigWriter colour;
-    colour.Short(0x8001).Int(kHeadSize).Int(kPixels).Int(0).Short(0).Int(0).Bytes(bits);
-    colour.Short(hot[1]).Short(hot[0]).Int(0).Int(0);
-    colour.Int(0).Short(0x8000 | kCursorSize).PutRect(RectOf(0, 0, kCursorSize, kCursorSize)).Short(0).Short(0).Int(0);
-    colour.Int(72 << 16).Int(72 << 16).Short(0).Short(8).Short(1).Short(8).Int(0).Int(kTable).Int(0);
-    for (const std::string& row : rows)
-        for (const char sign : row) {
-            const auto found = std::ranges::find(colours, sign, &Colour::sign);
-            colour.Byte(static_cast<uint8_t>(found == colours.end() ? 0 : found - colours.begin()));
-        }
-    colour.Int(0).Short(0).Short(static_cast<int>(colours.size()) - 1);
-    for (size_t i = 0; i < colours.size(); ++i) {
-        colour.Short(static_cast<int>(i));
-        for (const int shift : {16, 8, 0})
-            colour.Short(static_cast<int>(colours[i].rgb >> shift & 255) * 257);
-    }
-    Add(output, e, 'crsr', colour);
-}
-
 // --- Records field by field ---
 
 double RealNumber(const Element& e, const std::string& word) {
@@ -354,6 +271,15 @@ void MakeData(const Element& e, Output& output) {
 
 } // namespace
 
+int16_t IdOf(const Element& e) { return static_cast<int16_t>(e.Number("id", -32768, 32767)); }
+Rect RectOf(int left, int top, int width, int height) {
+    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
+            static_cast<int16_t>(left + width)};
+}
+void Add(Output& output, const Element& e, OSType type, BigWriter& data) {
+    output.add({type, IdOf(e), e.TextAttribute("name"), data.Release()}, e);
+}
+
 OSType FourCharacters(const Element& element, const std::string& text) {
     std::string code = MacRomanFromUTF8(text, 0);
     if (code.size() == 3) code += ' ';
@@ -363,8 +289,9 @@ OSType FourCharacters(const Element& element, const std::string& text) {
 
 bool MakeRecords(const Element& entry, Output& output) {
     static const std::map<std::string, void (*)(const Element&, Output&)> kMakers = {
-        {"alert", MakeAlert},     {"dialog", MakeDialog}, {"items", MakeItems},   {"menu", MakeMenu},
-        {"menubar", MakeMenuBar}, {"text", MakeString},   {"cursor", MakeCursor}, {"data", MakeData},
+        {"alert", MakeAlert},   {"dialog", MakeDialog},   {"items", MakeItems},
+        {"menu", MakeMenu},     {"menubar", MakeMenuBar}, {"text", MakeString},
+        {"cursor", MakeCursor}, {"icon", MakeIcon},       {"data", MakeData},
     };
     const auto maker = kMakers.find(entry.tag);
     if (maker == kMakers.end()) return false;

@@ -1,6 +1,7 @@
 // The records that the entries of a source stand for, in their stored form.
 #pragma once
 
+#include "Platform/Basics/Endian.h"
 #include "Tools/ResourceMaker/Source.h"
 
 #include <cstdint>
@@ -23,3 +24,11 @@ struct Output {
 
 bool MakeRecords(const Element& entry, Output& output); // false for an entry that it does not know
 OSType FourCharacters(const Element& element, const std::string& text);
+
+// Shared by the makers.
+int16_t IdOf(const Element& e);
+Rect RectOf(int left, int top, int width, int height);
+void Add(Output& output, const Element& e, OSType type, BigWriter& data); // under the entry's number and name
+
+void MakeCursor(const Element& e, Output& output);
+void MakeIcon(const Element& e, Output& output);

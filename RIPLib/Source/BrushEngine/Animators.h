@@ -60,5 +60,7 @@ struct ih_data {
     Fixed scale = 0;
 };
 uint16_t compute_animation_angle(BrushTrackingState*);
+// An item's scale for a size fraction of the brush.
+Fixed hose_scale(Fixed size, const StructuredCloneParams&);
 // False when no dab can be laid yet.
 bool compute_image_hose_animators(BrushTrackingState*, const StructuredCloneParams&, ih_data*);

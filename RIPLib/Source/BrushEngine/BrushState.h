@@ -141,13 +141,19 @@ extern Rect wellbuf_rect; // around the dab's hot spot
 extern uint32_t* clone_buf;
 extern uint32_t* clone_buf2;
 extern uint32_t* clone_composite_buf;
-extern uint8_t* grain_buf;
 extern uint8_t* grain_buf_1;
 extern uint8_t* grain_buf_2;
 extern uint32_t* wellbuf;
 extern uint32_t* wellbuf2;
 extern uint32_t* wellbuf_depth;
 extern uint32_t* wellbuf2_depth;
+
+// The part of the target that the buffers cover, the pixel at its top left corner, and pixels from row to row.
+extern Rect clone_rect;
+extern uint32_t* clone_buf_org;
+extern int32_t clone_buf_org_width;
+extern uint32_t* clone_buf_depth_org;
+extern int32_t clone_buf_depth_org_width;
 
 void allocate_brush_buffers();
 bool test_brush_buffers_allocated();

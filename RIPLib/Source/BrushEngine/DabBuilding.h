@@ -33,6 +33,13 @@ void dispose_brush();
 // The bytes that all pens would take.
 uint64_t compute_brush_size();
 
+// The sizes (pixels, 16.16) and angles (16.16 radians) of the current definition's pens: always at least one of each.
+struct PenSteps {
+    std::vector<Fixed> radii;
+    std::vector<Fixed> angles;
+};
+PenSteps compute_pen_steps();
+
 std::unique_ptr<aa_pen> make_aa_pen(const uint8_t* penpic, Fixed radius, Fixed angle, int16_t n,
                                     const uint8_t* water_table, Fixed bristle_scale);
 Dab make_pen(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy, const uint8_t* water_table,
@@ -42,7 +49,7 @@ uint64_t compute_aa_pen_size(Fixed radius, int16_t n);
 
 Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
                              const uint8_t* water_table);
-Dab compute_rectangular_pen_dab(double width, double height);
+Dab compute_rectangular_pen_dab(Fixed width, Fixed height);
 Dab compute_single_pixel_pen_dab();
 Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale);
 

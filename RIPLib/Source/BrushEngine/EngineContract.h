@@ -11,6 +11,7 @@ class CBrush;
 struct CBrushGlobals;
 class IRIP;
 struct aa_pen;
+struct FixRect;
 struct undo_stack_entry;
 struct BrushDefinitionRecord;
 
@@ -65,22 +66,22 @@ struct UmbraneGlobalContext {
     StoreProc* storeproc = nullptr;                      // 48
     CBrushGlobals** fBrushGlobals = nullptr;             // 49
     aa_pen*** pen_vector = nullptr;                      // 50
-    uint8_t** grain_body = nullptr;                      // 51
-    CBrush*** fBrushes = nullptr;                        // 52
-    picture** clone_source = nullptr;                    // 53
-    picture** main_drawing_picture = nullptr;            // 54: what the stroke paints
-    canvas** main_drawing_buffer = nullptr;              // 55: its document
-    canvas** main_buffer = nullptr;                      // 56: the active document
-    mask_entry** main_drawing_mask = nullptr;            // 57
-    undo_stack_entry** main_drawing_undo = nullptr;      // 58
-    BrushStateRec* BSR = nullptr;                        // 59
-    BrushDefinitionRecord* bdef = nullptr;               // 60
-    BrushDefinitionRecord* built_bdef = nullptr;         // 61: what the pens were last built from
-    uint32_t** gRowVal1 = nullptr;                       // 62: rows shared by the liquid ink layers, to 65
-    uint32_t** gScanBuf = nullptr;                       // 63
-    uint32_t** gSoftenBuf = nullptr;                     // 64
-    int32_t* gSoftenBufSize = nullptr;                   // 65
-    bool* replaying_stroke = nullptr;                    // 66
+    Handle* grain_body = nullptr;             // 51: rows repeat their start for at least 240 bytes behind their end
+    CBrush*** fBrushes = nullptr;             // 52
+    picture** clone_source = nullptr;         // 53
+    picture** main_drawing_picture = nullptr; // 54: what the stroke paints
+    canvas** main_drawing_buffer = nullptr;   // 55: its document
+    canvas** main_buffer = nullptr;           // 56: the active document
+    mask_entry** main_drawing_mask = nullptr; // 57
+    undo_stack_entry** main_drawing_undo = nullptr; // 58
+    BrushStateRec* BSR = nullptr;                   // 59
+    BrushDefinitionRecord* bdef = nullptr;          // 60
+    BrushDefinitionRecord* built_bdef = nullptr;    // 61: what the pens were last built from
+    uint32_t** gRowVal1 = nullptr;                  // 62: rows shared by the liquid ink layers, to 65
+    uint32_t** gScanBuf = nullptr;                  // 63
+    uint32_t** gSoftenBuf = nullptr;                // 64
+    int32_t* gSoftenBufSize = nullptr;              // 65
+    bool* replaying_stroke = nullptr;               // 66
 
     // Brush controls that the animators and the clone brushes read.
     Fixed* vscale = nullptr;
@@ -115,32 +116,32 @@ struct UmbraneGlobalFunctions {
     uint32_t (*load_averaged_pixel_composited)(canvas*, int16_t h, int16_t v, Fixed radius) = nullptr; // 18
     uint32_t (*load_pixel_mask)(picture*, user_mask*, int16_t h, int16_t v) = nullptr; // 19: in the top byte
     uint32_t (*load_pixel_composited)(canvas*, int16_t h, int16_t v) = nullptr;        // 20
-    uint32_t (*load_pixel_composited_below_floater)(canvas*, cruiser* layer, int16_t h, int16_t v) = nullptr;    // 21
+    uint32_t (*load_pixel_composited_below_floater)(canvas*, picture* layer, int16_t h, int16_t v) = nullptr;    // 21
     uint32_t (*load_median_dye_pixel)(picture*, PictureLayerType, int16_t h, int16_t v, Fixed radius) = nullptr; // 22
     void (*pixel_combine)(picture* layer, uint32_t* destination, uint32_t* source) = nullptr;                    // 23
     void (*save_pixel_layer)(picture*, PictureLayerType, int16_t h, int16_t v, uint32_t pixel) = nullptr;        // 24
     uint32_t (*pb_get_tmap)(picture*, Fixed h, Fixed v) = nullptr;                                               // 25
     uint32_t (*pb_get_tmap_alpha)(picture*, Fixed h, Fixed v) = nullptr;                                         // 26
     uint32_t (*pb_get_tmap_composited)(canvas*, Fixed h, Fixed v) = nullptr;                                     // 27
-    uint32_t (*pb_get_tmap_composited_below_floater)(canvas*, cruiser* layer, Fixed h, Fixed v) = nullptr;       // 28
+    uint32_t (*pb_get_tmap_composited_below_floater)(canvas*, picture* layer, Fixed h, Fixed v) = nullptr;       // 28
     uint32_t (*pb_get_tmap_dd)(picture*, Fixed h, Fixed v) = nullptr;                                            // 29
     uint32_t (*pb_get_cubic_tmap_alpha)(picture*, Fixed h, Fixed v) = nullptr;                                   // 30
-    void (*pb_get_composited_below_floater)(canvas*, cruiser* layer, int16_t row, int16_t column, int16_t count,
+    void (*pb_get_composited_below_floater)(canvas*, picture* layer, int16_t row, int16_t column, int16_t count,
                                             uint32_t* out) = nullptr; // 31
     // The two pixels of the upper and of the lower row, and the 15-bit fractions between them.
     void (*pb_get_tmap_neighborhood)(picture*, PictureLayerType, Fixed h, Fixed v, uint32_t* upper, uint32_t* lower,
-                                     uint16_t& fraction_h, uint16_t& fraction_v, const Fixed* region,
+                                     uint16_t& fraction_h, uint16_t& fraction_v, const FixRect* region,
                                      Fixed offset) = nullptr; // 32
     void (*pb_get_composited)(canvas*, int16_t row, int16_t column, int16_t count, uint32_t* out,
                               bool flag) = nullptr;                                         // 33
-    int16_t (*GetOrgX)(cruiser*) = nullptr;                                                 // 34
-    int16_t (*GetOrgY)(cruiser*) = nullptr;                                                 // 35
+    int16_t (*GetOrgX)(picture*) = nullptr;                                                 // 34
+    int16_t (*GetOrgY)(picture*) = nullptr;                                                 // 35
     void (*set_arrow_cursor)() = nullptr;                                                   // 36
     void (*set_wait_cursor)() = nullptr;                                                    // 37
     void (*SetRealBristleGhost)(int, int, int, Point* outline, int, int) = nullptr;         // 38
     void (*inval_picture_rect)(canvas*, Rect*) = nullptr;                                   // 39
     void (*save_for_undo)(canvas*, Rect*, int16_t kind) = nullptr;                          // 40
-    void (*save_floating_for_undo)(canvas*, cruiser* layer, Rect*, int16_t kind) = nullptr; // 41
+    void (*save_floating_for_undo)(canvas*, picture* layer, Rect*, int16_t kind) = nullptr; // 41
     void (*done_with_undo)() = nullptr;                                                     // 42
     void (*rec_dry)() = nullptr;                                                            // 43
     void (*add_clone_dest_cp)(Point) = nullptr;                                             // 44
@@ -183,6 +184,13 @@ struct UmbraneGlobalFunctions {
     MaskView (*view_mask)(mask_entry*) = nullptr;
     canvas* (*as_document)(picture*) = nullptr;                           // null when the picture is none
     IPictureDatabase* (*undo_plane)(canvas*, PictureLayerType) = nullptr; // of the open undo step; null without one
+
+    // Wet paint that a picture keeps account of: makes the account where there is none yet, and notes that paint
+    // landed.
+    void (*prepare_digital_wet)(picture*) = nullptr;
+    void (*touch_digital_wet)(picture*) = nullptr;
+    // Adds to the wet part of a watercolour layer.
+    void (*add_wet_rect)(picture*, const Rect&) = nullptr;
 };
 
 extern UmbraneGlobalContext glbUmbrane;

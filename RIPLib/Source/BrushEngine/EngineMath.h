@@ -21,8 +21,10 @@ int32_t longtrueround(double); // halves up
 
 bool RectOutsideRect(const Rect& a, const Rect& b);
 void rangeit(int32_t& value, int32_t max);
-float fsqrtrecip(double x, float a, float b);
-int32_t GetDoubleTime();
+float fsqrtrecip(double x, float a, float b); // about 1 / sqrt(x) for a = 0.5, b = 3
+
+// The ticks within which a second click makes a double click.
+constexpr int32_t GetDoubleTime() { return 32; }
 
 // From c0 to c1 by a 16-bit weight; the result has no top byte.
 uint32_t mix_colors(uint32_t c0, uint32_t c1, uint16_t weight);
@@ -51,28 +53,24 @@ float urand();
 class IRandomInitializer {
 public:
     virtual ~IRandomInitializer() = default;
+    virtual void Reset(int32_t seed) = 0;
 };
 
-// A generator of its own with a ring of 191 numbers between -1/3 and 1/3.
+// A generator of its own.
 class CRandom : public IRandomInitializer {
 public:
-    static constexpr int kTableSize = 191;
-
     CRandom();
-    virtual void Reset(int32_t seed);
+    void Reset(int32_t seed) override;
     int32_t Random();
     float URandom(); // 0 to 1
     void SetSeed(int32_t);
     int32_t GetSeed() const { return seed_; }
-    // The next number of the ring.
-    float TableRandom();
 
 private:
-    void FillTable();
+    // Numbers passed over by a reset, so that near seeds part; strokes recorded by their seed count on it.
+    static constexpr int kWarmUp = 191;
 
-    int32_t seed_;
-    int16_t index_ = 0;
-    float table_[kTableSize];
+    int32_t seed_ = 0;
 };
 
 // Blocks that know their size; making one asks the raster library for room first. Null when memory is short.

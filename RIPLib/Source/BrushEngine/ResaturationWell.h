@@ -13,6 +13,13 @@ void well_preproc(Point, Fixed radius, uint32_t last_color, float resat, BrushTr
 uint32_t well_postproc(BrushTrackingState*);
 void clone_sample_color(const FixedPoint* position);
 
+// The clone source's colour that belongs to a place on the drawing picture, averaged over the dab's radius, and how
+// light it is, up to 1.0. There must be a clone source.
+uint32_t clone_color_under(Point);
+Fixed clone_lightness(uint32_t color);
+// A place on the drawing picture as one of its document.
+Point to_document(Point);
+
 int32_t update_grain_offsets();
 int32_t update_clone_offsets(Point, bool jitter);
 // How far the clone source runs ahead along the stroke while clone following is on.

@@ -147,14 +147,6 @@ CPixel hsv2rgb(CPixel hsl) {
     return pack(low, limited(p + 6 * d - 6 * d * h), high);
 }
 
-CPixel mix(CPixel a, CPixel b, int32_t weight) {
-    if (weight > 65535) return b;
-    if (weight <= 0) return a;
-    const int32_t w = weight >> 1;
-    const auto channel = [w](int32_t from, int32_t to) { return from + (((to - from) * w + 16384) >> 15); };
-    return CPixel(Pack(a.Top(), channel(a.Red(), b.Red()), channel(a.Green(), b.Green()), channel(a.Blue(), b.Blue())));
-}
-
 CPixel mix_float(CPixel a, CPixel b, float weight) {
     if (weight >= 1.0f) return b;
     if (weight <= 0.0f) return a;

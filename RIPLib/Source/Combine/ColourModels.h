@@ -12,6 +12,16 @@ uint32_t RIP_hsb2rgb(uint32_t hsb);
 uint32_t RIP_rgb2hsv(uint32_t pixel);
 uint32_t RIP_hsv2rgb(uint32_t hsl);
 
+// The parts of a model word, and a word with some parts from one and the rest from another.
+inline constexpr uint32_t kModelHue = 0xFF000000, kModelSaturation = 0x00FF0000, kModelLight = 0x0000FF00;
+constexpr uint32_t combine_model_words(uint32_t parts, uint32_t from, uint32_t rest) {
+    return (from & parts) | (rest & ~parts);
+}
+// How bright a pixel looks, from 0 to 25500.
+constexpr uint32_t pixel_luminance(uint32_t pixel) {
+    return 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);
+}
+
 // a moved toward b by weight / 65536; the top byte of the result is 0.
 inline uint32_t RIP_mix_colors(uint32_t a, uint32_t b, uint16_t weight) {
     const int32_t w = weight >> 1;
@@ -36,5 +46,14 @@ inline CPixel rgb2hsb(CPixel pixel) { return CPixel(RIP_rgb2hsb(pixel.Get())); }
 inline CPixel hsb2rgb(CPixel hsb) { return CPixel(RIP_hsb2rgb(hsb.Get())); }
 
 // Weights are 16.16 (mix) or 0 to 1 (mix_float). Between the ends a keeps its top byte; at full weight b comes whole.
-CPixel mix(CPixel a, CPixel b, int32_t weight);
+inline CPixel mix(CPixel a, CPixel b, int32_t weight) {
+    if (weight > 65535) return b;
+    if (weight <= 0) return a;
+    const int32_t w = weight >> 1;
+    const auto channel = [=](int shift) {
+        const int32_t from = a.Get() >> shift & 0xFF, to = b.Get() >> shift & 0xFF;
+        return static_cast<uint32_t>(from + (((to - from) * w + 16384) >> 15)) << shift;
+    };
+    return CPixel((a.Get() & 0xFF000000) | channel(16) | channel(8) | channel(0));
+}
 CPixel mix_float(CPixel a, CPixel b, float weight);

@@ -51,6 +51,11 @@ LANES Top(Lanes x) { return {_mm256_shufflehi_epi16(_mm256_shufflelo_epi16(x.v, 
 namespace {
 template <typename Blend, CombineMode kMode, Scaling kScaling>
 struct WideRow {
+    static constexpr bool kSourceCovers =
+        kMode == CombineMode::mask_flat || kMode == CombineMode::mask_norm || kMode == CombineMode::mask_inv;
+    static constexpr bool kCopiesOpaque =
+        std::is_same_v<Blend, PlainBlend> && kMode == CombineMode::mask_flat && kScaling == Scaling::none;
+
     [[gnu::always_inline]] static inline Lanes Combine(Lanes d, Lanes s, Lanes opacity) {
         const Lanes weight = ScaledWeight<kMode, kScaling>(Top(s), Top(d), opacity);
         // Without weight a lane keeps its value: so the top byte stays.
@@ -59,9 +64,15 @@ struct WideRow {
     }
 
     [[gnu::always_inline]] static inline void Eight(uint32_t* destination, const uint32_t* source, Lanes opacity) {
-        const __m256i zero = _mm256_setzero_si256();
-        const __m256i d = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(destination));
+        const __m256i zero = _mm256_setzero_si256(), tops = _mm256_set1_epi32(static_cast<int32_t>(0xFF000000));
         const __m256i s = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(source));
+        // Layers are mostly clear or opaque.
+        if (kSourceCovers && _mm256_testc_si256(s, tops)) return;
+        const __m256i d = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(destination));
+        if (kCopiesOpaque && _mm256_testz_si256(s, tops)) {
+            _mm256_storeu_si256(reinterpret_cast<__m256i*>(destination), _mm256_or_si256(s, _mm256_and_si256(d, tops)));
+            return;
+        }
         const Lanes low = Combine({_mm256_unpacklo_epi8(d, zero)}, {_mm256_unpacklo_epi8(s, zero)}, opacity);
         const Lanes high = Combine({_mm256_unpackhi_epi8(d, zero)}, {_mm256_unpackhi_epi8(s, zero)}, opacity);
         _mm256_storeu_si256(reinterpret_cast<__m256i*>(destination), _mm256_packus_epi16(low.v, high.v));

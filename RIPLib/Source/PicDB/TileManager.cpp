@@ -67,6 +67,8 @@ bool (*HostInfoStorage::pfnAppFreeMemCallback)() = nullptr;
 void (*HostInfoStorage::pfnAppStopAlertCallback)(int16_t, unsigned char*) = nullptr;
 const int16_t* HostInfoStorage::absorption_table = nullptr;
 const uint8_t* HostInfoStorage::density_table = nullptr;
+const Fixed* HostInfoStorage::wet_fringe = nullptr;
+ColourQuantizer HostInfoStorage::quantizer;
 
 uint64_t ITile::LRU = 1;
 

@@ -255,6 +255,15 @@ private:
     bool overflow_ = false;
 };
 
+// Finds the colours that stand for many pixels. bits: how many of each channel are told apart.
+struct ColourQuantizer {
+    bool (*init_quantize)(int16_t bits) = nullptr;
+    void (*add_popularity)(const uint32_t* pixels, int32_t count, int16_t bits) = nullptr;
+    // False, with the colours untouched, when memory is short.
+    bool (*median_cut)(uint32_t* colours, int16_t count, int16_t bits) = nullptr;
+    void (*term_quantize)() = nullptr;
+};
+
 // What the application tells the raster library at start-up.
 struct HostInfoStorage {
     // Length-prefixed path of the folder for the temporary file; the system's own when it is empty or no use.
@@ -266,4 +275,7 @@ struct HostInfoStorage {
     // Tables of the paint mixing; kept by pointer.
     static const int16_t* absorption_table;
     static const uint8_t* density_table;
+    // The setting of how dark the edges of digital-wet paint are; kept by pointer.
+    static const Fixed* wet_fringe;
+    static ColourQuantizer quantizer;
 };

@@ -45,6 +45,9 @@ struct PictureView {
     bool selection_masks = false;
     bool selection_inverted = false;
 
+    // A layer whose transparency works inverted: 255 is opaque.
+    bool mask_inverted = false;
+
     // The usable planes; null where the picture has none.
     IPictureDatabase* color = nullptr;
     IPictureDatabase* wet = nullptr;

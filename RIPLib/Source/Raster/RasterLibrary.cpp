@@ -13,21 +13,20 @@ RIP::RRandomData* RIP::RRandomData::instance() {
 
 void RIP::RRandomData::buildAirrand() {
     // Numbers evenly spread over the middle two thirds.
-    for (uint32_t& entry : table_) {
+    std::array<uint32_t, kRing> ring;
+    for (uint32_t& entry : ring) {
         uint32_t drawn;
         do
             drawn = static_cast<uint32_t>(FixRand()) & 0x7FFF;
         while (drawn >= 21846);
         entry = drawn + 5461;
     }
+    for (size_t i = 0; i < table_.size(); ++i)
+        table_[i] = ring[(i + 2 * kRing - kLongestRun) % kRing];
     current_ = 0;
 }
 
-uint32_t RIP::RRandomData::get_airrand_token() {
-    const uint32_t token = table_[current_];
-    current_ = (current_ + 1) % table_.size();
-    return token;
-}
+uint32_t RIP::RRandomData::get_airrand_token() { return *get_airrand_run(1); }
 
 void RIP::RRandomData::Reset(int seed) {
     ::seed = seed;

@@ -22,6 +22,13 @@ public:
     static RRandomData* instance();
 
     uint32_t get_airrand_token() override;
+    // The next count values at once, up to kLongestRun. As many lie readable on both sides of them.
+    const uint32_t* get_airrand_run(size_t count) {
+        const uint32_t* run = table_.data() + kLongestRun + current_;
+        current_ = (current_ + count) % kRing;
+        return run;
+    }
+    static constexpr size_t kLongestRun = 256;
     // Seeds the brush engine's generator and draws the ring anew.
     void Reset(int seed) override;
 
@@ -29,7 +36,8 @@ private:
     RRandomData() { buildAirrand(); }
     void buildAirrand();
 
-    std::array<uint32_t, 191> table_;
+    static constexpr size_t kRing = 191;
+    std::array<uint32_t, 3 * kLongestRun + kRing> table_; // the ring between repetitions of itself
     size_t current_ = 0;
 };
 } // namespace RIP
@@ -62,7 +70,7 @@ public:
     IPictureDatabase* CreatePictureDatabase(int width, int height, uint32_t value, tile_data_type type, double min,
                                             double max);
     IPictureDatabase* CreatePictureDatabase(int width, int height, IPictureDatabase* model);
-    ViewTracingProcedure get_view_tracing(int16_t n);
+    ViewTracingProcedure get_view_tracing(int16_t n) { return get_tracing_procedure(n); }
 
     // Chooses the procedure that combines a layer's rows into what lies below; see CombineSetup.h.
     void float_combine_setup(uint16_t opacity, bool viewMask, int16_t method, bool layerMask, bool layerMaskInverted,

@@ -175,6 +175,14 @@ struct CRect {
     friend bool operator==(const CRect&, const CRect&) = default;
 };
 
+// A rectangle of 16.16 numbers in a picture.
+struct FixRect {
+    Fixed left = 0;
+    Fixed top = 0;
+    Fixed right = 0;
+    Fixed bottom = 0;
+};
+
 // 16.16 bounds.
 struct CBounds {
     Fixed min_x = 0;

@@ -9,11 +9,11 @@
 #include <string_view>
 
 void TQzString::FromText(const char* source, uint32_t bytes) {
-    bytes = static_cast<uint32_t>(strnlen(source, bytes));
+    if (bytes > 0) bytes = static_cast<uint32_t>(strnlen(source, bytes));
     if (bytes > capacity) Grow(bytes);
     length = std::min(bytes, capacity);
     if (!text) return;
-    std::memmove(text, source, length);
+    if (length > 0) std::memmove(text, source, length);
     text[length] = 0;
 }
 

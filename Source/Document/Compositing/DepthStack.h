@@ -16,7 +16,7 @@ void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint3
 void pb_get_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out);
 void pb_get_column_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
                                     uint32_t* out);
-// The coverage of one image layer comes from an effect's preview row.
+// The coverage of one image layer comes from an effect's preview row, which starts where the span does.
 void pb_get_depth_composited_preview(picture* doc, int16_t row, int16_t col, int16_t count, uint32_t* out,
                                      picture* previewed, uint32_t* preview_row);
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);

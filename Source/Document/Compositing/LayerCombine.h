@@ -1,15 +1,23 @@
-// Telling the raster library how a layer or a shape lies on what is below it. Ask for the combine procedure right
-// after.
+// Telling the raster library how a layer or a shape lies on what is below it. Use the combine procedure right after.
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
 
 struct layer;
 struct shape;
 
 // With alpha, the procedure also builds the transparency of what it is laid on.
-void float_combine_setup(layer* item, bool alpha);
-void float_combine_setup_shapes(shape* item, bool stroke);
+void float_combine_setup(const layer* item, bool alpha);
+void float_combine_setup_shapes(const shape* item, bool stroke);
 
 // Combines a row with the current procedure; x and y place its first pixel for methods that depend on the position.
-void combine_row(uint32_t* destination, uint32_t* source, int16_t count, int x, int y);
+void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y);
+
+// The plain method's procedures, by the name that documents know them by.
+inline constexpr CombineProcedure fc_max_mask_flat = RIP_fc_max_mask_flat;
+inline constexpr CombineProcedure fc_max_mask_norm = RIP_fc_max_mask_norm;
+inline constexpr CombineProcedure fc_max_mask_inv = RIP_fc_max_mask_inv;
+inline constexpr CombineProcedure fc_opacity_mask_flat = RIP_fc_opacity_mask_flat;
+inline constexpr CombineProcedure fc_opacity_mask_norm = RIP_fc_opacity_mask_norm;
+inline constexpr CombineProcedure fc_opacity_mask_inv = RIP_fc_opacity_mask_inv;

@@ -2,34 +2,34 @@
 #pragma once
 
 #include "Platform/QuickDraw.h"
-#include "Platform/Regions.h"
 #include "Source/Document/ViewTransforms.h"
 
-class ITile;
 class UmbrEditArea;
 struct canvas;
-struct picture;
 
 // Redraws a picture rectangle, or the whole view with null. With a pending region the redraw stops for waiting input,
-// adds what it left out to the region and returns true.
+// adds what it left out to the region (in window coordinates) and returns true.
 bool draw_picture(const UmbrEditArea& area, const Rect* picture_rect, RgnHandle pending);
 bool draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending);
-bool Umbrane_draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending);
+inline bool Umbrane_draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending) {
+    return draw_picture(doc, picture_rect, pending);
+}
 
 // Where a document is drawn. Edit areas fill it for their window; any port will do.
 struct DisplayTarget {
     CGrafPtr port = nullptr;
-    Rect image_area;   // of the port, where pictures show
+    Rect image_area;   // where the picture shows
     Rect content_area; // the whole view
     bool unrestricted_tracing = false;
-    const UmbrEditArea* area = nullptr; // for the overlays; null for none
+    const UmbrEditArea* area = nullptr; // for grids and guides; null for none
 };
 bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_rect, RgnHandle pending);
 
 // At quit.
 void deinitializeDisplayCode();
 
-// The band buffer of 32-bit pixels that the passes of a redraw share.
+// Pixels that one band of a redraw holds, with the depth or the tracing that goes with it.
 inline constexpr int32_t span_buffer_size = 0x40000;
-extern uint32_t* span_buffer;
-extern RgnHandle pVisRgn; // the part of the window that can be seen, during a redraw
+
+// The part of the window that can be seen, during a redraw.
+extern Region visible_region;

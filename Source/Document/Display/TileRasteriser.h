@@ -5,7 +5,7 @@
 #include "Platform/Basics/Types.h"
 #include "Source/Text/Outline/OffsetAffine.h"
 
-struct emap_impasto;
+struct CEmap;
 
 enum class TileMode : int16_t {
     Copy = 0,            // canvas tiles
@@ -27,12 +27,12 @@ enum class TileMode : int16_t {
 // A tile, or a part of one.
 struct TileSource {
     const uint32_t* pixels = nullptr;
-    Rect rect;                              // in picture coordinates
-    int16_t stride = 240;                   // pixels from row to row
-    Rect local;                             // what may be read, relative to the tile
-    const uint8_t* mask_bytes = nullptr;    // a layer mask over the tile, rows of four strides
-    const uint32_t* color_tile = nullptr;   // DepthCombine
-    const emap_impasto* lighting = nullptr; // Lighting
+    Rect rect;                            // in picture coordinates
+    int16_t stride = 240;                 // pixels from row to row
+    Rect local;                           // what may be read, relative to the tile
+    const uint8_t* mask_bytes = nullptr;  // a layer mask over the tile, rows of four strides
+    const uint32_t* color_tile = nullptr; // DepthCombine
+    const CEmap* lighting = nullptr;      // Lighting
 };
 
 // A band of the window.
@@ -58,14 +58,17 @@ struct MaskSource {
 void RasterizeMaskTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
                        const MaskSource& source, const DisplayBand& band, uint32_t* scratch);
 
-// The part of a row whose sources lie in the readable area.
+// The part of a row of pixels whose sources lie in an area.
+struct SourceArea {
+    Fixed left = 0, top = 0, right = 0, bottom = 0;
+};
 struct RowExtent {
     int32_t first = 0;
     int32_t count = 0;
     Fixed x = 0; // source of the first pixel
     Fixed y = 0;
 };
-RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const Fixed* area);
+RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const SourceArea& area);
 
 // Averages of 2 by 2 pixels, weighted by their opacity unless opaque, and of 2 by 2 bytes.
 uint32_t a2x2(const uint32_t* p, int stride, bool opaque);
@@ -73,5 +76,3 @@ uint8_t a2x2(const uint8_t* p, int pitch);
 
 // Widens a rectangle to whole blocks of the reduction at a zoom.
 void adjust_rect_for_areaav(Rect& r, Fixed zoom);
-
-void release_reduction_buffers();

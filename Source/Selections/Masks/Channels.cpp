@@ -36,10 +36,13 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
     queue* list = &doc->masks;
     queue* after = list;
     switch (kind) {
-    case MaskKind::DocumentChannel: after = list->prev; break;
+    case MaskKind::DocumentChannel:
+        after = list->prev;
+        break;
     case MaskKind::LayerChannel: {
         queue* first = list->next;
-        while (first != list && !is_document_channel(first)) first = first->next;
+        while (first != list && !is_document_channel(first))
+            first = first->next;
         after = first->prev;
         break;
     }
@@ -47,7 +50,8 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
         entry->mask = p->layer_mask;
         after = list->next;
         break;
-    default: break;
+    default:
+        break;
     }
     if (kind == MaskKind::LayerChannel || kind == MaskKind::LayerMask) entry->layer = p;
 
@@ -66,7 +70,8 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
 }
 
 void select_mask(canvas* doc, mask_entry* entry) {
-    for (queue* q = doc->masks.next; q != &doc->masks; q = q->next) static_cast<mask_entry*>(q)->selected = false;
+    for (queue* q = doc->masks.next; q != &doc->masks; q = q->next)
+        static_cast<mask_entry*>(q)->selected = false;
     if (entry) {
         entry->selected = true;
         update_void_dispatcher(UpdateCategory::MaskList, true);

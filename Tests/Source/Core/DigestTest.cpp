@@ -1,6 +1,6 @@
 #include "Source/Core/Digest.h"
 #include "Platform/Basics/Memory.h"
-#include "Tests/Source/Core/TempFolder.h"
+#include "Tests/Source/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -22,26 +22,26 @@ std::string KeyOf(const std::string& path, int32_t stride) {
 
 } // namespace
 
-TEST(Digest, EqualsTheStandardOne) {
-    const TempFolder folder;
+using Digest = CoreFolder;
+
+TEST_F(Digest, EqualsTheStandardOne) {
     const std::pair<std::string, std::string> texts[] = {{"", "d41d8cd98f00b204e9800998ecf8427e"},
                                                          {"abc", "900150983cd24fb0d6963f7d28e17f72"},
                                                          {std::string(55, 'a'), "ef1772b6dff9a122358552954ad0df65"},
                                                          {std::string(56, 'a'), "3b0c8ac703f828b04c6c197006d17218"},
                                                          {std::string(1024, 'a'), "c9a34cfc85d982698c6ac89f76071abd"}};
     for (const auto& [text, digest] : texts) {
-        folder.Write("file", text);
-        EXPECT_EQ(KeyOf(folder.Path("file"), 0), digest) << text.size();
+        Write("file", text);
+        EXPECT_EQ(KeyOf(At("file"), 0), digest) << text.size();
     }
-    EXPECT_EQ(KeyOf(folder.Path("missing"), 0), "none");
+    EXPECT_EQ(KeyOf(At("missing"), 0), "none");
 }
 
-TEST(Digest, SkipsTheStride) {
-    const TempFolder folder;
+TEST_F(Digest, SkipsTheStride) {
     const std::string a(1024, 'a'), b(1024, 'b');
-    folder.Write("whole", a + b + a + b);
-    folder.Write("parts", a + a);
-    EXPECT_EQ(KeyOf(folder.Path("whole"), 1024), KeyOf(folder.Path("parts"), 0));
+    Write("whole", a + b + a + b);
+    Write("parts", a + a);
+    EXPECT_EQ(KeyOf(At("whole"), 1024), KeyOf(At("parts"), 0));
 }
 
 TEST(Scrambler, GivesTheSameBytesBack) {

@@ -3,7 +3,7 @@
 #include "Source/Core/FileTypes.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/Qz/Folder.h"
-#include "Tests/Source/Core/TempFolder.h"
+#include "Tests/Source/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -36,6 +36,11 @@ std::string Items(const TQzStringUTF8& folder, const TQzFileType* type = nullptr
 }
 
 } // namespace
+
+using Files = CoreFolder;
+using Folders = CoreFolder;
+using References = CoreFolder;
+using Volumes = CoreFolder;
 
 TEST(Paths, FallIntoTheirParts) {
     struct Case {
@@ -83,9 +88,8 @@ TEST(Paths, GiveExtensionCodes) {
         EXPECT_EQ(ExtractFileExtension(TQzStringUTF8::FromUTF8(name)), code) << name;
 }
 
-TEST(Files, ReadWriteAndGrow) {
-    const TempFolder folder;
-    const auto file = FileAt(folder.Name("new"));
+TEST_F(Files, ReadWriteAndGrow) {
+    const auto file = FileAt(Name("new"));
     char bytes[8] = {};
     EXPECT_EQ(file->Read(bytes, 1), kQzNotOpen);
     EXPECT_NE(file->Open(), 0);
@@ -104,23 +108,22 @@ TEST(Files, ReadWriteAndGrow) {
     EXPECT_EQ(file->Close(), 0);
 }
 
-TEST(Files, TravelWithTypeAndCreator) {
-    const TempFolder folder;
-    const auto file = FileAt(folder.Write("one", "contents"));
+TEST_F(Files, TravelWithTypeAndCreator) {
+    const auto file = FileAt(Write("one", "contents"));
     APIFileInfo info;
     ASSERT_EQ(file->GetFileInfo(info), 0);
     info.fileType = 'KVPB';
     info.creator = 'KVPC';
     ASSERT_EQ(file->SetFileInfo(info), 0);
 
-    const auto copy = FileAt(folder.Write("two", "longer contents than before"));
+    const auto copy = FileAt(Write("two", "longer contents than before"));
     ASSERT_EQ(file->CopyTo(*copy), 0);
-    EXPECT_EQ(folder.Read("two"), "contents");
-    const auto moved = FileAt(folder.Name("three"));
+    EXPECT_EQ(Read("two"), "contents");
+    const auto moved = FileAt(Name("three"));
     ASSERT_EQ(copy->MoveTo(*moved), 0);
     EXPECT_FALSE(copy->Exists());
     ASSERT_EQ(moved->Rename(TQzStringUTF8(std::string("four"))), 0);
-    EXPECT_EQ(folder.Read("four"), "contents");
+    EXPECT_EQ(Read("four"), "contents");
     for (const auto& each : {file, moved}) {
         ASSERT_EQ(each->GetFileInfo(info), 0);
         EXPECT_EQ(info.fileType, OSType{'KVPB'});
@@ -129,57 +132,53 @@ TEST(Files, TravelWithTypeAndCreator) {
     EXPECT_NE(moved->Rename(TQzStringUTF8(std::string("one"))), 0); // taken
 }
 
-TEST(Folders, CopyWholeAndReportTheFirstError) {
-    const TempFolder folder;
+TEST_F(Folders, CopyWholeAndReportTheFirstError) {
     for (int i = 0; i < 40; ++i)
-        folder.Write("from/" + std::to_string(i % 5) + "/" + std::to_string(i), std::to_string(i));
-    const auto from = FileAt(folder.Name("from"), true);
-    const auto to = FileAt(folder.Name("to"), true);
+        Write("from/" + std::to_string(i % 5) + "/" + std::to_string(i), std::to_string(i));
+    const auto from = FileAt(Name("from"), true);
+    const auto to = FileAt(Name("to"), true);
     ASSERT_EQ(from->CopyRecursive(*to), 0);
-    EXPECT_EQ(std::system(("diff -r " + folder.Path("from") + " " + folder.Path("to")).c_str()), 0);
+    EXPECT_EQ(std::system(("diff -r " + At("from") + " " + At("to")).c_str()), 0);
 
-    EXPECT_EQ(from->CopyRecursive(*FileAt(folder.Name("from/0/inside"), true)), kQzBadCopy);
-    EXPECT_EQ(FileAt(folder.Name("from/1/1"))->CopyRecursive(*to), kQzBadCopy);
+    EXPECT_EQ(from->CopyRecursive(*FileAt(Name("from/0/inside"), true)), kQzBadCopy);
+    EXPECT_EQ(FileAt(Name("from/1/1"))->CopyRecursive(*to), kQzBadCopy);
     // A folder stands where a file should go.
-    std::filesystem::remove(folder.Path("to/2/2"));
-    std::filesystem::create_directories(folder.Path("to/2/2/full"));
+    std::filesystem::remove(At("to/2/2"));
+    std::filesystem::create_directories(At("to/2/2/full"));
     EXPECT_NE(from->CopyRecursive(*to), 0);
 }
 
-TEST(Folders, AreRemovedWithoutWhatTheirLinksLeadTo) {
-    const TempFolder folder;
-    folder.Write("kept/file", "x");
-    folder.Write("gone/sub/file", "x");
-    std::filesystem::create_directory_symlink(folder.Path("kept"), folder.Path("gone/link"));
-    const auto gone = FileAt(folder.Name("gone"), true);
+TEST_F(Folders, AreRemovedWithoutWhatTheirLinksLeadTo) {
+    Write("kept/file", "x");
+    Write("gone/sub/file", "x");
+    std::filesystem::create_directory_symlink(At("kept"), At("gone/link"));
+    const auto gone = FileAt(Name("gone"), true);
     EXPECT_NE(gone->Remove(false), 0);
     EXPECT_EQ(gone->Remove(true), 0);
     EXPECT_FALSE(gone->Exists());
-    EXPECT_EQ(folder.Read("kept/file"), "x");
+    EXPECT_EQ(Read("kept/file"), "x");
 }
 
-TEST(Folders, GiveTheirItemsByType) {
-    const TempFolder folder;
+TEST_F(Folders, GiveTheirItemsByType) {
     for (const char* name : {"b.JPG", "a.jpg", "c.png", "Sub/x.jpg"})
-        folder.Write(name, "x");
+        Write(name, "x");
     TQzFileType pictures;
     pictures.AddPlatformType('.JPG');
-    const TQzStringUTF8 path = folder.Name("");
+    const TQzStringUTF8 path = Name("");
     EXPECT_EQ(Items(path), "a.jpg b.JPG c.png Sub ");
     EXPECT_EQ(Items(path, &pictures), "a.jpg b.JPG Sub ");
-    EXPECT_EQ(Items(folder.Name("missing")), "");
+    EXPECT_EQ(Items(Name("missing")), "");
 
     // A link to an enclosing folder ends there; a second walk of a folder gives nothing while the first one lives.
-    std::filesystem::create_directory_symlink(folder.root, folder.Path("Sub/up"));
-    EXPECT_EQ(Items(folder.Name("Sub"), nullptr, true), "x.jpg ");
+    std::filesystem::create_directory_symlink(folder, At("Sub/up"));
+    EXPECT_EQ(Items(Name("Sub"), nullptr, true), "x.jpg ");
     const auto outer = TQzFileIterator::Create(path);
     EXPECT_EQ(Items(path), "");
 }
 
-TEST(Volumes, AddUp) {
+TEST_F(Volumes, AddUp) {
     TQzVolume volume, byName;
-    const TempFolder folder;
-    ASSERT_EQ(volume.SetVolumeFromFile(FileAt(folder.Write("x", "x"))), 0);
+    ASSERT_EQ(volume.SetVolumeFromFile(FileAt(Write("x", "x"))), 0);
     EXPECT_GT(volume.GetTotalDiskSpace(), 0u);
     EXPECT_EQ(volume.GetUsedDiskSpace() + volume.GetFreeDiskSpace(), volume.GetTotalDiskSpace());
     TQzDynamicString name;
@@ -195,16 +194,15 @@ TEST(Volumes, AddUp) {
     EXPECT_EQ(count, MountedVolumes().size());
 }
 
-TEST(References, NameFilesThatDoNotExistYet) {
-    const TempFolder folder;
-    folder.Write("there", "x");
+TEST_F(References, NameFilesThatDoNotExistYet) {
+    Write("there", "x");
     FSSpec spec;
-    EXPECT_EQ(FSSpecFromFullPathname(folder.Name("not yet"), spec), 0);
-    EXPECT_EQ(PathFromSpec(spec), folder.Path("not yet"));
-    EXPECT_NE(FSSpecFromFullPathname(folder.Name("no folder/file"), spec), 0);
+    EXPECT_EQ(FSSpecFromFullPathname(Name("not yet"), spec), 0);
+    EXPECT_EQ(PathFromSpec(spec), At("not yet"));
+    EXPECT_NE(FSSpecFromFullPathname(Name("no folder/file"), spec), 0);
 
     FSRef ref, parent;
-    ASSERT_EQ(FSRefFromFullPathname(folder.Name("there"), ref), 0);
+    ASSERT_EQ(FSRefFromFullPathname(Name("there"), ref), 0);
     EXPECT_EQ(FSChangeCreatorType(&ref, 'KVPC', 0), noErr);
     EXPECT_EQ(FSChangeCreatorType(&ref, 0, 'KVPP'), noErr);
     FInfo info;

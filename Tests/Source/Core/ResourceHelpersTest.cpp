@@ -2,18 +2,17 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Queue.h"
-#include "Tests/Source/Core/TempFolder.h"
+#include "Tests/Source/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
 // A place for files named by volume, folder number and length-prefixed name.
-class ResourceHelpers : public testing::Test {
+class ResourceHelpers : public CoreFolder {
 protected:
-    void SetUp() override { ASSERT_EQ(FolderFromPath(folder.root, &volume, &folderID), noErr); }
+    void SetUp() override { ASSERT_EQ(FolderFromPath(folder, &volume, &folderID), noErr); }
 
-    TempFolder folder;
     int16_t volume = 0;
     int32_t folderID = 0;
 };
@@ -45,12 +44,20 @@ TEST_F(ResourceHelpers, KeepRecordsInNativeOrder) {
     EXPECT_FALSE(read_resource(-1, 4, &value, 'LONG', id) || add_resource(-1, 4, &other, 'LONG', id, nullptr, true));
     EXPECT_EQ(count_resources(file, 'LONG'), 1);
     CloseResFile(file);
-    EXPECT_NE(folder.Read("settings").find(std::string("\0\0\0\4\0\0\0\x4D", 8)), std::string::npos);
+    EXPECT_NE(Read("settings").find(std::string("\0\0\0\4\0\0\0\x4D", 8)), std::string::npos);
     EXPECT_EQ(CurResFile(), before);
+
+    // What cannot be written leaves the old resource in place.
+    const int16_t locked = open_resource_file(volume, folderID, PStr("settings"), fsRdPerm, true, false);
+    EXPECT_FALSE(add_resource(locked, 4, &number, 'LONG', id, PStr("third"), true));
+    EXPECT_TRUE(read_resource(locked, 4, &value, 'LONG', id, name));
+    EXPECT_EQ(value, 77);
+    EXPECT_EQ(TextOf(name), "second");
+    CloseResFile(locked);
 }
 
 TEST_F(ResourceHelpers, ReadTextLineByLine) {
-    folder.Write("text", "first line\r\n\r\nsecond\nlast");
+    Write("text", "first line\r\n\r\nsecond\nlast");
     ASSERT_EQ(text_file_start(PStr("text"), volume, folderID), kTextFileRead);
     char line[8];
     std::string lines;
@@ -78,12 +85,12 @@ TEST_F(ResourceHelpers, WritePlainFiles) {
     EXPECT_EQ(std::string(bytes, 2), "ef");
     EXPECT_EQ(ezseteof(file, 5), noErr);
     EXPECT_EQ(ezclose(file), noErr);
-    EXPECT_EQ(folder.Read("plain"), "abXYe");
+    EXPECT_EQ(Read("plain"), "abXYe");
     EXPECT_EQ(filesize(volume, folderID, PStr("plain")), 5u);
 
     // Made again, it is empty and keeps its type.
     ASSERT_EQ(ezmake(PStr("plain"), volume, folderID, 'TEXT', 'ttxt'), noErr);
-    EXPECT_EQ(folder.Read("plain"), "");
+    EXPECT_EQ(Read("plain"), "");
     FInfo info;
     ASSERT_EQ(HGetFInfo(volume, folderID, PStr("plain"), &info), noErr);
     EXPECT_EQ(info.fdType, OSType{'PATL'});
@@ -92,7 +99,7 @@ TEST_F(ResourceHelpers, WritePlainFiles) {
 }
 
 TEST_F(ResourceHelpers, FindFoldersAndPaths) {
-    folder.Write("sub/file", "x");
+    Write("sub/file", "x");
     int16_t outVolume = 0;
     int32_t outFolder = 0;
     ASSERT_TRUE(get_subdir_info(PStr("sub"), &outVolume, &outFolder, volume, folderID));
@@ -101,9 +108,9 @@ TEST_F(ResourceHelpers, FindFoldersAndPaths) {
 
     TQzStringUTF8 path, name;
     EXPECT_TRUE(GetPathFromParams(path, volume, outFolder, PStr("not yet")));
-    EXPECT_EQ(path.UTF8(), folder.Path("sub/not yet"));
+    EXPECT_EQ(path.UTF8(), At("sub/not yet"));
     EXPECT_TRUE(GetPathAndFileNameFromParams(path, name, volume, outFolder, PStr("file")));
-    EXPECT_EQ(path.UTF8() + name.UTF8(), folder.Path("sub/file"));
+    EXPECT_EQ(path.UTF8() + name.UTF8(), At("sub/file"));
 }
 
 TEST(NameOrder, PutsShorterNamesFirst) {

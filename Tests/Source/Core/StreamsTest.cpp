@@ -1,7 +1,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Qz/Stream.h"
-#include "Tests/Source/Core/TempFolder.h"
+#include "Tests/Source/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -36,6 +36,8 @@ std::string_view AsText(const std::vector<uint8_t>& bytes) {
 }
 
 } // namespace
+
+using ResourceFile = CoreFolder;
 
 TEST(TextStream, ReadsNumbers) {
     const std::pair<const char*, double> numbers[] = {{"1.5e2", 150}, {" 3.25 ", 3.25}, {"-.5", -0.5}, {"1e7", 0},
@@ -108,12 +110,11 @@ TEST(ByteSwapStream, IsBigEndianAndStopsAtTheEnd) {
     EXPECT_EQ(damaged.tell(), 4);
 }
 
-TEST(ResourceFile, FindsStringsDownTheChain) {
-    const TempFolder folder;
+TEST_F(ResourceFile, FindsStringsDownTheChain) {
     const auto open = [&](const char* name, int16_t id) {
         TQzCountedPtr<TQzFile> file;
         TQzFile::Create(&file);
-        file->SetWithFullPathName(folder.Write(name, AsText(StringListFile(id, {"one", "two", "three"}))), false);
+        file->SetWithFullPathName(Write(name, AsText(StringListFile(id, {"one", "two", "three"}))), false);
         return std::make_unique<TQzResourceFile>(file);
     };
     TQzDynamicString text("old");
@@ -130,13 +131,12 @@ TEST(ResourceFile, FindsStringsDownTheChain) {
     TQzResourceFile::ShutDown();
 }
 
-TEST(ResourceFile, SurvivesDamage) {
-    const TempFolder folder;
+TEST_F(ResourceFile, SurvivesDamage) {
     const std::vector<uint8_t> whole = StringListFile(128, {"one", "two"});
     const auto read = [&](const std::vector<uint8_t>& bytes) {
         TQzCountedPtr<TQzFile> file;
         TQzFile::Create(&file);
-        file->SetWithFullPathName(folder.Write("damaged", AsText(bytes)), false);
+        file->SetWithFullPathName(Write("damaged", AsText(bytes)), false);
         const TQzResourceFile resources(file);
         TQzDynamicString text;
         return resources.GetIndString(text, 128, 2, true);

@@ -1,5 +1,5 @@
 #include "Source/Core/XmlReader.h"
-#include "Tests/Source/Core/TempFolder.h"
+#include "Tests/Source/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -19,10 +19,11 @@ constexpr const char* kBrushes =
 
 } // namespace
 
-TEST(XmlReader, BuildsTheTree) {
-    const TempFolder folder;
+using XmlReader = CoreFolder;
+
+TEST_F(XmlReader, BuildsTheTree) {
     Document document;
-    ASSERT_TRUE(document.load(folder.Write("a.xml", kBrushes)));
+    ASSERT_TRUE(document.load(Write("a.xml", kBrushes)));
     const NodeChildren& children = document.root()->children;
     EXPECT_EQ(Names(children), "a2b1b3");
     EXPECT_EQ(Names(children), "a2b1b3"); // after its end the walk begins again
@@ -35,31 +36,29 @@ TEST(XmlReader, BuildsTheTree) {
     EXPECT_EQ(document.root()->attributes["missing"], "");
 }
 
-TEST(XmlReader, ReadsEveryFileAsLatin1) {
-    const TempFolder folder;
+TEST_F(XmlReader, ReadsEveryFileAsLatin1) {
     Document document;
-    ASSERT_TRUE(document.load(folder.Write("a.xml", "<?xml version='1.0' encoding='UTF-8'?><r n='\xC3\xA9'/>")));
+    ASSERT_TRUE(document.load(Write("a.xml", "<?xml version='1.0' encoding='UTF-8'?><r n='\xC3\xA9'/>")));
     EXPECT_EQ(document.root()->attributes["n"], "\xC3\x83\xC2\xA9");
 }
 
-TEST(XmlReader, RefusesWhatIsNotWhole) {
-    const TempFolder folder;
+TEST_F(XmlReader, RefusesWhatIsNotWhole) {
     Document document;
     const std::string whole = kBrushes;
     for (size_t size = 0; size < whole.size(); ++size)
-        ASSERT_FALSE(document.load(folder.Write("cut.xml", whole.substr(0, size)))) << size;
-    EXPECT_FALSE(document.load(folder.Name("missing.xml")));
-    EXPECT_TRUE(document.load(folder.Write("long.xml", "<r>" + std::string(300000, ' ') + "</r>")));
+        ASSERT_FALSE(document.load(Write("cut.xml", whole.substr(0, size)))) << size;
+    EXPECT_FALSE(document.load(Name("missing.xml")));
+    EXPECT_TRUE(document.load(Write("long.xml", "<r>" + std::string(300000, ' ') + "</r>")));
 
     std::string nested;
     for (int i = 0; i < 100000; ++i)
         nested += "<a>";
     for (int i = 0; i < 100000; ++i)
         nested += "</a>";
-    EXPECT_FALSE(document.load(folder.Write("deep.xml", nested)));
+    EXPECT_FALSE(document.load(Write("deep.xml", nested)));
 }
 
-TEST(XmlReader, EscapesAndBack) {
+TEST_F(XmlReader, EscapesAndBack) {
     const std::pair<std::string, std::string> texts[] = {
         {"a & b", "a &amp; b"}, {"&lt;", "&amp;lt;"}, {"<'\">", "&lt;&apos;&quot;&gt;"}, {"&&", "&amp;&amp;"}};
     for (const auto& [plain, escaped] : texts) {

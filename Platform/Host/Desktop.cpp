@@ -1,0 +1,429 @@
+#include "Platform/Host/Desktop.h"
+
+#include "Platform/Host/KeyTable.h"
+
+#include <QBackingStore>
+#include <QClipboard>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QIcon>
+#include <QInputMethodEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QPointingDevice>
+#include <QScreen>
+#include <QStyleHints>
+#include <QTabletEvent>
+#include <QTimer>
+#include <QWheelEvent>
+#include <QWindow>
+
+#include <deque>
+#include <fstream>
+#include <unistd.h>
+
+namespace {
+
+using Kind = HostInput::Kind;
+
+constexpr int kFirstWidth = 1440, kFirstHeight = 900;
+constexpr int kKernelToServerCodes = 8; // display servers count keys from there
+
+uint8_t ModifierBits(Qt::KeyboardModifiers modifiers) {
+    uint8_t bits = 0;
+    if (modifiers & Qt::ShiftModifier) bits |= desktopShift;
+    if (modifiers & Qt::ControlModifier) bits |= desktopCtrl;
+    if (modifiers & Qt::AltModifier) bits |= desktopAlt;
+    if (modifiers & Qt::MetaModifier) bits |= desktopSuper;
+    return bits;
+}
+
+uint8_t ModifierOfKey(int key) {
+    switch (key) {
+    case Qt::Key_Shift:
+        return desktopShift;
+    case Qt::Key_Control:
+        return desktopCtrl;
+    case Qt::Key_Alt:
+        return desktopAlt;
+    case Qt::Key_Meta:
+    case Qt::Key_Super_L:
+    case Qt::Key_Super_R:
+        return desktopSuper;
+    default:
+        return 0;
+    }
+}
+
+uint8_t ButtonNumber(Qt::MouseButton button) {
+    return button == Qt::LeftButton ? 1 : button == Qt::RightButton ? 2 : button == Qt::MiddleButton ? 3 : 0;
+}
+
+HostPen PenOf(const QTabletEvent& event) {
+    using Device = QInputDevice::Capability;
+    using Type = QPointingDevice::PointerType;
+    HostPen pen;
+    const QPointingDevice* device = event.pointingDevice();
+    pen.end = event.pointerType() == Type::Eraser   ? HostPen::End::eraser
+              : event.pointerType() == Type::Cursor ? HostPen::End::cursor
+                                                    : HostPen::End::pen;
+    const qint64 unique = device->uniqueId().numericId();
+    // One pen has two ends, and the program keeps a brush for each.
+    pen.id = (unique > 0 ? static_cast<uint64_t>(unique) : static_cast<uint64_t>(device->systemId())) * 4 +
+             static_cast<uint64_t>(pen.end);
+    const auto capabilities = device->capabilities();
+    if (capabilities & Device::ZPosition) pen.capabilities |= 0x200;
+    if (capabilities & Device::Pressure) pen.capabilities |= 0x400;
+    if (capabilities & Device::TangentialPressure) pen.capabilities |= 0x800;
+    if (capabilities & (Device::XTilt | Device::YTilt | Device::Rotation)) pen.capabilities |= 0x1000;
+    pen.pressure = event.pressure();
+    pen.tiltX = event.xTilt();
+    pen.tiltY = event.yTilt();
+    pen.rotation = event.rotation() < 0 ? event.rotation() + 360 : event.rotation();
+    pen.tangential = event.tangentialPressure();
+    pen.z = event.z();
+    return pen;
+}
+
+// Data that is made when another program asks for it.
+class OfferedData : public QMimeData {
+public:
+    OfferedData(std::vector<std::string> types, std::function<std::vector<uint8_t>(const std::string&)> provide)
+        : types_(std::move(types)), provide_(std::move(provide)) {}
+
+    QStringList formats() const override {
+        QStringList all;
+        for (const std::string& type : types_)
+            all.append(QString::fromStdString(type));
+        return all;
+    }
+    bool hasFormat(const QString& type) const override { return formats().contains(type); }
+
+protected:
+    QVariant retrieveData(const QString& type, QMetaType) const override {
+        if (!hasFormat(type)) return {};
+        const std::vector<uint8_t> data = provide_(type.toStdString());
+        const QByteArray bytes(reinterpret_cast<const char*>(data.data()), static_cast<qsizetype>(data.size()));
+        return type.startsWith("text/") ? QVariant(QString::fromUtf8(bytes)) : QVariant(bytes);
+    }
+
+private:
+    std::vector<std::string> types_;
+    std::function<std::vector<uint8_t>(const std::string&)> provide_;
+};
+
+class DesktopWindow : public QWindow {
+public:
+    DesktopWindow() : store(this) {
+        setSurfaceType(QSurface::RasterSurface);
+        setMinimumSize({640, 400});
+        const QSize space = QGuiApplication::primaryScreen()->availableSize();
+        resize(std::min(kFirstWidth, space.width()), std::min(kFirstHeight, space.height()));
+        store.resize(size());
+        qGuiApp->installEventFilter(this);
+    }
+
+    std::deque<HostInput> inputs;
+    QBackingStore store;
+    QRect textPlace;
+    QPointF pointer;
+
+    void Add(HostInput input) { inputs.push_back(std::move(input)); }
+    HostInput Make(Kind kind) const {
+        HostInput input;
+        input.kind = kind;
+        input.x = pointer.x();
+        input.y = pointer.y();
+        return input;
+    }
+
+protected:
+    void exposeEvent(QExposeEvent*) override {
+        if (isExposed()) store.flush(QRect(QPoint(), size()));
+    }
+    void resizeEvent(QResizeEvent*) override {
+        store.resize(size());
+        HostInput input = Make(Kind::resize);
+        input.width = width();
+        input.height = height();
+        Add(std::move(input));
+    }
+
+    void mousePressEvent(QMouseEvent* event) override { AddPointer(Kind::pointerDown, *event); }
+    void mouseReleaseEvent(QMouseEvent* event) override { AddPointer(Kind::pointerUp, *event); }
+    void mouseMoveEvent(QMouseEvent* event) override { AddPointer(Kind::pointerMove, *event); }
+    void tabletEvent(QTabletEvent* event) override {
+        const Kind kind = event->type() == QEvent::TabletPress     ? Kind::pointerDown
+                          : event->type() == QEvent::TabletRelease ? Kind::pointerUp
+                                                                   : Kind::pointerMove;
+        AddPointer(kind, *event, PenOf(*event));
+        event->accept();
+    }
+
+    void wheelEvent(QWheelEvent* event) override {
+        pointer = event->position();
+        HostInput input = Stamped(Kind::wheel, *event);
+        constexpr double kNotch = 120;
+        input.wheelX = event->angleDelta().x() / kNotch;
+        input.wheelY = event->angleDelta().y() / kNotch;
+        Add(std::move(input));
+    }
+
+    void keyPressEvent(QKeyEvent* event) override {
+        AddKey(event->isAutoRepeat() ? Kind::keyRepeat : Kind::keyDown, *event);
+    }
+    void keyReleaseEvent(QKeyEvent* event) override {
+        if (!event->isAutoRepeat()) AddKey(Kind::keyUp, *event);
+    }
+
+    bool event(QEvent* event) override {
+        switch (event->type()) {
+        case QEvent::InputMethod: {
+            const QString text = static_cast<QInputMethodEvent*>(event)->commitString();
+            if (!text.isEmpty()) {
+                HostInput input = Make(Kind::keyDown);
+                input.keyCode = 0xFF;
+                input.text = text.toStdString();
+                Add(std::move(input));
+            }
+            return true;
+        }
+        case QEvent::InputMethodQuery: {
+            auto* query = static_cast<QInputMethodQueryEvent*>(event);
+            query->setValue(Qt::ImEnabled, !textPlace.isEmpty());
+            query->setValue(Qt::ImCursorRectangle, textPlace);
+            return true;
+        }
+        case QEvent::FocusIn:
+            Add(Make(Kind::activate));
+            break;
+        case QEvent::FocusOut:
+            Add(Make(Kind::deactivate));
+            break;
+        case QEvent::Close:
+            Add(Make(Kind::closeRequest));
+            event->ignore(); // the program asks about unsaved pictures first
+            return true;
+        case QEvent::DragEnter:
+        case QEvent::DragMove:
+            event->setAccepted(static_cast<QDropEvent*>(event)->mimeData()->hasUrls());
+            return true;
+        case QEvent::Drop: {
+            auto* drop = static_cast<QDropEvent*>(event);
+            pointer = drop->position();
+            HostInput input = Make(Kind::filesDropped);
+            for (const QUrl& url : drop->mimeData()->urls())
+                if (url.isLocalFile()) input.files.push_back(url.toLocalFile().toStdString());
+            if (!input.files.empty()) Add(std::move(input));
+            drop->acceptProposedAction();
+            return true;
+        }
+        default:
+            break;
+        }
+        return QWindow::event(event);
+    }
+
+    // Pens that come and go are told to the application, not to its window.
+    bool eventFilter(QObject* object, QEvent* event) override {
+        const bool enter = event->type() == QEvent::TabletEnterProximity;
+        if (enter || event->type() == QEvent::TabletLeaveProximity) {
+            HostInput input = Make(enter ? Kind::penEnter : Kind::penLeave);
+            input.pen = PenOf(*static_cast<QTabletEvent*>(event));
+            Add(std::move(input));
+        }
+        return QWindow::eventFilter(object, event);
+    }
+
+private:
+    // The time at which the user did it, on the program's clock. The desktop's own clock starts anywhere.
+    HostInput Stamped(Kind kind, const QInputEvent& event) {
+        HostInput input = Make(kind);
+        const double now = SecondsSinceStart(), stamp = event.timestamp() / 1000.0;
+        clockOffset = clockOffset ? std::min(*clockOffset, now - stamp) : now - stamp;
+        input.time = std::clamp(stamp + *clockOffset, std::max(lastTime, now - 1), now);
+        lastTime = input.time;
+        input.modifiers = UserKeys().Modifiers(ModifierBits(event.modifiers()) | (capsLock ? desktopCaps : 0));
+        return input;
+    }
+
+    void AddPointer(Kind kind, const QSinglePointEvent& event, std::optional<HostPen> pen = {}) {
+        pointer = event.position();
+        HostInput input = Stamped(kind, event);
+        input.button = ButtonNumber(event.button());
+        input.pen = pen;
+        Add(std::move(input));
+    }
+
+    void AddKey(Kind kind, const QKeyEvent& event) {
+        HostInput input = Stamped(kind, event);
+        if (event.key() == Qt::Key_CapsLock && kind == Kind::keyDown) capsLock = !capsLock;
+        DesktopKey key;
+        key.scanCode = event.nativeScanCode() - kKernelToServerCodes;
+        key.symbol = static_cast<uint32_t>(event.key());
+        key.text = event.text().toStdString();
+        key.modifiers = ModifierBits(event.modifiers());
+        const ClassicKey classic = UserKeys().Translate(key);
+        input.keyCode = classic.code;
+        input.text = classic.text;
+        // The desktop tells the state from before the key: a modifier that goes down counts, one that goes up does not.
+        const uint8_t own = ModifierOfKey(event.key());
+        const uint8_t held = kind == Kind::keyUp ? key.modifiers & ~own : key.modifiers | own;
+        input.modifiers = UserKeys().Modifiers(held | (capsLock ? desktopCaps : 0));
+        Add(std::move(input));
+    }
+
+    std::optional<double> clockOffset;
+    double lastTime = 0;
+    bool capsLock = false;
+};
+
+// Desktops that keep their wish for light or dark programs in a file; silence means dark.
+bool WishesLight() {
+    const char* home = std::getenv("HOME");
+    const std::string settings = std::string(home ? home : "") + "/.config/";
+    const std::pair<std::string, std::string> wishes[] = {
+        {"kdeglobals", "ColorScheme=BreezeLight"},
+        {"gtk-4.0/settings.ini", "gtk-application-prefer-dark-theme=false"},
+        {"gtk-3.0/settings.ini", "gtk-application-prefer-dark-theme=false"},
+    };
+    for (const auto& [name, wish] : wishes) {
+        std::ifstream file(settings + name);
+        for (std::string line; std::getline(file, line);)
+            if (line.starts_with(wish)) return true;
+    }
+    return false;
+}
+
+class DesktopHost : public Host {
+public:
+    DesktopHost(std::unique_ptr<QGuiApplication> application, std::vector<std::string> files)
+        : application_(std::move(application)), window_(std::make_unique<DesktopWindow>()) {
+        if (!files.empty()) {
+            HostInput input;
+            input.kind = Kind::filesOpened;
+            input.files = std::move(files);
+            window_->Add(std::move(input));
+        }
+        QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, window_.get(), [this] {
+            if (!QGuiApplication::clipboard()->ownsClipboard()) window_->Add(window_->Make(Kind::clipboardChanged));
+        });
+        wake_.setSingleShot(true);
+        wake_.setTimerType(Qt::PreciseTimer);
+        window_->show();
+    }
+
+    std::optional<HostInput> Next(double seconds) override {
+        if (window_->inputs.empty()) QCoreApplication::processEvents();
+        if (window_->inputs.empty() && seconds > 0) {
+            const double end = SecondsSinceStart() + seconds;
+            for (double rest = seconds; window_->inputs.empty() && rest > 0; rest = end - SecondsSinceStart()) {
+                wake_.start(static_cast<int>(std::ceil(std::min(rest, 3600.0) * 1000)));
+                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            }
+        }
+        if (window_->inputs.empty()) return {};
+        HostInput input = std::move(window_->inputs.front());
+        window_->inputs.pop_front();
+        return input;
+    }
+
+    HostRect ScreenSize() override { return {0, 0, window_->width(), window_->height()}; }
+
+    void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) override {
+        const QRect whole(QPoint(), window_->size());
+        QRegion region;
+        for (const HostRect& area : changed)
+            region += QRect(area.left, area.top, area.right - area.left, area.bottom - area.top) & whole;
+        if (region.isEmpty()) return;
+        const QRect bounds = region.boundingRect();
+        // Only the rows that are named are read: the picture may still have the size from before a resize.
+        const QImage picture(reinterpret_cast<const uchar*>(pixels), stride, bounds.bottom() + 1, stride * qsizetype{4},
+                             QImage::Format_RGB32);
+        window_->store.beginPaint(region);
+        {
+            // On dense screens each pixel becomes a whole number of pixels, unsmoothed.
+            QPainter painter(window_->store.paintDevice());
+            for (const QRect& area : region)
+                painter.drawImage(area, picture, area);
+        }
+        window_->store.endPaint();
+        if (window_->isExposed()) window_->store.flush(region);
+    }
+
+    void SetTitle(const std::string& title) override { window_->setTitle(QString::fromStdString(title)); }
+
+    void SetCursor(const HostCursor& cursor) override {
+        if (cursor.pixels.empty()) {
+            window_->setCursor(Qt::BlankCursor);
+            return;
+        }
+        const QImage image(reinterpret_cast<const uchar*>(cursor.pixels.data()), cursor.width, cursor.height,
+                           QImage::Format_ARGB32);
+        window_->setCursor(QCursor(QPixmap::fromImage(image), cursor.hotX, cursor.hotY));
+    }
+
+    void SetFullScreen(bool full) override { full ? window_->showFullScreen() : window_->showNormal(); }
+
+    void SetTextPlace(int x, int y, int height) override {
+        const QRect place = height > 0 ? QRect(x, y, 1, height) : QRect();
+        if (place == window_->textPlace) return;
+        window_->textPlace = place;
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled | Qt::ImCursorRectangle);
+    }
+
+    bool DarkDesktop() override { return !WishesLight(); }
+
+    // The library has no bell of its own.
+    void Beep() override {
+        if (isatty(STDERR_FILENO)) std::fputc('\a', stderr);
+    }
+
+    double DoubleClickSeconds() override { return QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0; }
+
+    std::vector<std::string> ClipboardTypes() override {
+        std::vector<std::string> types;
+        if (const QMimeData* data = QGuiApplication::clipboard()->mimeData())
+            for (const QString& format : data->formats())
+                types.push_back(format.toStdString());
+        return types;
+    }
+
+    std::vector<uint8_t> ClipboardData(const std::string& type) override {
+        const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+        if (!data) return {};
+        const QByteArray bytes =
+            type == "text/plain" ? data->text().toUtf8() : data->data(QString::fromStdString(type));
+        return {bytes.begin(), bytes.end()};
+    }
+
+    void OfferClipboard(std::vector<std::string> types,
+                        std::function<std::vector<uint8_t>(const std::string& type)> provide) override {
+        QGuiApplication::clipboard()->setMimeData(new OfferedData(std::move(types), std::move(provide)));
+    }
+
+private:
+    std::unique_ptr<QGuiApplication> application_;
+    std::unique_ptr<DesktopWindow> window_;
+    QTimer wake_;
+};
+
+bool HasDisplay() {
+    for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"})
+        if (const char* value = std::getenv(name); value && *value) return true;
+    return false;
+}
+
+} // namespace
+
+std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::string> files) {
+    if (!HasDisplay()) return nullptr;
+    // Every sample of a movement counts, and layouts stay in whole pixels.
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
+    QCoreApplication::setAttribute(Qt::AA_CompressTabletEvents, false);
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
+    QCoreApplication::setApplicationName("umbrane");
+    QGuiApplication::setApplicationDisplayName("Umbrane");
+    QGuiApplication::setDesktopFileName("umbrane");
+    return std::make_unique<DesktopHost>(std::make_unique<QGuiApplication>(argc, argv), std::move(files));
+}

@@ -1,0 +1,260 @@
+#include "RIPLib/Source/BrushEngine/Animators.h"
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Memory.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/ImageHose.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr Fixed kHalfTurn = kFixedTurn / 2;
+constexpr double kTurn = 2 * std::numbers::pi;
+
+Fixed last_velocity = 0;
+
+// A setting that varies, where the brush definition says how.
+struct AnimatedSetting {
+    int8_t BrushDefinitionRecord::*animator;
+    uint32_t inverted;
+    float BrushDefinitionRecord::*direction;
+    BrushControl control;
+
+    Fixed fraction(BrushTrackingState* ts, BrushAngleTreatment treatment = kProjectedAngle) const {
+        const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+        return get_animation_fraction(brush.*animator, brush.behavior_flags & inverted, brush.*direction, treatment, ts,
+                                      control);
+    }
+};
+
+using Brush = BrushDefinitionRecord;
+constexpr AnimatedSetting kSize{&Brush::radius_animator, BehaviorFlag::SizeInvert, &Brush::direction_size,
+                                kSizeControl};
+constexpr AnimatedSetting kAngle{&Brush::angle_animator, BehaviorFlag::AngleInvert, &Brush::direction_angle,
+                                 kAngleControl};
+constexpr AnimatedSetting kJitter{&Brush::jitter_animator, BehaviorFlag::JitterInvert, &Brush::direction_jitter,
+                                  kJitterControl};
+constexpr AnimatedSetting kOpacity{&Brush::opacity_animator, BehaviorFlag::OpacityInvert, &Brush::direction_opacity,
+                                   kOpacityControl};
+constexpr AnimatedSetting kGrain{&Brush::grain_animator, BehaviorFlag::GrainInvert, &Brush::direction_grain,
+                                 kGrainControl};
+constexpr AnimatedSetting kColor{&Brush::graduation_animator, BehaviorFlag::ColorInvert, &Brush::direction_color,
+                                 kColorControl};
+constexpr AnimatedSetting kBleed{&Brush::bleed_animator, BehaviorFlag::BleedInvert, &Brush::direction_bleed,
+                                 kBleedControl};
+constexpr AnimatedSetting kResaturation{&Brush::resat_animator, BehaviorFlag::ResaturationInvert,
+                                        &Brush::direction_resaturation, kResaturationControl};
+constexpr AnimatedSetting kDepth{&Brush::depth_animator, BehaviorFlag::DepthInvert, &Brush::direction_depth,
+                                 kDepthControl};
+constexpr AnimatedSetting kRanks[3] = {
+    {&Brush::rank1_animator, BehaviorFlag::Rank1Invert, &Brush::direction_rank, kRank1Control},
+    {&Brush::rank2_animator, BehaviorFlag::Rank2Invert, &Brush::direction_rank, kRank2Control},
+    {&Brush::rank3_animator, BehaviorFlag::Rank3Invert, &Brush::direction_rank, kRank3Control},
+};
+
+// How far the page is turned in its window, in 1/65536 turns.
+int32_t view_turn() {
+    canvas* document = *glbUmbrane.main_drawing_buffer;
+    const double rotation = document ? glbFunc.view_document(document).view_rotation : 0;
+    return rotation == 0 ? 0 : to_fixed(rotation / kTurn);
+}
+
+Fixed velocity_fraction(const BrushTrackingState& ts) {
+    const Fixed speed = std::min(FixedQuotient(ts.velocity, *glbUmbrane.vscale), kFixedOne);
+    const Fixed wanted = kFixedOne - FixedPower(speed, *glbUmbrane.vpower);
+    constexpr Fixed kLargestStep = 3277; // 0.05
+    return last_velocity = std::clamp(wanted, last_velocity - kLargestStep, last_velocity + kLargestStep);
+}
+
+Fixed direction_fraction(const BrushTrackingState& ts, float direction, BrushAngleTreatment treatment) {
+    if (treatment == kProjectedAngle) {
+        const Fixed angle = to_fixed(direction);
+        const Fixed along = FixedProduct(ts.dir_h, FracCos(angle) >> 14) + FixedProduct(ts.dir_v, FracSin(angle) >> 14);
+        return FixedProduct(along, along);
+    }
+    const Fixed whole = treatment == kHalfTurnAngle ? kHalfTurn : kFixedTurn;
+    return (1 - FixRatio(FixATan2(ts.dir_h, ts.dir_v), whole)) & 0xFFFF;
+}
+
+Fixed turn_fraction(int32_t turn, BrushAngleTreatment treatment, BrushControl control) {
+    if (treatment == kDabAngle) turn -= view_turn();
+    if (treatment == kHalfTurnAngle) turn *= 2;
+    turn &= 0xFFFF;
+    return control == kSizeControl ? to_fixed(std::sin(-std::numbers::pi * turn / 65536) + 1) : turn;
+}
+
+Fixed clone_fraction(const BrushSavePnt& point) {
+    if (!*glbUmbrane.clone_source) return kFixedOne;
+    return clone_lightness(
+        clone_color_under({.v = static_cast<int16_t>(point.y >> 16), .h = static_cast<int16_t>(point.x >> 16)}));
+}
+
+Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatment, const BrushTrackingState* ts,
+                   BrushControl control) {
+    if (animator == Animator::Random) return FixRand();
+    // A single dab of an effect has no stroke to follow.
+    if (!ts || !ts->point) return kFixedOne;
+    const BrushSavePnt& point = *ts->point;
+    switch (animator) {
+    case Animator::Velocity:
+        return velocity_fraction(*ts);
+    case Animator::Angle:
+        return direction_fraction(*ts, direction, treatment);
+    case Animator::Pressure:
+        return point.pressure;
+    case Animator::Wheel:
+        return point.wheel;
+    case Animator::Tilt:
+        return point.tilt;
+    case Animator::Bearing:
+        return turn_fraction(point.bearing, treatment, control);
+    case Animator::Rotation:
+        return turn_fraction(point.rotation, treatment, control);
+    case Animator::Clone:
+        return clone_fraction(point);
+    default:
+        return kFixedOne;
+    }
+}
+
+} // namespace
+
+void animation_start() { last_velocity = 0; }
+
+Fixed get_animation_fraction(int8_t animator, bool invert, float direction, BrushAngleTreatment treatment,
+                             BrushTrackingState* ts, BrushControl control) {
+    const Fixed fraction = std::clamp(raw_fraction(animator, direction, treatment, ts, control), 0, kFixedOne);
+    return invert ? kFixedOne - fraction : fraction;
+}
+
+Fixed size_fraction(BrushTrackingState* ts) { return kSize.fraction(ts); }
+Fixed angle_fraction(BrushTrackingState* ts, BrushAngleTreatment treatment) { return kAngle.fraction(ts, treatment); }
+Fixed opacity_fraction(BrushTrackingState* ts) { return kOpacity.fraction(ts); }
+Fixed grain_fraction(BrushTrackingState* ts) { return kGrain.fraction(ts); }
+Fixed depth_fraction(BrushTrackingState* ts) { return kDepth.fraction(ts); }
+Fixed resaturation_fraction(BrushTrackingState* ts) { return kResaturation.fraction(ts); }
+Fixed bleed_fraction(BrushTrackingState* ts) { return kBleed.fraction(ts); }
+
+namespace {
+
+bool has_color_jitter() {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    return brush.h_jitter > 0 || brush.s_jitter > 0 || brush.v_jitter > 0;
+}
+
+// A channel as a fraction, moved at random by up to the jitter either way.
+Fixed jittered(uint32_t channel, float jitter) {
+    const Fixed value = FixRatio(static_cast<int32_t>(channel & 255), 255);
+    return jitter > 0 ? value + FixedProduct(2 * FixRand() - kFixedOne, to_fixed(jitter)) : value;
+}
+
+uint32_t to_byte(Fixed fraction) {
+    return static_cast<uint32_t>((int64_t{std::clamp(fraction, 0, kFixedOne)} * 255 + 0x8000) >> 16);
+}
+
+} // namespace
+
+bool jitter_hsvcolor(BrushCMPMessage message, BrushTrackingState*, uint32_t* color) {
+    if (message == kWorksInHsv) return true;
+    if (message == kIsActive || !has_color_jitter()) return has_color_jitter();
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    Fixed hue = jittered(*color >> 24, brush.h_jitter);
+    hue += hue < 0 ? kFixedOne : hue > kFixedOne ? -kFixedOne : 0;
+    const Fixed saturation = jittered(*color >> 16, brush.s_jitter), lightness = jittered(*color >> 8, brush.v_jitter);
+    *color = static_cast<uint32_t>((hue + 0x80) >> 8 & 255) << 24 | to_byte(saturation) << 16 | to_byte(lightness) << 8;
+    return true;
+}
+
+bool jitter_rgbcolor(BrushCMPMessage message, BrushTrackingState*, uint32_t* color) {
+    if (message == kWorksInHsv) return false;
+    if (message == kIsActive || !has_color_jitter()) return has_color_jitter();
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const Fixed red = jittered(*color >> 16, brush.h_jitter), green = jittered(*color >> 8, brush.s_jitter),
+                blue = jittered(*color, brush.v_jitter);
+    *color = to_byte(red) << 16 | to_byte(green) << 8 | to_byte(blue);
+    return true;
+}
+
+bool jitter_gradient(BrushCMPMessage message, BrushTrackingState*, uint32_t* color) {
+    if (message == kModifyColor) *color = GradientLookup(static_cast<float>(FixRand()) / 65536);
+    return message != kWorksInHsv;
+}
+
+bool jitter_color_set(BrushCMPMessage message, BrushTrackingState*, uint32_t* color) {
+    if (message != kModifyColor) return message == kIsActive;
+    struct Entry {
+        uint32_t head, color, rest[5];
+    };
+    Handle set = *glbUmbrane.color_set_handle;
+    if (!set) return false;
+    const int count = std::min<int>(*glbUmbrane.n_colors_in_set, GetHandleSize(set) / static_cast<int>(sizeof(Entry)));
+    if (count <= 0) return false;
+    *color = reinterpret_cast<const Entry*>(*set)[FixRand() * count >> 16].color;
+    return true;
+}
+
+bool gradation_color(BrushCMPMessage message, BrushTrackingState* ts, uint32_t* color) {
+    const bool active = glbUmbrane.bdef->graduation_animator != Animator::None;
+    if (message == kWorksInHsv) return false;
+    if (message == kIsActive || !active) return active;
+    const Fixed share = kColor.fraction(ts);
+    const uint32_t background = *glbUmbrane.back_rgb_color;
+    uint32_t mixed = 0;
+    for (int shift = 16; shift >= 0; shift -= 8) {
+        const auto from = static_cast<int32_t>(background >> shift & 255);
+        const auto to = static_cast<int32_t>(*color >> shift & 255);
+        mixed |= static_cast<uint32_t>(std::clamp(from + ((share * (to - from) + 0x8000) >> 16), 0, 255)) << shift;
+    }
+    *color = mixed;
+    return true;
+}
+
+void jitter_location(FixedPoint* position, BrushTrackingState* ts) {
+    const float jitter = glbUmbrane.bdef->jitter;
+    if (jitter <= 0) return;
+    const Fixed angle = FixedProduct(FixRand(), kFixedTurn);
+    const Fixed share = kJitter.fraction(ts);
+    const Fixed distance =
+        FixedProduct(FixedProduct(FixedProduct(FixRand(), to_fixed(jitter)), *glbUmbrane.cur_radius), share);
+    position->h += FixedProduct(distance, FracCos(angle) >> 14);
+    position->v += FixedProduct(distance, FracSin(angle) >> 14);
+}
+
+uint16_t compute_animation_angle(BrushTrackingState* ts) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const int32_t view = view_turn();
+    if (brush.angle_animator == Animator::None && brush.base_angle == 0) return static_cast<uint16_t>(-view);
+    Fixed angle = FixedProduct(angle_fraction(ts, kFullTurnAngle), to_fixed(brush.delta_angle / kTurn));
+    if (brush.min_angle * kTurn > 0.001) {
+        const double step = brush.min_angle / kTurn;
+        angle = to_fixed(step * std::floor(angle / 65536.0 / step + 0.5));
+    }
+    return static_cast<uint16_t>(angle + to_fixed(brush.base_angle / kTurn) - view);
+}
+
+Fixed hose_scale(Fixed size, const StructuredCloneParams& hose) {
+    const double item = (hose.item_width + hose.item_height) / 2.0, least = glbUmbrane.bdef->min_radius_fraction;
+    if (item < 1) return kFixedOne;
+    return to_fixed(2 * glbUmbrane.bdef->radius * (least + (1 - least) * size / 65536.0) / item);
+}
+
+bool compute_image_hose_animators(BrushTrackingState* ts, const StructuredCloneParams& hose, ih_data* out) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const bool first_point = ts->velocity == 10 * kFixedOne && ts->dir_h == 0 && ts->dir_v == 0;
+    for (int i = 0; i < 3; ++i) {
+        const int8_t animator = brush.*kRanks[i].animator;
+        if (first_point && animator == Animator::Angle) return false;
+        const Fixed rank = animator == Animator::Sequential ? 0 : kRanks[i].fraction(ts, kFullTurnAngle);
+        out->rank[i] =
+            animator == Animator::Sequential ? kNextInSequence : static_cast<uint32_t>(std::min(rank, 0xFFFF));
+    }
+    out->angle = compute_animation_angle(ts);
+    out->scale = hose_scale(size_fraction(ts), hose);
+    return true;
+}

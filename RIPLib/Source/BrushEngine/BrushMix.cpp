@@ -1,0 +1,82 @@
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+
+#include <algorithm>
+
+bool override_depth = false;
+
+namespace {
+
+uint32_t mix_depth(int32_t fresh, int32_t old, Fixed amount) {
+    if (amount == 0) return static_cast<uint32_t>(old);
+    const int32_t type = glbUmbrane.bdef->dab_type;
+    const bool bristles = (type >= DabType::CamelHair && type <= DabType::BristleSpray) ||
+                          type == DabType::LineAirbrush || type == DabType::BristleBlend ||
+                          type == DabType::FlatBristleBlend;
+    int32_t depth = old;
+    if (bristles && pBSR->smoothing > 0)
+        depth += static_cast<int32_t>((int64_t{fresh - old} * amount >> 16) * pBSR->smoothing_8 >> 8);
+    const auto step = static_cast<int32_t>(int64_t{pBSR->depth_8} * amount >> 15);
+    depth += pBSR->z_drawing_mask & DepthDrawingMask::Subtract ? -step : step;
+    return static_cast<uint32_t>(std::clamp(depth, 0, 65535));
+}
+
+uint32_t toward(uint32_t old, uint32_t fresh, Fixed weight) {
+    const auto channel = [&](int shift) {
+        const auto from = static_cast<int32_t>(old >> shift & 255), to = static_cast<int32_t>(fresh >> shift & 255);
+        return static_cast<uint32_t>((from + (((to - from) * weight + 32768) >> 16)) & 255) << shift;
+    };
+    return channel(16) | channel(8) | channel(0);
+}
+
+} // namespace
+
+uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
+    if (override_depth) return mix_depth(static_cast<int32_t>(fresh), static_cast<int32_t>(old), amount);
+    if (pBSR->alter_transparency) {
+        uint8_t t, r, g, b;
+        if (!trans_mask_load(old, static_cast<uint32_t>(amount - (amount >> 8)) >> 8, t, r, g, b)) return old;
+        const uint32_t mixed = toward(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);
+        return trans_mask_encode(t, mixed >> 16, mixed >> 8 & 255, mixed & 255);
+    }
+    Fixed weight = amount;
+    if (pBSR->mask_mode != MaskMode::Unmasked) {
+        const auto mask = static_cast<Fixed>(pBSR->mask_mode == MaskMode::Selection ? old >> 24 : 255 - (old >> 24));
+        weight = (mask * amount + (mask * amount >> 8)) >> 8;
+    }
+    return (old & 0xFF000000) | toward(old, fresh, weight);
+}
+
+uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount) {
+    return static_cast<uint8_t>(old + (((fresh - old) * amount + 32768) >> 16));
+}
+
+uint32_t GradientLookup(float place) {
+    glbFunc.test_update_ramp();
+    const uint32_t* ramp = *glbUmbrane.sample_ramp;
+    return ramp ? ramp[static_cast<int>(std::clamp(place, 0.0f, 1.0f) * 4096)] : 0;
+}
+
+CPixel PatternLookup(float a, float b) {
+    picture* pattern = *glbUmbrane.clone_source;
+    if (!pattern) return kPixelBlack;
+    const PictureView view = glbFunc.view_picture(pattern);
+    const Fixed h = DoubleToFixed(double(view.width) * b), v = DoubleToFixed(double(view.height) * a);
+    canvas* document = glbFunc.as_document(pattern);
+    return CPixel(document ? glbFunc.pb_get_tmap_composited(document, h, v) : glbFunc.pb_get_tmap_alpha(pattern, h, v));
+}
+
+CPixel GetRandomColor(uint32_t color) {
+    const ColorModifyProc modifier = *glbUmbrane.standard_colormodifyproc;
+    if (!modifier || !modifier(kIsActive, nullptr, nullptr)) return CPixel(color);
+    if (!modifier(kWorksInHsv, nullptr, nullptr)) {
+        modifier(kModifyColor, nullptr, &color);
+        return CPixel(color);
+    }
+    uint32_t hsv = rgb2hsv(color);
+    modifier(kModifyColor, nullptr, &hsv);
+    return CPixel(hsv2rgb(hsv));
+}

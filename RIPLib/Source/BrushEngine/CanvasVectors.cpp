@@ -1,0 +1,195 @@
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/VectorRows.h"
+#include "RIPLib/Source/BrushEngine/VectorWeights.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+
+namespace {
+
+void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint32_t* paint, const uint16_t* weights,
+               const uint32_t* bias = kRoundingBias.data()) {
+    const auto mix = state.alter_transparency ? mix_over_layer : mix_keeping_top;
+    mix(piece.pixels, paint, weights, bias, piece.count);
+}
+
+template <typename Weight>
+void paint_color(VectorBrushMessage* run, BrushStateRec* state) {
+    const Weight weight{*state};
+    uint32_t paint[kPieceLength];
+    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight,
+                  [&](const VectorPiece& piece, const uint16_t* weights) { mix_piece(*state, piece, paint, weights); });
+}
+
+// Colours from a clone source, whose selection may hold paint back or be copied along.
+template <typename Weight>
+void paint_clone(VectorBrushMessage* run, BrushStateRec* state, bool flat = false) {
+    const Weight weight{*state};
+    const uint8_t flags = glbUmbrane.bdef->clone_flags;
+    const bool obeys = flags & CloneFlag::ObeySourceSelection, copies = flags & CloneFlag::CopySourceSelection;
+    const auto lay = [&](const VectorPiece& piece, uint16_t* weights) {
+        if (obeys) {
+            for (int i = 0; i < piece.count; ++i) {
+                const uint32_t outside = piece.source[i] >> 24;
+                if (flat)
+                    weights[i] = outside >= 128 ? 0 : weights[i];
+                else
+                    weights[i] = static_cast<uint16_t>(weights[i] * (255 - outside) / 255);
+            }
+        }
+        if (!copies) return mix_piece(*state, piece, piece.source, weights);
+        mix_keeping_top(piece.pixels, piece.source, weights, kRoundingBias.data(), piece.count);
+        for (int i = 0; i < piece.count; ++i) {
+            if (weights[i] == 0) continue;
+            const uint32_t top = std::min(piece.pixels[i] & 0xFF000000, piece.source[i] & 0xFF000000);
+            piece.pixels[i] = top | (piece.pixels[i] & 0xFFFFFF);
+        }
+    };
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, lay);
+}
+
+// A rounding bias for each painted pixel, drawn in order.
+void draw_biases(const uint16_t* weights, uint16_t least, uint32_t* bias, int count) {
+    RIP::RRandomData* random = RIP::RRandomData::instance();
+    if (std::all_of(weights, weights + count, [=](uint16_t w) { return w >= least; })) {
+        std::copy_n(random->get_airrand_run(static_cast<size_t>(count)), count, bias);
+        return;
+    }
+    for (int i = 0; i < count; ++i)
+        bias[i] = weights[i] >= least ? random->get_airrand_token() : 0;
+}
+
+// Lays a run whose painted pixels follow each other without a gap, as those of most dabs do. False: nothing done.
+bool lay_unbroken(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
+    const uint32_t strength = state.opacity_k16447;
+    if (strength == 0 || run.count > static_cast<int>(RIP::RRandomData::kLongestRun)) return false;
+    const uint32_t least = (128 * least_weight - 64 + strength - 1) / strength; // coverage
+    int first = 0, end = run.count;
+    while (first < end && run.coverage[first] < least)
+        ++first;
+    while (end > first && run.coverage[end - 1] < least)
+        --end;
+    if (first == end) return true;
+    int gaps = 0;
+    for (int i = first; i < end; ++i)
+        gaps += run.coverage[i] < least;
+    if (gaps > 0) return false;
+    const uint32_t* bias = RIP::RRandomData::instance()->get_airrand_run(static_cast<size_t>(end - first));
+    // The pixels around it do no harm and fill up a step.
+    const int from = std::max(std::min(first, run.count - kRowStep), 0);
+    const int count = std::min(std::max(end - from, kRowStep), run.count - from);
+    const auto lay = state.alter_transparency ? lay_pen_over_layer : lay_pen_keeping_top;
+    lay(run.colors() + from, run.coverage + from, state.color, strength, bias + (from - first), count);
+    return true;
+}
+
+} // namespace
+
+void flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) { paint_color<FlatWeight>(run, state); }
+void grain_flat_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<GrainAsCoverage>(run, state); }
+void grain_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<GrainWeight>(run, state); }
+void grain_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_color<BandWeight>(run, state); }
+
+void clone_pen_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<PenWeight>(run, state); }
+void grain_clone_opacity(VectorBrushMessage* run, BrushStateRec* state) { paint_clone<GrainWeight>(run, state); }
+void grain_clone_bandpass_opacity(VectorBrushMessage* run, BrushStateRec* state) {
+    paint_clone<BandWeight>(run, state);
+}
+void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
+    struct Weight {
+        const BrushStateRec& s;
+        uint32_t operator()(uint32_t c, uint32_t g) const { return FlatWeight{s}(c, g); }
+        uint32_t operator()(uint32_t, uint32_t m, uint32_t) const { return PenWeight{s}(m, 0); }
+    };
+    paint_clone<Weight>(run, state, true);
+}
+
+// Random rounding keeps many thin layers of paint from settling into bands.
+void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
+    const PenWeight weight{*state};
+    // On a layer a weight below 1/255 leaves the pixel alone.
+    const uint16_t least = state->alter_transparency ? 128 : 1;
+    if (run->mask_kind() == MaskMode::Unmasked && lay_unbroken(*run, *state, least)) return;
+    uint32_t paint[kPieceLength], bias[kPieceLength];
+    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](VectorPiece piece, const uint16_t* weights) {
+        int first = 0, end = piece.count;
+        while (first < end && weights[first] < least)
+            ++first;
+        while (end > first && weights[end - 1] < least)
+            --end;
+        piece.pixels += first;
+        piece.count = end - first;
+        draw_biases(weights + first, least, bias, piece.count);
+        mix_piece(*state, piece, paint, weights + first, bias);
+    });
+}
+
+void grain_threshold_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
+    const ThresholdWeight weight{*state};
+    const uint32_t color = state->color & 0xFFFFFF, kept = state->alter_transparency ? 0 : 0xFF000000;
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
+        for (int i = 0; i < piece.count; ++i)
+            if (weights[i]) piece.pixels[i] = (piece.pixels[i] & kept) | color;
+    });
+}
+
+void pen_eraser(VectorBrushMessage* run, BrushStateRec* state) {
+    const PenWeight weight{*state};
+    uint32_t paint[kPieceLength];
+    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->paper_color);
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
+        mix_keeping_top(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
+    });
+}
+
+void mask_colorize(VectorBrushMessage* run, BrushStateRec* state) {
+    if (!state->mask_table) return;
+    const PenWeight weight{*state};
+    uint32_t paint[kPieceLength];
+    weigh_and_lay(*run, run->colors(), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
+        for (int i = 0; i < piece.count; ++i)
+            paint[i] = state->mask_table[piece.pixels[i] >> 24];
+        mix_keeping_top(piece.pixels, paint, weights, kRoundingBias.data(), piece.count);
+    });
+}
+
+void grain_colorize(VectorBrushMessage* run, BrushStateRec* state) {
+    if (!state->mask_table) return;
+    const PenWeight weight{*state};
+    uint32_t paint[kPieceLength];
+    weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](const VectorPiece& piece, const uint16_t* weights) {
+        for (int i = 0; i < piece.count; ++i)
+            paint[i] = state->mask_table[piece.grain[i]];
+        mix_piece(*state, piece, paint, weights);
+    });
+}
+
+void vector_nop(VectorBrushMessage*, BrushStateRec*) {}
+
+bool trans_mask_load(uint32_t pixel, uint32_t amount, uint8_t& t, uint8_t& r, uint8_t& g, uint8_t& b) {
+    if (amount == 0) return false;
+    int16_t clear, red, green, blue;
+    trans_mask_decode(pixel, clear, red, green, blue);
+    const uint32_t opacity = 255 - clear;
+    t = static_cast<uint8_t>(255 - (((opacity * (255 - amount) * 257 + 0x8000) >> 16) + amount));
+    r = static_cast<uint8_t>(red);
+    g = static_cast<uint8_t>(green);
+    b = static_cast<uint8_t>(blue);
+    return true;
+}
+
+uint32_t trans_mask_encode(uint32_t t, uint32_t r, uint32_t g, uint32_t b) {
+    if (t != 0 && t != 255) {
+        // A colour darker than the transparency allows makes the pixel more opaque.
+        t = std::min({t, r, g, b});
+        const uint32_t scale = 8355840 / (255 - t);
+        const auto stored = [&](uint32_t channel) { return (scale * (channel - t) + 0x4000) >> 15; };
+        r = stored(r), g = stored(g), b = stored(b);
+    }
+    return t << 24 | r << 16 | g << 8 | b;
+}
+
+void trans_mask_store(uint32_t* pixel, uint32_t t, uint32_t r, uint32_t g, uint32_t b) {
+    *pixel = trans_mask_encode(t, r, g, b);
+}

@@ -1,0 +1,388 @@
+// One dab of a stroke or of an effect: its pen, colour, grain, opacity and depth, and the places where it is stored.
+#include "Platform/Basics/FixMath.h"
+#include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/DepthWell.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+// A dab changes the current colours for itself alone.
+class ColorsOfOneDab {
+public:
+    ColorsOfOneDab() : brush_(pBSR->color), hsv_(*glbUmbrane.fore_hsv_color), rgb_(*glbUmbrane.fore_rgb_color) {}
+    ~ColorsOfOneDab() {
+        pBSR->color = brush_;
+        *glbUmbrane.fore_hsv_color = hsv_;
+        *glbUmbrane.fore_rgb_color = rgb_;
+    }
+
+private:
+    uint32_t brush_, hsv_, rgb_;
+};
+
+Fixed share_of(float setting, Fixed fraction) { return FixedProduct(fraction, to_fixed(setting)); }
+
+void set_dab_strength(Fixed grain, Fixed opacity, Fixed depth) {
+    set_brush_state_grain(share_of(brush().grain, grain));
+    // More than all the paint there is would push colours past the paint.
+    set_brush_state_opacity(std::clamp(share_of(brush().opacity, opacity), 0, kFixedOne));
+    pBSR->depth = share_of(brush().depth, depth);
+    pBSR->depth_8 = static_cast<int16_t>(pBSR->depth >> 8);
+}
+
+bool color_modifier_works_in_hsv(ColorModifyProc modifier) {
+    return modifier && modifier(kIsActive, nullptr, nullptr) && modifier(kWorksInHsv, nullptr, nullptr);
+}
+
+// Takes the dab's colour and place from the clone source and the modifiers. False: nothing to paint with.
+bool modify_dab(FixedPoint* position, BrushTrackingState* ts) {
+    const ColorModifyProc modifier = *glbUmbrane.colormodifyproc;
+    if (brush().clone_sample) {
+        if (!*glbUmbrane.clone_source) return false;
+        clone_sample_color(position);
+        if (color_modifier_works_in_hsv(modifier)) *glbUmbrane.fore_hsv_color = rgb2hsv(*glbUmbrane.fore_rgb_color);
+    }
+    if (locmodifyproc) locmodifyproc(position, ts);
+    if (modifier) {
+        const bool in_hsv = modifier(kWorksInHsv, ts, nullptr);
+        uint32_t& color = in_hsv ? *glbUmbrane.fore_hsv_color : *glbUmbrane.fore_rgb_color;
+        if (modifier(kModifyColor, ts, &color)) {
+            if (in_hsv) *glbUmbrane.fore_rgb_color = hsv2rgb(color);
+            pBSR->color = *glbUmbrane.fore_rgb_color;
+        }
+    }
+    if (!brush().clone_sample) glbFunc.printable_color_check(&pBSR->color);
+    return true;
+}
+
+Fixed hose_radius(Fixed size) {
+    const double least = brush().min_radius_fraction;
+    return to_fixed(brush().radius * (least + (1 - least) * size / 65536.0));
+}
+
+int pen_index(Fixed fraction, int count) {
+    return std::clamp(static_cast<int>((int64_t{fraction} * (count - 1) + 0x8000) >> 16), 0, count - 1);
+}
+
+// Sets the radius and direction matrix of the dab along with its pen.
+aa_pen* choose_pen(Fixed size, Fixed angle) {
+    if (brush().stroke_type == StrokeType::ImageHose) {
+        *glbUmbrane.cur_radius = hose_radius(size);
+        backwards = pdef_backwards;
+        return nullptr;
+    }
+    aa_pen** pens = *glbUmbrane.pen_vector;
+    if (!pens) {
+        *glbUmbrane.cur_radius = hose_radius(size);
+        return nullptr;
+    }
+    const int sizes = *glbUmbrane.n_rad_steps, angles = *glbUmbrane.n_ang_steps;
+    aa_pen* pen = pens[pen_index(angle, angles) * sizes + pen_index(size, sizes)];
+    if (angles >= 2) backwards = pen->backwards;
+    *glbUmbrane.cur_radius = pen->radius;
+    return pen;
+}
+
+// The brush with the wells that it carries, around one dab.
+class Wells {
+public:
+    Wells(Point point, const pen_header* dab, float resat, BrushTrackingState* ts)
+        : point_(point), dab_(dab), ts_(ts), pixels_(use_pixel_well()), depth_(use_pixel_well_depth()) {
+        if (pixels_)
+            pixel_well_preproc(point, dab);
+        else
+            well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, resat, ts);
+        if (depth_) pixel_well_depth_preproc(point, dab);
+    }
+    ~Wells() {
+        if (pixels_)
+            pixel_well_postproc(point_, dab_);
+        else
+            *glbUmbrane.last_dab_color = well_postproc(ts_);
+        if (depth_) pixel_well_depth_postproc(point_, dab_);
+    }
+
+private:
+    Point point_;
+    const pen_header* dab_;
+    BrushTrackingState* ts_;
+    bool pixels_, depth_;
+};
+
+struct HoseItem {
+    ih_data values;
+    StructuredCloneParams& hose;
+    Rect* grown = nullptr; // by all copies; null: reported instead
+    bool first = true;
+};
+
+void unite(Rect& into, const Rect& other) {
+    into = {std::min(into.top, other.top), std::min(into.left, other.left), std::max(into.bottom, other.bottom),
+            std::max(into.right, other.right)};
+}
+
+// Only the first copy moves sequential ranks on, so that all show the same item.
+void store_hose_item(picture* target, Point, const FixedPoint* position, void* context) {
+    auto& item = *static_cast<HoseItem*>(context);
+    const auto& [rank, angle, scale] = item.values;
+    Rect painted;
+    const bool advance = std::exchange(item.first, false);
+    if (!structured_clone_store(target, position, rank[0], rank[1], rank[2], angle, scale, &painted, advance,
+                                item.hose))
+        return;
+    if (item.grown)
+        unite(*item.grown, painted);
+    else
+        glbFunc.output_point_update(&painted, 1, true);
+}
+
+} // namespace
+
+aa_pen* evaluate_pen(BrushTrackingState* ts) {
+    const bool hose = brush().stroke_type == StrokeType::ImageHose;
+    const Fixed size = hose || *glbUmbrane.n_rad_steps != 1 ? size_fraction(ts) : 0;
+    Fixed angle = 0;
+    if (!hose && *glbUmbrane.n_ang_steps != 1) {
+        if (brush().angle_animator == Animator::Angle && ts->dir_h == 0 && ts->dir_v == 0) return nullptr;
+        angle = angle_fraction(ts, kDabAngle);
+    }
+    return choose_pen(size, angle);
+}
+
+void aa_brush_coerce(const FixedPoint* position, const aa_pen* pen, Point* point, const pen_header** dab) {
+    const int n = pen->n, shift = std::countr_zero(static_cast<unsigned>(n));
+    const auto fine = [n](Fixed place) { return static_cast<int32_t>((int64_t{place} * n + 0x8000) >> 16); };
+    const int32_t h = fine(position->h), v = fine(position->v);
+    *point = {.v = static_cast<int16_t>(v >> shift), .h = static_cast<int16_t>(h >> shift)};
+    *dab = pen->pens[((n - 1) & h) + ((n - 1) & v) * n].get();
+}
+
+void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneParams& hose) {
+    const ColorsOfOneDab colors;
+    BrushSavePnt place = *ts->point;
+    if (params.replaying && params.playback) place.x += params.ox, place.y += params.oy;
+    BrushTrackingState tracking = *ts;
+    tracking.point = &place;
+    ts = &tracking;
+
+    const bool lays_items = brush().stroke_type == StrokeType::ImageHose;
+    const aa_pen* pen = evaluate_pen(ts);
+    if (!pen && !lays_items) return;
+
+    FixedPoint position{place.x, place.y};
+    if (params.replaying && (!params.playback || brush().stroke_type == StrokeType::Multi)) {
+        position.h += FixedProduct(*glbUmbrane.cur_radius, params.px);
+        position.v += FixedProduct(*glbUmbrane.cur_radius, params.py);
+        const ColorModifyProc modifier = *glbUmbrane.colormodifyproc;
+        if (brush().clone_sample || (modifier && modifier(kIsActive, nullptr, nullptr))) pBSR->color = params.color;
+    } else if (!modify_dab(&position, ts)) {
+        return;
+    }
+    set_dab_strength(grain_fraction(ts), opacity_fraction(ts), depth_fraction(ts));
+
+    if (lays_items) {
+        HoseItem item{.values = {}, .hose = hose};
+        if (compute_image_hose_animators(ts, hose, &item.values))
+            enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, {}, &position, &item, store_hose_item);
+        return;
+    }
+    Point point;
+    const pen_header* dab;
+    aa_brush_coerce(&position, pen, &point, &dab);
+    const Wells wells(point, dab, stroke_resat, ts);
+    store_with_wrap(dab, &position, point, 1);
+}
+
+bool normal_store(const pen_header* dab, Point point, const FixedPoint* position, picture* target, Rect* rect) {
+    const PictureView view = glbFunc.view_picture(target);
+    get_pen_rect(dab, point, rect);
+    const Rect whole = {0, 0, view.height, view.width};
+    if (RectOutsideRect(*rect, whole)) return false;
+    *rect = {std::max(rect->top, whole.top), std::max(rect->left, whole.left), std::min(rect->bottom, whole.bottom),
+             std::min(rect->right, whole.right)};
+
+    const bool draws_depth =
+        impastovectorproc && impastostoreproc && view.depth && (pBSR->z_drawing_mask & DepthDrawingMask::DrawDepth);
+    const bool draws_color = !draws_depth || (pBSR->z_drawing_mask & DepthDrawingMask::DrawColor);
+    pBSR->dab_h = position->h;
+    pBSR->dab_v = position->v;
+    if (const StoreProc store = *glbUmbrane.storeproc; store && draws_color) store(dab, point, position, target, pBSR);
+    if (draws_depth) impastostoreproc(dab, point, position, target, pBSR);
+    return true;
+}
+
+void store_with_wrap(const pen_header* dab, const FixedPoint* position, Point point, int16_t flag) {
+    struct Context {
+        const pen_header* dab;
+        int16_t flag;
+    } context{dab, flag};
+    enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, point, position, &context,
+                                 [](picture* target, Point point, const FixedPoint* position, void* data) {
+                                     const auto& [dab, flag] = *static_cast<Context*>(data);
+                                     Rect stored;
+                                     if (normal_store(dab, point, position, target, &stored))
+                                         glbFunc.output_point_update(&stored, flag, false);
+                                 });
+}
+
+namespace {
+
+// The eight copies of a place in a picture that repeats, each from the one before: h and v in pictures, and by how many
+// of the pattern's shifts the row or column moves along.
+struct CopyStep {
+    int8_t across, down;
+};
+constexpr CopyStep kCopySteps[8] = {{1, 0}, {0, 1}, {-1, 0}, {-1, 0}, {0, -1}, {0, -1}, {1, 0}, {1, 0}};
+
+void enumerate(picture* target, Point point, FixedPoint position, void* context, SymmetryProc proc, bool moves_point) {
+    canvas* document = *glbUmbrane.main_drawing_buffer;
+    const PictureView size = glbFunc.view_picture(target);
+    const PictureView wrap =
+        document && target == *glbUmbrane.main_drawing_picture ? glbFunc.view_document(document) : size;
+    proc(target, point, &position, context);
+    if (!wrap.wrap_on) return;
+    for (const CopyStep& step : kCopySteps) {
+        int h = 0, v = 0;
+        if (wrap.wrap_kind == 1 || wrap.wrap_kind == 2) {
+            h = step.across * size.width + (wrap.wrap_kind == 2 ? step.down * wrap.wrap_shift : 0);
+            v = step.down * size.height;
+        } else if (wrap.wrap_kind == 3) { // columns take the place of rows
+            v = step.across * size.height + step.down * wrap.wrap_shift;
+            h = step.down * size.width;
+        }
+        position.h += h * kFixedOne;
+        position.v += v * kFixedOne;
+        if (moves_point) {
+            point.h = static_cast<int16_t>(point.h + h);
+            point.v = static_cast<int16_t>(point.v + v);
+        }
+        proc(target, point, &position, context);
+    }
+}
+
+} // namespace
+
+void enumerate_pattern_symmetries(picture* target, Point point, const FixedPoint* position, void* context,
+                                  SymmetryProc proc) {
+    enumerate(target, point, *position, context, proc, true);
+}
+void enumerate_pattern_symmetries_fixed(picture* target, const FixedPoint* position, void* context, SymmetryProc proc) {
+    enumerate(target, {}, *position, context, proc, false);
+}
+
+namespace {
+
+// While an effect lays a dab, the stores see a stroke being replayed.
+class ReplayingStroke {
+public:
+    ReplayingStroke() { *glbUmbrane.replaying_stroke = true; }
+    ~ReplayingStroke() { *glbUmbrane.replaying_stroke = false; }
+};
+
+struct EffectDab {
+    const pen_header* dab;
+    Rect* grown;
+};
+
+void store_effect_dab(picture* target, Point point, const FixedPoint* position, void* context) {
+    const auto& [dab, grown] = *static_cast<EffectDab*>(context);
+    Rect stored;
+    if (!normal_store(dab, point, position, target, &stored)) return;
+    dab_wet_paint_update(&stored);
+    unite(*grown, stored);
+}
+
+} // namespace
+
+void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, Fixed grain, Fixed opacity,
+                  uint32_t rank1, uint32_t rank2, uint32_t rank3, bool keep_angle, StructuredCloneParams& hose) {
+    const ColorsOfOneDab colors;
+    const BrushDefinitionRecord& b = brush();
+    const bool has_clone = *glbUmbrane.clone_source;
+    const auto follows_clone = [=](int8_t animator) { return has_clone && animator == Animator::Clone; };
+    FixedPoint position = *at;
+    const Point whole = {.v = static_cast<int16_t>(position.v >> 16), .h = static_cast<int16_t>(position.h >> 16)};
+
+    Fixed lightness = kFixedOne;
+    if (follows_clone(b.radius_animator) || follows_clone(b.angle_animator) || follows_clone(b.grain_animator) ||
+        follows_clone(b.opacity_animator) || follows_clone(b.depth_animator))
+        lightness = clone_lightness(clone_color_under(whole));
+    const auto lit = [&](int8_t animator, Fixed fraction) {
+        return follows_clone(animator) ? FixedProduct(lightness, fraction) : fraction;
+    };
+    if (follows_clone(b.radius_animator)) size = lightness;
+    if (follows_clone(b.angle_animator) && !keep_angle) angle = lightness;
+    const aa_pen* pen = choose_pen(size, angle);
+    if (!modify_dab(&position, nullptr)) return;
+
+    set_stroke_state();
+    pBSR->alter_transparency = painting_a_layer() && !*glbUmbrane.preserve_transparency;
+    pBSR->pick_up_underlying = painting_a_layer() && *glbUmbrane.pick_up_underlying_color;
+    set_dab_strength(lit(b.grain_animator, grain), lit(b.opacity_animator, opacity), lit(b.depth_animator, kFixedOne));
+    if (b.is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
+
+    if (b.stroke_type == StrokeType::ImageHose) {
+        const auto rank = [&](int8_t animator, uint32_t given) {
+            if (animator == Animator::Sequential) return kNextInSequence;
+            return std::min<uint32_t>(static_cast<uint32_t>(lit(animator, static_cast<Fixed>(given))), 0xFFFF);
+        };
+        const auto h = static_cast<int16_t>((position.h + 0x8000) >> 16);
+        const auto v = static_cast<int16_t>((position.v + 0x8000) >> 16);
+        *painted = {v, h, v, h};
+        HoseItem item{.values = {}, .hose = hose, .grown = painted};
+        item.values.rank[0] = rank(b.rank1_animator, rank1);
+        item.values.rank[1] = rank(b.rank2_animator, rank2);
+        item.values.rank[2] = rank(b.rank3_animator, rank3);
+        item.values.angle = static_cast<uint16_t>(angle);
+        item.values.scale = hose_scale(size, hose);
+        enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, {}, &position, &item, store_hose_item);
+        return;
+    }
+
+    if (!pen) {
+        *painted = {whole.v, whole.h, whole.v, whole.h};
+        return;
+    }
+    Point point;
+    EffectDab dab{.dab = nullptr, .grown = painted};
+    aa_brush_coerce(&position, pen, &point, &dab.dab);
+    get_pen_rect(dab.dab, point, painted);
+    const ReplayingStroke replaying;
+    if (use_pixel_well()) pixel_well_init(point);
+    if (use_pixel_well_depth()) pixel_well_depth_init(point);
+    const Wells wells(point, dab.dab, 1, nullptr);
+    enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, point, &position, &dab, store_effect_dab);
+}
+
+void dab_max_rect(Rect* rect, int16_t width, int16_t height) {
+    *rect = {};
+    aa_pen** pens = *glbUmbrane.pen_vector;
+    if (brush().stroke_type == StrokeType::ImageHose) {
+        *rect = {0, 0, height, width};
+    } else if (pens) {
+        for (int i = 0; i < *glbUmbrane.nvector; ++i)
+            for (const Dab& dab : pens[i]->pens) {
+                if (!dab) continue;
+                Rect extent;
+                get_pen_rect(dab.get(), {}, &extent);
+                unite(*rect, extent);
+            }
+    }
+}
+
+void dab_wet_paint_update(Rect* rect) {
+    picture* target = *glbUmbrane.main_drawing_picture;
+    if ((brush().wet || brush().is_water_color_brush()) && glbFunc.view_picture(target).kind == CruiserKind::WaterColor)
+        glbFunc.add_wet_rect(target, *rect);
+}

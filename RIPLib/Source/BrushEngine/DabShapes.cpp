@@ -1,0 +1,387 @@
+#include "RIPLib/Source/BrushEngine/DabShapes.h"
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "RIPLib/Source/Raster/VectorLength.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+#include <numbers>
+
+SpeckleSet speckles;
+std::array<Fixed, 4> pdef_forwards = {kFixedOne, 0, 0, kFixedOne};
+std::array<Fixed, 4> pdef_backwards = {kFixedOne, 0, 0, kFixedOne};
+
+namespace {
+
+constexpr int kRim = 16384; // a distance of 1.0
+constexpr int kProfileSteps = 4096;
+
+// Distances from the centre and the profiles over them, computed once.
+struct StandardDab {
+    uint16_t distance[129][129];
+    uint8_t profile[4][kProfileSteps + 1]; // Cusp, Cubic, Linear, Rounded
+
+    StandardDab() {
+        for (int16_t i = 0; i < 129; ++i)
+            for (int16_t j = 0; j < 129; ++j)
+                distance[i][j] = static_cast<uint16_t>(quick_length(i, j) >> 9);
+        for (int k = 0; k <= kProfileSteps; ++k) {
+            const double t = double(k) / kProfileSteps;
+            const double heights[4] = {(1 - t) * (1 - t), 2 * t * t * t - 3 * t * t + 1, 1 - t, 1 - t * t};
+            for (int p = 0; p < 4; ++p)
+                profile[p][k] = RoundHalfUp<uint8_t>(255 * std::clamp(heights[p], 0.0, 1.0));
+        }
+    }
+};
+
+const StandardDab& standard_dab() {
+    static const StandardDab made;
+    return made;
+}
+
+// Coverage by the distance from the centre in 2.14.
+class Profile {
+public:
+    Profile(int32_t profile, Fixed radius, const uint8_t* water_table)
+        : profile_(profile), radius_(radius), water_(water_table) {}
+
+    uint8_t operator()(int d) const {
+        if (d >= kRim) return 0;
+        switch (profile_) {
+        case DabProfile::Cusp:
+        case DabProfile::Cubic:
+        case DabProfile::Linear:
+        case DabProfile::Rounded:
+            return standard_dab().profile[profile_ - 1][d >> 2];
+        case DabProfile::WaterColor: {
+            const auto from_rim = static_cast<int>(int64_t{radius_} * (kFixedOne - 4 * d) >> 28);
+            return from_rim < 0 || !water_ ? 0 : from_rim > 511 ? 65 : water_[from_rim];
+        }
+        case DabProfile::Trapezoid: { // full but for the last pixel
+            const double from_rim = (1 - double(d) / kRim) * radius_ / 65536;
+            return Truncate<uint8_t>(255 * std::min(from_rim, 1.0));
+        }
+        default:
+            return 0;
+        }
+    }
+
+private:
+    int32_t profile_;
+    Fixed radius_;
+    const uint8_t* water_;
+};
+
+// From a place relative to the dab's centre, in radii, into the unit disc.
+class DabSpace {
+public:
+    DabSpace(const BrushDefinitionRecord& brush, Fixed angle) {
+        if (brush.is_flat_brush())
+            squeeze(brush.base_angle * 6.283 + 1.57075, 0.3);
+        else if (brush.is_palette_knife())
+            squeeze(brush.base_angle * 6.283 + 3.1415, 0.05);
+        else if (brush.is_digital_oil_brush())
+            squeeze(brush.base_angle * 6.283 + 1.57075, 0.5);
+        else if (angle == 0)
+            squeeze(0, brush.thinness);
+        else
+            std::copy(pdef_forwards.begin(), pdef_forwards.end(), matrix_.begin());
+        plain_ = brush.thinness == 1.0f && !brush.is_computed_brush();
+    }
+
+    void operator()(Fixed& x, Fixed& y) const {
+        if (plain_) return;
+        const int64_t h = x, v = y;
+        x = saturated(matrix_[0] * h + matrix_[1] * v);
+        y = saturated(matrix_[2] * h + matrix_[3] * v);
+    }
+
+private:
+    static Fixed saturated(int64_t product) {
+        return static_cast<Fixed>(std::clamp<int64_t>(product >> 16, INT32_MIN + 1, INT32_MAX));
+    }
+    void squeeze(double angle, double aspect) {
+        const double c = std::cos(angle), s = std::sin(angle);
+        matrix_ = {to_fixed(c), to_fixed(-s), to_fixed(s / aspect), to_fixed(c / aspect)};
+    }
+
+    bool plain_ = false;
+    std::array<int64_t, 4> matrix_;
+};
+
+int32_t effective_profile(const BrushDefinitionRecord& brush) {
+    if (brush.is_flat_brush() || brush.is_bristle_spray_brush() || brush.is_palette_knife() ||
+        brush.is_digital_oil_brush())
+        return DabProfile::Trapezoid;
+    return uses_water_profile(brush) ? DabProfile::WaterColor : brush.profile;
+}
+
+} // namespace
+
+Dab make_dab(int rows, int columns, int center_v, int center_h) {
+    const size_t bytes = sizeof(pen_header) + size_t(rows) * columns;
+    RIP_memory_prep(bytes);
+    void* memory = ::operator new(bytes, std::nothrow);
+    if (!memory) return nullptr;
+    auto* dab = new (memory) pen_header{static_cast<int16_t>(rows), static_cast<int16_t>(columns),
+                                        static_cast<int16_t>(center_v), static_cast<int16_t>(center_h)};
+    std::fill_n(dab->coverage(), size_t(rows) * columns, uint8_t{0});
+    return Dab(dab);
+}
+
+void set_dab_angle(Fixed angle) {
+    const Fixed c = FracCos(angle) >> 14, s = FracSin(angle) >> 14;
+    const Fixed t = std::max(to_fixed(glbUmbrane.bdef->thinness), 1);
+    pdef_forwards = {c, -s, FixRatio(s, t), FixRatio(c, t)};
+    pdef_backwards = {c, FixedProduct(s, t), -s, FixedProduct(c, t)};
+}
+
+void update_transform() { set_dab_angle(to_fixed(glbUmbrane.bdef->base_angle)); }
+
+uint16_t standard_dab_lookup(Fixed x, Fixed y) {
+    const int64_t h = std::abs(int64_t{x}), v = std::abs(int64_t{y});
+    if (h >= kFixedOne || v >= kFixedOne) return kRim;
+    const auto& table = standard_dab().distance;
+    const auto column = static_cast<int>(h >> 9), row = static_cast<int>(v >> 9);
+    const auto right = static_cast<int>(h & 511), down = static_cast<int>(v & 511);
+    const int upper = table[row][column] * (512 - right) + table[row][column + 1] * right;
+    const int lower = table[row + 1][column] * (512 - right) + table[row + 1][column + 1] * right;
+    return static_cast<uint16_t>((int64_t{upper} * (512 - down) + int64_t{lower} * down) >> 18);
+}
+
+Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
+                             const uint8_t* water_table) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const int size = 2 * (radius >> 16) + 4;
+    Dab dab = make_dab(size, size, size / 2, size / 2);
+    if (!dab) return nullptr;
+
+    const DabSpace into_disc(brush, angle);
+    const Profile coverage(effective_profile(brush), radius, water_table);
+    const bool captured = brush.dab_type == DabType::Captured && penpic;
+    // Each place from its own number: steps of 1/radius would drift across a large dab.
+    const auto in_radii = [&](int pixel, Fixed shift) {
+        const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
+        return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
+    };
+    std::vector<Fixed> columns(size);
+    for (int column = 0; column < size; ++column)
+        columns[column] = in_radii(column, dx);
+
+    uint8_t* out = dab->coverage();
+    for (int row = 0; row < size; ++row) {
+        const Fixed from_centre = in_radii(row, dy);
+        for (int column = 0; column < size; ++column) {
+            Fixed x = columns[column], y = from_centre;
+            into_disc(x, y);
+            if (!captured)
+                *out++ = coverage(standard_dab_lookup(x, y));
+            else if (std::abs(x) > kFixedOne || std::abs(y) > kFixedOne)
+                *out++ = 0;
+            else
+                *out++ = penpic_get_tmap(penpic, (x + kFixedOne) / 2 * *glbUmbrane.penpic_ncols,
+                                         (y + kFixedOne) / 2 * *glbUmbrane.penpic_nrows);
+        }
+    }
+    return dab;
+}
+
+Dab compute_rectangular_pen_dab(Fixed width, Fixed height) {
+    const double fractions[] = {1, 0.63, 0.78, 0.88, 0.95};
+    const int32_t profile = glbUmbrane.bdef->profile;
+    const double fraction = profile >= 1 && profile <= 4 ? fractions[profile] : 1;
+    const int bar = std::max(RoundHalfUp(((width + 0x8000) >> 16) * fraction), 0);
+    const int band = std::max((height + 0x8000) >> 16, 0);
+    const int size = std::max(bar, band) + 2;
+    Dab dab = make_dab(size, size, size / 2, size / 2);
+    if (!dab) return nullptr;
+    const int left = (size - bar) / 2, top = (size - band) / 2;
+    for (int row = top; row < top + band; ++row)
+        std::fill_n(dab->coverage() + row * size + left, bar, uint8_t{255});
+    return dab;
+}
+
+Dab compute_single_pixel_pen_dab() {
+    Dab dab = make_dab(1, 1, 0, 0);
+    if (dab) *dab->coverage() = 255;
+    return dab;
+}
+
+Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
+    // Pixels to a cell of speckles. A brush file may ask for cells of no size.
+    const double cell =
+        std::max(brush.speckle_scale * speckles.s_scale * std::pow(scale / 65536.0, double(brush.scale_size)), 1.0);
+    const int left = truefloor(shift_h - r) - 1, right = trueceiling(shift_h + r) + 1;
+    const int top = truefloor(shift_v - r) - 1, bottom = trueceiling(shift_v + r) + 1;
+    Dab dab = make_dab(bottom - top, right - left, -top, -left);
+    if (!dab) return nullptr;
+
+    // Every build of the same dab draws the same numbers.
+    seed = 0x1234567;
+    random_going = true;
+
+    // In cells: the dab's centre lies in the middle of one.
+    constexpr double kCentre = 0.5;
+    const double rim = r / cell;
+    const int first_cell = truefloor(kCentre - rim), last_cell = truefloor(kCentre + rim);
+    for (const SpeckleSet::Speckle& point : speckles.points) {
+        for (int i = first_cell; i <= last_cell; ++i) {
+            for (int j = first_cell; j <= last_cell; ++j) {
+                const double h = i + point.x - kCentre, v = j + point.y - kCentre;
+                const double from_centre = std::hypot(h, v);
+                if (from_centre >= rim) continue;
+                const double near_rim = std::min(1.0, 5 * (1 - from_centre / rim));
+                double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
+                              near_rim * cell; // pixels
+                if (size <= 0) continue;
+                const double strength = std::min(size, 1.0);
+                size = std::max(size, 1.0);
+
+                // A disc with a soft rim of one pixel.
+                const double at_h = h * cell + shift_h - left, at_v = v * cell + shift_v - top;
+                const int from_row = std::max<int>(trueceiling(at_v - size), 0);
+                const int to_row = std::min<int>(truefloor(at_v + size), dab->nrows - 1);
+                const int from_column = std::max<int>(trueceiling(at_h - size), 0);
+                const int to_column = std::min<int>(truefloor(at_h + size), dab->ncols - 1);
+                for (int row = from_row; row <= to_row; ++row) {
+                    for (int column = from_column; column <= to_column; ++column) {
+                        const double inside = size - std::hypot(column - at_h, row - at_v);
+                        if (inside <= 0) continue;
+                        uint8_t& pixel = dab->coverage()[row * dab->ncols + column];
+                        pixel = std::max(pixel, Truncate<uint8_t>(std::min(inside, 1.0) * strength * 255));
+                    }
+                }
+            }
+        }
+    }
+
+    if (brush.is_digital_wet_brush())
+        for (uint8_t& pixel : std::span(dab->coverage(), size_t(dab->nrows) * dab->ncols))
+            pixel = pixel < 10 ? 0 : 65;
+    return dab;
+}
+
+// The low bit tells the rising edge (even) from the body (odd).
+uint8_t water_profile(double r, double w) {
+    constexpr double kRise = 1.3;
+    const double pi = std::numbers::pi;
+    const double e = std::min(w - 1, 2.0), o = std::min(w - 1, 4.0);
+    if (r < 0) return 0;
+    if (r <= kRise) return RoundHalfUp<uint8_t>(255 * (std::sin(pi * r / kRise - pi / 2) + 1) / 2) & ~1;
+    if (r < e) return 255;
+    if (r < o) {
+        const double fall = std::sin(pi * std::pow((r - e) / (o - e), 0.6) + pi / 2);
+        return RoundHalfUp<uint8_t>(255 * (0.75 * (fall + 1) / 2 + 0.25)) | 1;
+    }
+    return 65;
+}
+
+bool install_speckle_fpu() {
+    constexpr ResType kSpeckles = 'PST2';
+    const ResFileScope application(*glbUmbrane.application_rsrcid);
+    const std::span<const uint8_t> data = HandleBytes(Get1Resource(kSpeckles, 1));
+    if (data.size() < 2) return false;
+    const auto number = [&](size_t at, int bytes) {
+        uint32_t value = 0;
+        for (int i = 0; i < bytes; ++i)
+            value = value << 8 | data[at + i];
+        return value;
+    };
+    const size_t count = std::min<size_t>(number(0, 2), (data.size() - 2) / 12);
+    if (count == 0) return false;
+    speckles = {};
+    double distances = 0;
+    for (size_t i = 0; i < count; ++i) {
+        const size_t at = 2 + 12 * i;
+        speckles.points.push_back({number(at, 4) * 0x1p-32, number(at + 4, 4) * 0x1p-32});
+        distances += std::sqrt(number(at + 8, 4) * 0x1p-32);
+    }
+    speckles.avgmindist = distances / static_cast<double>(count);
+    speckles.s_scale = std::sqrt(static_cast<double>(count));
+    return true;
+}
+
+uint8_t penpic_get_tmap(const uint8_t* penpic, Fixed x, Fixed y) {
+    const int columns = *glbUmbrane.penpic_ncols, rows = *glbUmbrane.penpic_nrows;
+    const auto place = [](Fixed at, int size, int& whole, int& next, int& fraction) {
+        at = std::clamp(at - 0x8000, 0, std::max(size - 1, 0) << 16);
+        whole = at >> 16;
+        next = std::min(whole + 1, size - 1);
+        fraction = (at & 0xFFFF) >> 1;
+    };
+    int column, right, fx, row, below, fy;
+    place(x, columns, column, right, fx);
+    place(y, rows, row, below, fy);
+    const auto mix = [](int a, int b, int f) { return a + (((b - a) * f) >> 15); };
+    const uint8_t* upper = penpic + row * columns;
+    const uint8_t* lower = penpic + below * columns;
+    return static_cast<uint8_t>(mix(mix(upper[column], upper[right], fx), mix(lower[column], lower[right], fx), fy));
+}
+
+uint8_t grain_load_pixel(int32_t h, int32_t v) {
+    const int columns = *glbUmbrane.grain_ncols, rows = *glbUmbrane.grain_nrows;
+    const Handle body = *glbUmbrane.grain_body;
+    if (!body || columns <= 0 || rows <= 0) return 255;
+    const int column = (h % columns + columns) % columns, row = (v % rows + rows) % rows;
+    return static_cast<uint8_t>((*body)[row * *glbUmbrane.grain_x_ncols + column]);
+}
+
+void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbytes, double scale) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    const double outer = brush.radius * scale, inner = outer * brush.min_radius_fraction;
+    const auto grey = [](double value) { return RoundHalfUp<uint8_t>(value) * 0x010101u; };
+    update_transform();
+    for (int row = 0; row < rows; ++row) {
+        auto* out = reinterpret_cast<uint32_t*>(reinterpret_cast<char*>(destination) + row * rowbytes);
+        for (int column = 0; column < cols; ++column) {
+            const double x = column - cols / 2, y = row - rows / 2, d = std::hypot(x, y);
+            const auto along = [&](int i) { return (pdef_forwards[i] * x + pdef_forwards[i + 1] * y) / 65536; };
+            const double e = std::hypot(along(0), along(2));
+            // Half a pixel, as the squeezed dab sees it.
+            const double w = d == 0 ? 0.5 : e / (2 * d);
+            if (e >= outer + w) continue;
+            if (outer == inner)
+                out[column] = e <= outer - w ? 0 : grey(127.5 * (e - outer + w) / w);
+            else if (e > outer - w)
+                out[column] = grey(128 + 63.5 * (e - outer + w) / w);
+            else if (e >= inner + w)
+                out[column] = 0x808080;
+            else
+                out[column] = e <= inner - w ? 0 : grey(64 * (e - inner + w) / w);
+        }
+    }
+}
+
+void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_t* destination, int16_t rows,
+                       int16_t cols, int32_t rowbytes) {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    Dab dab;
+    if (brush.dab_type == DabType::SinglePixel)
+        dab = compute_single_pixel_pen_dab();
+    else if (brush.dab_type == DabType::StaticBristle)
+        dab = compute_bristle_pen_dab(radius, 0, 0, FixRatio(radius, to_fixed(brush.radius)));
+    else if (brush.dab_type == DabType::Rendered)
+        dab = compute_rectangular_pen_dab(2 * radius, kFixedOne);
+    else {
+        uint8_t water[512];
+        for (int k = 0; k < 512; ++k)
+            water[k] = water_profile(k * 0.0625, 6.0);
+        dab = compute_circular_pen_dab(penpic, radius, angle, 0, 0, water);
+    }
+    if (!dab) return;
+    const int top = (rows - dab->nrows) / 2, left = (cols - dab->ncols) / 2;
+    for (int row = std::max(top, 0); row < std::min(top + dab->nrows, int{rows}); ++row) {
+        auto* out = reinterpret_cast<uint32_t*>(reinterpret_cast<char*>(destination) + row * rowbytes);
+        const uint8_t* in = dab->coverage() + (row - top) * dab->ncols;
+        for (int column = std::max(left, 0); column < std::min(left + dab->ncols, int{cols}); ++column)
+            out[column] = (255u - in[column - left]) * 0x01010101u;
+    }
+}

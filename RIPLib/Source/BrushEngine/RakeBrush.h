@@ -1,0 +1,8 @@
+// Brushes of the rake stroke type: a row of bristles, each with its own colour and its own evenly spaced dabs.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+
+bool init_bristles(); // false when memory is short
+void new_brush_first_point(BrushSavePnt*, StrokeParams&);
+void new_brush_next_point(BrushSavePnt*, StrokeParams&);

@@ -1,0 +1,310 @@
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Time.h"
+#include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "RIPLib/Source/BrushEngine/RakeBrush.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+float stroke_direction = 0;
+Fixed stroke_pressure = 0;
+bool cbrush_do_color = true;
+bool cbrush_do_depth = false;
+std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};
+float stroke_resat = 1;
+
+namespace {
+
+constexpr Fixed kNoDirection = 100 * kFixedOne;
+constexpr Fixed kFirstVelocity = 10 * kFixedOne;
+
+// What carries the spacing from one input point to the next.
+BrushSavePnt lastpoint;
+Fixed last_v = 0;
+Fixed phase = 0; // still to go before the next dab
+bool phase_init = false;
+double total_dist = 0;
+
+BrushSavePnt last_painted; // by a computed brush
+BrushSavePnt last_bsp;
+BrushTrackingState last_bts;
+
+std::unique_ptr<CDeformableBitmapBrush> deformable_brush;
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+CBrush* computed_brush() {
+    CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
+    return brush().is_computed_brush() && globals ? globals->current : nullptr;
+}
+
+bool bends() {
+    return !firstpointproc && !nextpointproc && !endproc && !brush().is_computed_brush() && use_deformable_brush();
+}
+
+void start_bending(BrushSavePnt* p) {
+    const BrushDefinitionRecord& b = brush();
+    deformable_brush = std::make_unique<CDeformableBitmapBrush>();
+    deformable_brush->InitializeDeformableMedia(b.dab_type, b.oil_profile, b.dm_fanness, b.dm_roundness, b.dm_profile,
+                                                b.dm_length, b.dm_rigidity, b.dm_friction, b.dm_height_min);
+    BrushTrackingState ts{.point = p};
+    deformable_brush->UpdateDeformableMedia(&ts, true);
+}
+
+void bend(BrushSavePnt* p) {
+    if (!deformable_brush || !p) return;
+    BrushTrackingState ts{.point = p};
+    deformable_brush->UpdateDeformableMedia(&ts, false);
+}
+
+void set_depth(Fixed share) {
+    pBSR->depth = FixedProduct(share, to_fixed(brush().depth));
+    pBSR->depth_8 = static_cast<int16_t>(pBSR->depth >> 8);
+}
+
+BrushSavePnt played_back(const BrushSavePnt& p, const StrokeParams& params) {
+    BrushSavePnt moved = p;
+    if (params.playback) moved.x += params.ox, moved.y += params.oy;
+    return moved;
+}
+
+void start_computed_stroke(BrushSavePnt* p, const StrokeParams& params, BrushTrackingState* ts, bool option) {
+    const int16_t mask = brush().z_drawing_mask;
+    picture* target = *glbUmbrane.main_drawing_picture;
+    cbrush_do_depth = (mask & DepthDrawingMask::DrawDepth) && glbFunc.view_picture(target).depth;
+    cbrush_do_color = !cbrush_do_depth || (mask & DepthDrawingMask::DrawColor);
+    set_depth(depth_fraction(ts));
+    last_bsp = played_back(*p, params);
+    last_bts = {.point = &last_bsp, .velocity = kFirstVelocity};
+    CBrush* engine = computed_brush();
+    if (!engine) return;
+    engine->SetUpStroke(target, *glbUmbrane.main_drawing_buffer, *glbUmbrane.main_drawing_mask);
+    engine->PaintVector(nullptr, &last_bts, true, false, option);
+}
+
+void go_on_computed_stroke(BrushSavePnt* p, const StrokeParams& params, const BrushTrackingState& ts, bool option) {
+    BrushSavePnt point = played_back(*p, params);
+    BrushTrackingState current = ts;
+    current.point = &point;
+    const double moved = std::hypot(p->x - double(last_painted.x), p->y - double(last_painted.y)) / 65536;
+    if (moved > brush().radius * 0.25 * brush().boost || brush().continuous_time_deposition) {
+        if (CBrush* engine = computed_brush()) engine->PaintVector(&last_bts, &current, false, false, option);
+        last_painted = *p;
+    }
+    last_bsp = point;
+    last_bts = current;
+    last_bts.point = &last_bsp;
+}
+
+// Resaturation that runs out along the stroke.
+void taper_resaturation(Fixed dist) {
+    const BrushDefinitionRecord& b = brush();
+    if (!b.tapering_resat) return;
+    total_dist += dist / 65536.0;
+    stroke_resat = total_dist < b.resat_taper_dist
+                       ? static_cast<float>((b.resat_taper_dist - total_dist) / b.resat_taper_dist * b.resat)
+                       : 0;
+}
+
+// Changes of the pen for each pixel of the way, as 16.16.
+struct Rates {
+    Fixed pressure, tilt, wheel, bearing, rotation, velocity;
+
+    Rates(const BrushSavePnt& from, const BrushSavePnt& to, Fixed dist, Fixed from_velocity)
+        : pressure(per_pixel(to.pressure - from.pressure, dist)), tilt(per_pixel(to.tilt - from.tilt, dist)),
+          wheel(per_pixel(to.wheel - from.wheel, dist)),
+          bearing(per_pixel(short_turn(to.bearing - from.bearing), dist)),
+          rotation(per_pixel(short_turn(to.rotation - from.rotation), dist)),
+          velocity(per_pixel(dist - from_velocity, dist)) {}
+
+    void advance(BrushSavePnt& p, Fixed by) const {
+        p.pressure += FixedProduct(pressure, by);
+        p.tilt += FixedProduct(tilt, by);
+        p.wheel += FixedProduct(wheel, by);
+        p.bearing += FixedProduct(bearing, by);
+        p.rotation += FixedProduct(rotation, by);
+    }
+
+private:
+    static Fixed per_pixel(Fixed change, Fixed dist) { return dist == 0 ? 0 : FixedQuotient(change, dist); }
+    // The shorter way round.
+    static Fixed short_turn(Fixed difference) {
+        if (difference > kFixedOne / 2) return difference - kFixedOne;
+        return difference < -kFixedOne / 2 ? difference + kFixedOne : difference;
+    }
+};
+
+void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
+                     StructuredCloneParams& hose) {
+    const Rates rates(lastpoint, *p, dist, last_v);
+    Fixed step = dab_step(ux, uy), spacing = dab_spacing(*glbUmbrane.cur_radius, step);
+    if (!phase_init) phase = spacing;
+    phase_init = true;
+
+    const auto lay = [&] {
+        BrushSavePnt place = lastpoint;
+        BrushTrackingState ts{.point = &place, .velocity = last_v, .dir_h = ux, .dir_v = uy};
+        output_point(&ts, params, hose);
+    };
+    if (dist == 0) { // paint runs on while the pen stands still
+        lay();
+        phase = spacing;
+        return;
+    }
+    Fixed left = dist;
+    while (left >= phase) {
+        lastpoint.x += FixedProduct(ux, phase);
+        lastpoint.y += FixedProduct(uy, phase);
+        rates.advance(lastpoint, phase);
+        last_v += rates.velocity;
+        lay();
+        const bool turns = *glbUmbrane.n_ang_steps >= 2;
+        if (turns) step = dab_step(ux, uy);
+        if (turns || *glbUmbrane.n_rad_steps >= 2) spacing = dab_spacing(*glbUmbrane.cur_radius, step);
+        left -= phase;
+        phase = spacing;
+    }
+    phase -= left;
+}
+
+} // namespace
+
+void set_stroke_state() {
+    const BrushDefinitionRecord& b = brush();
+    canvas* document = *glbUmbrane.main_drawing_buffer;
+    const DocumentView view = document ? glbFunc.view_document(document) : DocumentView{};
+    mask_entry* entry = *glbUmbrane.main_drawing_mask;
+    const bool channel = entry && glbFunc.view_mask(entry).has_own_plane();
+
+    pBSR->mask_mode = !view.selection_masks     ? MaskMode::Unmasked
+                      : view.selection_inverted ? MaskMode::InvertedSelection
+                                                : MaskMode::Selection;
+    pBSR->masked_target = pBSR->mask_mode != MaskMode::Unmasked && (painting_a_layer() || channel);
+    pBSR->z_drawing_type = static_cast<uint8_t>(b.z_drawing_type);
+    pBSR->z_drawing_mask = static_cast<uint8_t>(channel ? int{DepthDrawingMask::DrawColor} : b.z_drawing_mask);
+    pBSR->paper_color = view.paper_color;
+    pBSR->clone_color = b.clone_sample;
+    pBSR->random_clone = (b.behavior_flags & BehaviorFlag::RandomCloneLookup) != 0;
+    pBSR->smoothing = to_fixed(b.smoothing);
+    pBSR->smoothing_8 = static_cast<int16_t>(pBSR->smoothing >> 8);
+}
+
+Fixed dab_step(Fixed ux, Fixed uy) {
+    const Fixed h = FixedProduct(backwards[0], ux) + FixedProduct(backwards[2], uy);
+    const Fixed v = FixedProduct(backwards[1], ux) + FixedProduct(backwards[3], uy);
+    return FixedProduct(FixedVectorLength(h, v), to_fixed(brush().advance));
+}
+
+Fixed dab_spacing(Fixed radius, Fixed step) {
+    constexpr Fixed kLeast = kFixedOne / 16; // a brush file may ask for none, which would never end
+    return std::max({FixedProduct(radius, step), to_fixed(brush().min_advance), kLeast});
+}
+
+void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
+    if (bends()) start_bending(p);
+    *params.direc = kNoDirection;
+    stroke_direction = 100;
+    stroke_pressure = p->pressure;
+    set_stroke_state();
+    if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
+    if (brush().stroke_type == StrokeType::Rake) {
+        new_brush_first_point(p, params);
+        lastpoint = *p;
+        return;
+    }
+
+    if (brush().stroke_type != StrokeType::Multi && !params.stroking_selections) glbFunc.start_undo_stroke_start();
+    stroke_resat = brush().resat;
+    total_dist = 0;
+    animation_start();
+    last_v = kFirstVelocity;
+    BrushTrackingState ts{.point = p, .velocity = kFirstVelocity};
+    if (firstpointproc)
+        firstpointproc(*glbUmbrane.main_drawing_picture, &ts);
+    else if (brush().is_computed_brush())
+        start_computed_stroke(p, params, &ts, option);
+    else
+        output_point(&ts, params, hose);
+
+    lastpoint = last_painted = *p;
+    phase_init = false;
+    phase = 0;
+    backwards = pdef_backwards;
+}
+
+void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
+    constexpr uint32_t kTicksBetweenUpdates = 5;
+    if (bends()) bend(p);
+    const Fixed dx = p->x - lastpoint.x, dy = p->y - lastpoint.y, dist = FixedVectorLength(dx, dy);
+    if (dist == 0 && !brush().continuous_time_deposition) {
+        if (TickCount() - *glbUmbrane.draw_extents_timestamp > kTicksBetweenUpdates) glbFunc.finish_batch_draw();
+        return;
+    }
+    const Fixed direction = FixATan2(dx, dy);
+    *params.direc = direction;
+    stroke_direction = static_cast<float>(direction / 65536.0 + (direction < 0 ? 2 * std::numbers::pi : 0));
+    stroke_pressure = p->pressure;
+    if (*glbUmbrane.clone_following)
+        clone_following_amount = FixedProduct(p->pressure, *glbUmbrane.master_clone_following_amount);
+    if (brush().stroke_type == StrokeType::Rake) {
+        lastpoint = *p;
+        return new_brush_next_point(p, params);
+    }
+
+    taper_resaturation(dist);
+    const Fixed ux = dist == 0 ? 0 : FixedQuotient(dx, dist), uy = dist == 0 ? 0 : FixedQuotient(dy, dist);
+    BrushTrackingState ts{.point = p, .velocity = dist, .dir_h = ux, .dir_v = uy};
+    if (nextpointproc)
+        nextpointproc(&ts);
+    else if (brush().is_computed_brush())
+        go_on_computed_stroke(p, params, ts, option);
+    else
+        lay_spaced_dabs(p, dist, ux, uy, params, hose);
+    lastpoint = *p;
+    last_v = dist;
+}
+
+void BrushEngine_brush_draw_end() {
+    if (deformable_brush) {
+        deformable_brush->TerminateDeformableMedia();
+        deformable_brush.reset();
+    }
+    if (endproc) return endproc();
+    if (CBrush* engine = computed_brush()) {
+        CRect changed;
+        changed.Nullify();
+        engine->EndStroke(changed);
+        engine->Update(changed, true);
+    }
+}
+
+int32_t for_all_pen_spans(const pen_header* dab, Point point, const Rect* clip, void* context, SpanStartProc start,
+                          SpanRowProc row, SpanProc span) {
+    Rect rect;
+    get_pen_rect(dab, point, &rect);
+    const Rect clipped = {std::max(rect.top, clip->top), std::max(rect.left, clip->left),
+                          std::min(rect.bottom, clip->bottom), std::min(rect.right, clip->right)};
+    const auto relative = [](int16_t place, int16_t corner) { return static_cast<int16_t>(place - corner); };
+    const Rect in_dab = {relative(clipped.top, rect.top), relative(clipped.left, rect.left),
+                         relative(clipped.bottom, rect.top), relative(clipped.right, rect.left)};
+    if (start) start(&clipped, &in_dab, {.v = rect.top, .h = rect.left}, dab->center_h, dab->center_v, context);
+    if (in_dab.left >= in_dab.right) return 0;
+    for (int16_t r = in_dab.top; r < in_dab.bottom; ++r) {
+        if (row) row(r, context);
+        if (span)
+            span(dab->coverage() + r * dab->ncols + in_dab.left, static_cast<int16_t>(in_dab.right - in_dab.left),
+                 in_dab.left, r, context);
+    }
+    return 0;
+}

@@ -1,0 +1,89 @@
+// How strongly a dab paints a pixel, from its coverage c, the paper grain g and, on masked runs, the mask m, all 0 to
+// 255. Each kind of brush has one weight, which its procedures for colours and for masks share.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+
+#include <algorithm>
+
+// How much of the grain counts: 255 ignores it.
+inline uint32_t grain_factor(uint32_t g, Fixed grain) {
+    return 255 - ((255 - g) * static_cast<uint32_t>(std::clamp(grain, 0, kFixedOne)) >> 16);
+}
+
+// The soft threshold against the grain, 0 to 255; bound is coverage times the grain setting.
+inline uint32_t band_edge(uint32_t bound, uint32_t g) {
+    const int32_t above = static_cast<int32_t>(bound) - static_cast<int32_t>(g >> 3);
+    return static_cast<uint32_t>(std::clamp(8 * above, 0, 255));
+}
+
+// Of the procedures that move a pixel towards the paint: 15 bits.
+struct FlatWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t, uint32_t) const { return s.opacity_u16 >> 1; }
+    uint32_t operator()(uint32_t, uint32_t m, uint32_t) const { return m * s.opacity_k257 >> 1; }
+};
+struct PenWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t) const { return (c * s.opacity_k16447 + 64) >> 7; }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return (c * m * s.opacity_k516 + 512) >> 10; }
+};
+struct GrainWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t g) const {
+        return (c * grain_factor(g, s.grain) * s.opacity_k516 + 512) >> 10;
+    }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
+        return c * grain_factor(g, s.grain) * m * s.opacity_k257 >> 17;
+    }
+};
+// Flat, but the grain takes the place of the coverage.
+struct GrainAsCoverage {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t, uint32_t g) const { return PenWeight{s}(g, 0); }
+    uint32_t operator()(uint32_t, uint32_t m, uint32_t g) const { return PenWeight{s}(g, m, 0); }
+};
+struct BandWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t g) const {
+        return band_edge(c * s.grain_u16 >> 16, g) * s.opacity_k257 >> 1;
+    }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
+        return band_edge(c * m * s.grain_k257 >> 16, g) * s.opacity_k257 >> 1;
+    }
+};
+// All or nothing.
+struct ThresholdWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t g) const { return g <= c * s.grain_u16 >> 13 ? 32767 : 0; }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
+        return m > 0 && g <= c * m * s.grain_k257 >> 13 ? 32767 : 0;
+    }
+};
+
+// Of the procedures that add dye: 16 bits.
+struct DyePenWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t) const { return c * s.opacity_u16 * 257 >> 16; }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return c * m * s.opacity_k258 >> 8; }
+};
+struct DyeGrainPenWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t g) const { return c * grain_factor(g, s.grain) * s.opacity_k258 >> 8; }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
+        return c * grain_factor(g, s.grain) * m * s.opacity_k257 >> 16;
+    }
+};
+struct DyeGrainBandWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t g) const { return band_edge(c * s.grain_u16 >> 16, g) * s.opacity_k257; }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t g) const {
+        return band_edge(c * m * s.grain_k257 >> 16, g) * s.opacity_k257;
+    }
+};
+// Without the paper the grain setting is a hardness.
+struct DyeBandWeight {
+    const BrushStateRec& s;
+    uint32_t operator()(uint32_t c, uint32_t) const { return DyeGrainBandWeight{s}(c, 0); }
+    uint32_t operator()(uint32_t c, uint32_t m, uint32_t) const { return DyeGrainBandWeight{s}(c, m, 0); }
+};

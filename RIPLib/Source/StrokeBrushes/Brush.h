@@ -1,0 +1,81 @@
+// The engines behind the computed dab types: one interface, one table of 22 instances, one block of shared state.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
+
+#include <memory>
+
+using CBrushType = uint8_t; // the index in the engine table
+inline constexpr int kBrushTypes = 22;
+
+struct CBrushGlobals {
+    CPixel color = kPixelBlack;
+    std::unique_ptr<CRandom> random = std::make_unique<CRandom>();
+    CBrush* current = nullptr; // the engine of the current variant, if it is a computed one
+};
+
+// Creates the shared state and the engines; they live as long as the process.
+void CBrushInit();
+
+// A stroke point in engine units: pixels, radians, and fractions from 0 to 1.
+struct CStrokeData {
+    float x = 0;
+    float y = 0;
+    float pressure = 0;
+    float pressure_cubed = 0;
+    float bearing = 0; // this and rotation relative to the view
+    float tilt = 0;
+    float wheel = 0;
+    float rotation = 0;
+};
+
+class CBrush {
+public:
+    CBrush(CBrushType type, CBrushGlobals* globals) : type_(type), globals_(globals) {}
+    virtual ~CBrush() = default;
+    CBrush(const CBrush&) = delete;
+    CBrush& operator=(const CBrush&) = delete;
+
+    // To be called whenever the colour, the variant or one of its settings changes.
+    virtual void SetUp() = 0;
+    // A stroke: its target, its first point (without a previous one), its further points, its end.
+    virtual void SetUpStroke(picture*, canvas*, mask_entry*) = 0;
+    virtual void PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
+                             bool option) = 0;
+    virtual void EndStroke(CRect& changed) = 0;
+    virtual uint32_t GetColor() = 0;
+    virtual void SetColor(CPixel) = 0;
+
+    // Steps of the above that the families of engines share.
+    virtual void DoSetUp() {}
+    virtual void ComputeBristles(BrushTrackingState* previous, BrushTrackingState* current, bool option) {}
+    virtual void PaintFirstPoint(BrushTrackingState* previous, BrushTrackingState* current) {}
+    virtual void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
+                                CRect& changed) {}
+
+    // Reports what a stroke changed; force: show it at once.
+    void Update(CRect& changed, bool force);
+    void ConvertTrackingState(BrushTrackingState*, CStrokeData*);
+
+    // The colour that a bristle carries: at the stroke's start, refilled before a point, after taking up colour.
+    uint32_t WellStrokeInitialize(BrushSavePnt*, uint32_t color, bool clone, bool map_clone);
+    uint32_t WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState*);
+    uint32_t WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState*);
+
+    // Steps a point through its copies in a picture that repeats; false after the last.
+    bool NextWrapAroundAlias(int16_t& index, float& x, float& y, picture*);
+
+    bool IsFlat() const { return type_ == 1 || type_ == 10 || type_ == 15 || type_ == 20; }
+    bool IsBristleSpray() const { return type_ == 7 || type_ == 12 || type_ == 17; }
+    bool IsLiquidInkBristleBrush() const { return type_ >= 9 && type_ < 13; }
+
+protected:
+    CBrushType type_;
+    CBrushGlobals* globals_;
+    picture* target_picture_ = nullptr;
+    canvas* target_canvas_ = nullptr;
+    mask_entry* target_mask_ = nullptr;
+    picture* liquid_ink_layer_ = nullptr;
+};

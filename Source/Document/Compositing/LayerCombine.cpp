@@ -1,0 +1,23 @@
+#include "Source/Document/Compositing/LayerCombine.h"
+
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Document/Picture.h"
+#include "Source/Shapes/Shape.h"
+
+void float_combine_setup(const layer* item, bool alpha) {
+    RIP_float_combine_setup(item->opacity, item->view_mask, item->method, item->mask_on, item->mask_inverted,
+                            item->selection_masks, item->selection_inverted, alpha);
+}
+
+void float_combine_setup_shapes(const shape* item, bool stroke) {
+    if (stroke)
+        RIP_float_combine_setup_shapes(item->stroke_opacity, item->stroke_method());
+    else
+        RIP_float_combine_setup_shapes(item->fill_opacity, item->fill_method());
+}
+
+void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y) {
+    IRIP* rip = RIP_instance();
+    rip->SetCombineCoordinates(x, y);
+    rip->GetFloatCombineProc()(destination, source, static_cast<int16_t>(count));
+}

@@ -1,0 +1,371 @@
+#include "Source/Document/Compositing/LayerStack.h"
+
+#include <new>
+
+#include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Palettes/PaletteObject.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Text/Geometry/FloatGeometry.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/Impasto.h"
+
+uint32_t* itembuf = nullptr;
+uint32_t* itembuf2 = nullptr;
+uint32_t* itemdepth = nullptr;
+uint32_t* lastitemdepth = nullptr;
+
+namespace {
+
+uint8_t* mask_bytes = nullptr;
+
+// The span whose depth lastitemdepth holds: passes go line by line, and each needs the depth of the line before.
+Span last_depth{false, -1, -1, -1};
+
+// What is composited: a rectangle of the document, or a column, which is one line of pixels too.
+struct Target {
+    uint32_t* pixels;
+    Span line; // the first one
+    int lines = 1;
+
+    int rows() const { return line.down ? line.count : lines; }
+    int columns() const { return line.down ? 1 : line.count; }
+    Rect rect() const {
+        return {static_cast<int16_t>(line.row), static_cast<int16_t>(line.col), static_cast<int16_t>(line.row + rows()),
+                static_cast<int16_t>(line.col + columns())};
+    }
+    Span line_at(int i) const { return line.down ? line : line.moved(0, i); }
+    uint32_t* pixels_at(int i) const { return pixels + static_cast<ptrdiff_t>(i) * line.count; }
+};
+
+struct Pass {
+    cruiser* stop = nullptr;
+    bool layer_masks = false;  // applied, with the cached pictures of masked groups, shapes and text; rows only
+    bool marked_only = false;  // leave out shapes and text without the raster mark
+    bool raster_copies = true; // use the temporary ones of shapes
+    bool as_masks = true;      // layers that are viewed as their mask show so
+};
+
+// A fully opaque pixel under a full mask ends one short of opaque.
+void apply_mask(uint32_t* pixels, const uint8_t* mask, int count) {
+    for (int i = 0; i < count; ++i) {
+        const uint32_t clear = pixels[i] >> 24;
+        if (clear != 255) pixels[i] = (pixels[i] & 0xFFFFFF) | (255 - (mask[i] * (255 - clear) >> 8)) << 24;
+    }
+}
+
+void apply_layer_mask_to(const layer_mask& mask, const Span& at, uint32_t* pixels) {
+    const Rect full = mask.GetFullRect();
+    std::fill_n(mask_bytes, at.count, mask.outside_value);
+    const SpanPart part = clip_span(at, full);
+    if (part.count > 0)
+        mask.pixels->pb_get_mask_packed(at.row - full.top, at.col + part.skip - full.left, part.count,
+                                        mask_bytes + part.skip, false);
+    apply_mask(pixels, mask_bytes, at.count);
+}
+
+void lay_raster_copy(const layer* copy, const Target& target, const Rect& covered) {
+    float_combine_setup(copy, false);
+    for (int i = 0; i < target.lines; ++i) {
+        const Span line = target.line_at(i);
+        const SpanPart part = clip_span(line, covered);
+        if (part.count < 1) continue;
+        const Span local = line.part(part.skip, part.count).moved(-copy->offset_h, -copy->offset_v);
+        read_span(const_cast<layer*>(copy)->color_plane, local, itembuf);
+        combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, local.col, local.row);
+    }
+}
+
+void lay_shape(shape* item, const Target& target, const Rect& covered, const Pass& pass) {
+    Rect local = covered;
+    OffsetRect(&local, -target.line.col, -target.line.row);
+    for (const bool stroke : {false, true}) {
+        const layer* copy = stroke ? item->stroke_layer : item->fill_layer;
+        if (pass.raster_copies && copy)
+            lay_raster_copy(copy, target, covered);
+        else if (stroke ? item->is_stroked() : item->is_filled())
+            render_shape(item, &covered, 1, target.pixels, static_cast<int16_t>(target.rows()),
+                         static_cast<int16_t>(target.columns()), &local, stroke, false, false);
+    }
+}
+
+void lay_text(text_cruiser* item, const Target& target, const Rect& covered) {
+    if (!item->text) return;
+    Rect local = covered;
+    OffsetRect(&local, -target.line.col, -target.line.row);
+    const DTAffine2D to_buffer{1, 0, 0, 1, static_cast<float>(-target.line.col), static_cast<float>(-target.line.row)};
+    item->text->Render(to_buffer, target.pixels, target.rows(), target.columns(), &local);
+}
+
+void lay_layer(layer* item, const layer_mask* mask, const Target& target, const Rect& covered, const Pass& pass) {
+    const bool viewed = item->view_mask;
+    if (!pass.as_masks) item->view_mask = false;
+    float_combine_setup(item, false);
+    item->view_mask = viewed;
+    for (int i = 0; i < target.lines; ++i) {
+        const Span line = target.line_at(i);
+        const SpanPart part = clip_span(line, covered);
+        if (part.count < 1) continue;
+        const Span at = line.part(part.skip, part.count), local = at.moved(-item->offset_h, -item->offset_v);
+        read_wet_combined(item, local, itembuf);
+        if (mask) apply_layer_mask_to(*mask, at, itembuf);
+        combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, local.col, local.row);
+    }
+}
+
+void lay_item(cruiser* item, const Target& target, const Pass& pass) {
+    const layer_mask* mask =
+        pass.layer_masks && item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
+    cruiser* drawn = mask && !item->GetCacheDirty() ? item->GetCachedPicture() : item;
+    const Rect area = target.rect();
+    Rect covered;
+    if (!SectRect(&drawn->bounds, &area, &covered)) return;
+    const bool left_out = pass.marked_only && !(drawn->flags & kCruiserRaster);
+    switch (drawn->kind) {
+    case CruiserKind::Group:
+        return;
+    case CruiserKind::Shape:
+        if (!left_out) lay_shape(static_cast<shape*>(drawn), target, covered, pass);
+        return;
+    case CruiserKind::Text:
+        if (!left_out) lay_text(static_cast<text_cruiser*>(drawn), target, covered);
+        return;
+    default:
+        lay_layer(static_cast<layer*>(drawn), mask, target, covered, pass);
+    }
+}
+
+void lay_items(canvas* doc, const Target& target, const Pass& pass) {
+    CruiserIterator items(&doc->children, false, true);
+    for (cruiser* item; (item = items.next_item()) && item != pass.stop;)
+        if (!item->is_hidden()) lay_item(item, target, pass);
+}
+
+bool is_lit(const canvas* doc) { return doc->depth_plane.valid() && doc->impasto_shown && doc->impasto; }
+
+// The depth of a line and of the one before, each with the pixel before its first when there is one. read takes a span
+// and where its depth goes.
+struct DepthPair {
+    const uint32_t* current;
+    const uint32_t* before;
+};
+template <typename Read>
+DepthPair depth_of(const Span& line, Read read) {
+    const int lead = line.start() > 0;
+    const Span wide = line.part(-lead, line.count + lead);
+    const Span previous = line.down ? wide.moved(-1, 0) : wide.moved(0, -1);
+    const bool known = last_depth.down == line.down && last_depth.row == previous.row &&
+                       last_depth.col == previous.col && last_depth.count >= wide.count;
+    if (line.line() > 0 && !known) read(previous, lastitemdepth);
+    read(wide, itemdepth);
+    return {itemdepth + lead, line.line() > 0 ? lastitemdepth + lead : itemdepth + lead};
+}
+
+void keep_depth(const Span& line) {
+    std::swap(itemdepth, lastitemdepth);
+    const int lead = line.start() > 0;
+    last_depth = line.part(-lead, line.count + lead);
+}
+
+// Colours by the slope down the column and across to the one on its left.
+void light_column(const canvas* doc, uint32_t* pixels, const DepthPair& depth, const Span& line) {
+    for (int i = 0; i < line.count; ++i) {
+        const uint32_t* above = i > 0 || line.row > 0 ? depth.current + i - 1 : depth.current;
+        uint32_t normal, shaded;
+        doc->impasto->compute_normals(depth.current + i, above, &normal, depth.before[i], 1);
+        doc->impasto->render_shaded(pixels + i, &normal, &shaded, 1);
+        const uint32_t weight = (depth.current[i] >> 24) * 257;
+        pixels[i] = (pixels[i] & 0xFF000000) | mix_colors(pixels[i], shaded, static_cast<uint16_t>(weight));
+    }
+}
+
+template <typename Read>
+void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
+    const DepthPair depth = depth_of(line, read);
+    if (line.down)
+        light_column(doc, pixels, depth, line);
+    else
+        Renderer::apply_impasto(doc->impasto, pixels, depth.current, depth.before, line.count, line.col == 0);
+    keep_depth(line);
+}
+
+void composite(canvas* doc, const Target& target, const Pass& pass) {
+    for (int i = 0; i < target.lines; ++i)
+        read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
+    lay_items(doc, target, pass);
+    if (!is_lit(doc)) return;
+    for (int i = 0; i < target.lines; ++i)
+        light(doc, target.pixels_at(i), target.line_at(i),
+              [&](const Span& span, uint32_t* out) { composite_depth(doc, pass.stop, span, out); });
+}
+
+} // namespace
+
+bool composite_init() {
+    // Two pixels more than a span, for the neighbours that lighting reads.
+    constexpr size_t kSpan = kLongestSpan + 2;
+    itembuf = new (std::nothrow) uint32_t[4 * kSpan];
+    mask_bytes = new (std::nothrow) uint8_t[kSpan];
+    if (!itembuf || !mask_bytes) return false;
+    itembuf2 = itembuf + kSpan;
+    itemdepth = itembuf2 + kSpan;
+    lastitemdepth = itemdepth + kSpan;
+    return true;
+}
+
+void composite_start() { last_depth = {false, -1, -1, -1}; }
+
+void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {
+    composite(doc, {out, {false, row, col, count}}, {.layer_masks = true, .marked_only = marked_only});
+}
+
+void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out) {
+    const Rect page{0, 0, doc->height, doc->width};
+    const SpanPart part = clip_span({false, row, col, count}, page);
+    if (part.count < 1) {
+        std::fill_n(out, count, window_background_color);
+        return;
+    }
+    std::fill_n(out, part.skip, window_background_color);
+    std::fill(out + part.skip + part.count, out + count, window_background_color);
+    pb_get_composited(doc, row, static_cast<int16_t>(col + part.skip), static_cast<int16_t>(part.count),
+                      out + part.skip, false);
+}
+
+void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
+                                     uint32_t* out) {
+    composite(doc, {out, {false, row, col, count}}, {.stop = stop});
+}
+
+void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {
+    composite(doc, {out, {true, row, col, count}}, {.marked_only = marked_only});
+}
+
+void pb_get_column_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
+                                            uint32_t* out) {
+    composite(doc, {out, {true, row, col, count}}, {.stop = stop});
+}
+
+void pb_get_composited_bitmap(canvas* doc, uint32_t* out, int16_t height, int16_t width, const Rect* area) {
+    composite(doc, {out, {false, area->top, area->left, width}, height},
+              {.layer_masks = true, .raster_copies = false, .as_masks = false});
+}
+
+namespace {
+
+// The result of an effect, laid out like the area that is composited.
+struct Preview {
+    uint32_t* pixels;
+    picture* of;
+    bool modifies_mask;
+    bool as_mask;
+    int stride;
+    Rect area;
+
+    uint32_t* at(int row, int col) const {
+        return pixels + static_cast<ptrdiff_t>(row - area.top) * stride + (col - area.left);
+    }
+};
+
+void lay_preview(layer* item, const Target& target, const Preview& preview) {
+    const Rect area = target.rect();
+    Rect covered = item->bounds;
+    if (preview.modifies_mask) {
+        covered = {0, 0, item->height, item->width};
+        OffsetRect(&covered, item->offset_h, item->offset_v);
+    }
+    if (!SectRect(&covered, &area, &covered)) return;
+    const int width = RectWidthOf(covered);
+    const bool replaces = !preview.modifies_mask && (item->view_mask || preview.as_mask);
+    if (!replaces) float_combine_setup(item, false);
+    for (int row = covered.top; row < covered.bottom; ++row) {
+        uint32_t* out = target.pixels_at(row - area.top) + covered.left - area.left;
+        uint32_t* result = preview.at(row, covered.left);
+        if (replaces) {
+            std::copy_n(result, width, out);
+            continue;
+        }
+        if (!preview.modifies_mask) {
+            item->color_plane->pb_get(row - item->offset_v, covered.left - item->offset_h, width, itembuf);
+            for (int i = 0; i < width; ++i)
+                result[i] = (result[i] & 0xFFFFFF) | (itembuf[i] & 0xFF000000);
+        }
+        combine_row(out, result, width, covered.left - item->offset_h, row - item->offset_v);
+    }
+}
+
+void light_preview(canvas* doc, const Target& target, const Preview& preview) {
+    std::vector<uint32_t> coverage(target.line.count + 1);
+    for (int i = 0; i < target.lines; ++i) {
+        const Span line = target.line_at(i);
+        light(doc, target.pixels_at(i), line, [&](const Span& span, uint32_t* out) {
+            if (!preview.modifies_mask || span.row < preview.area.top) {
+                composite_depth(doc, nullptr, span, out);
+                return;
+            }
+            // The depth may start a pixel before the preview, whose first pixel then counts for both.
+            const int lead = line.col - span.col;
+            const uint32_t* result = preview.at(span.row, line.col);
+            coverage[0] = result[0];
+            std::copy_n(result, line.count, coverage.begin() + lead);
+            composite_depth(doc, nullptr, span, out, preview.of, coverage.data());
+        });
+    }
+}
+
+} // namespace
+
+void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height, int16_t width, const Rect* area,
+                                      uint32_t* preview_pixels, bool modifies_mask, picture* previewed) {
+    std::fill_n(out, static_cast<size_t>(height) * width, window_background_color);
+    const Rect page{0, 0, doc->height, doc->width};
+    Rect shown;
+    if (!SectRect(area, &page, &shown)) return;
+
+    const mask_entry* selected = doc->get_selected_mask();
+    const Preview preview{
+        preview_pixels, previewed, modifies_mask, selected && selected->kind == MaskKind::Transparency, width, *area};
+    // The part within the document is composited by itself and then put in its place.
+    const int columns = RectWidthOf(shown), rows = RectHeightOf(shown);
+    std::vector<uint32_t> pixels(static_cast<size_t>(rows) * columns);
+    const Target target{pixels.data(), {false, shown.top, shown.left, columns}, rows};
+    for (int i = 0; i < rows; ++i) {
+        if (previewed == doc)
+            std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));
+        else
+            read_span(doc->color_plane, target.line_at(i), target.pixels_at(i));
+    }
+
+    CruiserIterator items(&doc->children, false, true);
+    while (cruiser* item = items.next_item()) {
+        if (item->is_hidden()) continue;
+        auto* pixel_layer = dynamic_cast<layer*>(item);
+        if (item == previewed && pixel_layer)
+            lay_preview(pixel_layer, target, preview);
+        else
+            lay_item(item, target, {.raster_copies = false, .as_masks = false});
+    }
+    if (is_lit(doc)) light_preview(doc, target, preview);
+    for (int i = 0; i < rows; ++i)
+        std::copy_n(target.pixels_at(i), columns,
+                    out + static_cast<ptrdiff_t>(shown.top - area->top + i) * width + (shown.left - area->left));
+}
+
+void pb_get_layer_rendered(canvas* doc, picture* item, int16_t row, int16_t col, int16_t count, uint32_t* out) {
+    const Span line{false, row, col, count};
+    read_wet_combined(item, line, out);
+    const bool takes_part = item == doc || static_cast<const layer*>(item)->depth_method != 0;
+    if (!is_lit(doc) || !item->depth_plane.valid() || !takes_part) return;
+    const DepthPair depth = depth_of(line, [&](const Span& span, uint32_t* to) {
+        pb_get_layer_depth(item, static_cast<int16_t>(span.row), static_cast<int16_t>(span.col),
+                           static_cast<int16_t>(span.count), to);
+    });
+    Renderer::apply_impasto_alpha(doc->impasto, out, depth.current, depth.before, count, col == 0, item->is_document);
+    keep_depth(line);
+}

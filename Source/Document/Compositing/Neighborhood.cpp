@@ -1,0 +1,90 @@
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/WetMedia/DigitalWet.h"
+
+namespace {
+
+// The pixels around a place: two of a row, and the two below them.
+struct Pairs {
+    uint32_t upper[2] = {};
+    uint32_t lower[2] = {};
+    uint16_t fx = 0;
+    uint16_t fy = 0;
+};
+
+Pairs sample(picture* p, PictureLayerType plane, Fixed x, Fixed y) {
+    Pairs pairs;
+    pb_get_tmap_neighborhood(view_picture(p), plane, x, y, pairs.upper, pairs.lower, pairs.fx, pairs.fy, nullptr, 0);
+    return pairs;
+}
+
+Pairs sample_with_wet_paint(picture* p, Fixed x, Fixed y) {
+    Pairs colors = sample(p, kColorPlane, x, y);
+    if (!p->digital_wet) return colors;
+    const Pairs wet = sample(p, kDigitalWetPlane, x, y);
+    const auto apply = p->is_document ? DigitalWet::ApplyWetPaint : DigitalWet::ApplyWetPaintLayer;
+    apply(colors.upper, wet.upper, 2, global_wet_fringe);
+    apply(colors.lower, wet.lower, 2, global_wet_fringe);
+    return colors;
+}
+
+void lay(layer* item, Fixed x, Fixed y, uint32_t* upper, uint32_t* lower) {
+    const Fixed local_x = x - item->offset_h * kFixedOne, local_y = y - item->offset_v * kFixedOne;
+    const Pairs pairs = sample_with_wet_paint(item, local_x, local_y);
+    float_combine_setup(item, false);
+    const int column = (local_x + 32768) >> 16, row = (local_y + 32768) >> 16;
+    combine_row(upper, pairs.upper, 2, column, row);
+    combine_row(lower, pairs.lower, 2, column, row);
+}
+
+// Shapes are sampled from temporary copies, which are made when one is missing.
+bool has_copies(shape* item) {
+    const bool stroked = item->is_stroked() && item->stroke_width >= 1;
+    if ((!item->is_filled() && !stroked) || item->n_points == 1) return false;
+    if ((!item->is_filled() || item->fill_layer) && (!stroked || item->stroke_layer)) return true;
+    layer *fill = nullptr, *stroke = nullptr;
+    if (!rasterize_shape_into_floaters(item, &fill, &stroke)) {
+        dispose_picture_scrap(fill);
+        dispose_picture_scrap(stroke);
+        return false;
+    }
+    dispose_picture_scrap(std::exchange(item->fill_layer, fill));
+    dispose_picture_scrap(std::exchange(item->stroke_layer, stroke));
+    return true;
+}
+
+bool covers(const Rect& bounds, Fixed x, Fixed y) {
+    return x >> 16 >= bounds.left && x >> 16 < bounds.right && y >> 16 >= bounds.top && y >> 16 < bounds.bottom;
+}
+
+} // namespace
+
+void pb_get_tmap_comp_neighborhood_below_floater(canvas* doc, cruiser* stop, Fixed x, Fixed y, uint32_t* upper,
+                                                 uint32_t* lower, uint16_t* fx, uint16_t* fy) {
+    const Pairs page = doc->view_mask ? sample(doc, kColorPlane, x, y) : sample_with_wet_paint(doc, x, y);
+    for (int i = 0; i < 2; ++i) {
+        upper[i] = doc->view_mask ? (page.upper[i] >> 24) * 0x010101 : page.upper[i];
+        lower[i] = doc->view_mask ? (page.lower[i] >> 24) * 0x010101 : page.lower[i];
+    }
+    *fx = page.fx;
+    *fy = page.fy;
+
+    CruiserIterator items(&doc->children, false, true);
+    for (cruiser* item; (item = items.next_item()) && item != stop;) {
+        if (item->is_hidden() || !covers(item->bounds, x, y)) continue;
+        if (item->kind == CruiserKind::Shape) {
+            auto* s = static_cast<shape*>(item);
+            if (!has_copies(s)) continue;
+            for (layer* copy : {s->fill_layer, s->stroke_layer})
+                if (copy) lay(copy, x, y, upper, lower);
+        } else if (auto* pixels = dynamic_cast<layer*>(item)) {
+            lay(pixels, x, y, upper, lower);
+        }
+    }
+}

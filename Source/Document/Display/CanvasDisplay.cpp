@@ -1,0 +1,496 @@
+#include "Source/Document/Display/CanvasDisplay.h"
+
+#include <memory>
+#include <new>
+#include <utility>
+
+#include "Platform/Windows.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Display/DepthDisplay.h"
+#include "Source/Document/Display/Reduction.h"
+#include "Source/Document/Display/TileRasteriser.h"
+#include "Source/Document/Display/TileWalk.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Palettes/PaletteObject.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Text/Geometry/FloatGeometry.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/ToneEffects/TransferTables.h"
+#include "Source/WetMedia/DigitalWet.h"
+
+Region visible_region;
+
+namespace {
+
+ITile* wet_tile = nullptr;
+std::unique_ptr<uint32_t[]> span_buffer;
+
+// Everything that painting one band needs.
+class BandPainter {
+public:
+    BandPainter(canvas& doc, uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop,
+                picture& source);
+
+    // False when input is waiting.
+    bool Paint();
+
+private:
+    bool PaintPage();
+    bool PaintItems();
+    bool PaintItem(cruiser* item);
+    bool PaintLayer(layer* item, bool is_current, const Rect& area, int h, int v);
+    bool PaintChannels();
+
+    void DrawPageTile(const VisibleTile& tile);
+    void DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile);
+    void DrawChannelTile(TileMode mode, user_mask* mask, const VisibleTile& tile);
+    const uint32_t* WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched);
+    const uint32_t* WithOnionSkins(const VisibleTile& tile, ITile* colors);
+
+    bool IsCurrent(const cruiser* item) const { return item == doc.current_layer; }
+    COffsetAffine2D ToBand(const cruiser* item) const;
+    template <typename Function>
+    bool ForTiles(const picture& p, int h, int v, const Rect& area, bool widened, Function fn) const {
+        return for_visible_tiles(p, h, v, area, page, band.rect, view, widened, [&](const VisibleTile& tile) {
+            if (!visible_region.touches(tile.part)) return true;
+            if (may_stop && test_view_abort()) return false;
+            fn(tile);
+            return true;
+        });
+    }
+
+    canvas& doc;
+    picture& source;
+    const CanvasTransforms& view;
+    const DisplayBand band;
+    const bool may_stop;
+    const Rect page;
+    Rect shown; // the part of the page in the band
+
+    const bool transfers; // the colour-correction preview is on
+    bool onion_skins;
+    user_mask* channel; // shown alone
+    bool overlays;      // channels tint the image
+    const bool shows_layer_mask;
+};
+
+BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const CanvasTransforms& view_, bool stop,
+                         picture& source_)
+    : doc(doc_), source(source_), view(view_), band{buffer, rect}, may_stop(stop), page{0, 0, doc_.height, doc_.width},
+      transfers(!unity_transfer && &source_ == &doc_), onion_skins(clone_tracing && doc_.frame_stack),
+      channel(doc_.view_mask && doc_.view_mask_only && !doc_.view_mask_over ? get_visible_user_mask(&doc_) : nullptr),
+      overlays(doc_.view_mask && doc_.view_mask_over && !doc_.view_mask_only),
+      shows_layer_mask(is_layer_mask_visible(&doc_)) {
+    view.window_rect_to_picture_rect(&band.rect, &shown);
+    shown = common_part(shown, page);
+    if (source.is_hidden()) {
+        onion_skins = overlays = false;
+        channel = nullptr;
+    }
+}
+
+bool BandPainter::Paint() {
+    std::fill_n(band.pixels, static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect),
+                window_background_color);
+    return PaintPage() && PaintItems() && (!overlays || PaintChannels());
+}
+
+bool BandPainter::PaintPage() {
+    return ForTiles(source, 0, 0, shown, true, [&](const VisibleTile& tile) { DrawPageTile(tile); });
+}
+
+const uint32_t* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched) {
+    const bool has_paint = p.digital_wet && p.digital_wet_plane.valid() &&
+                           !p.digital_wet_plane->GetTileControl(tile.index(*p.digital_wet_plane))->IsConstant();
+    if (!has_paint || (!wet_tile && !(wet_tile = RIP_grab_tile()))) return colors->GetData();
+    const ITile* wet = p.digital_wet_plane->GetLoadTile(tile.row, tile.column, false, colors);
+    if (!wet) return colors->GetData();
+
+    adjust_rect_for_areaav(touched, doc.zoom);
+    const Rect whole{0, 0, kTileSide, kTileSide};
+    touched = common_part(touched, whole);
+    const int count = RectWidthOf(touched);
+    for (int row = touched.top; row < touched.bottom; ++row) {
+        const int at = row * kTileSide + touched.left;
+        uint32_t* out = wet_tile->GetData() + at;
+        std::copy_n(colors->GetData() + at, count, out);
+        if (p.is_document)
+            DigitalWet::ApplyWetPaint(out, wet->GetData() + at, count, global_wet_fringe);
+        else
+            DigitalWet::ApplyWetPaintLayer(out, wet->GetData() + at, count, global_wet_fringe);
+    }
+    return wet_tile->GetData();
+}
+
+// The frames beside the current one shine through.
+const uint32_t* BandPainter::WithOnionSkins(const VisibleTile& tile, ITile* colors) {
+    const int count = doc.frame_stack->sheet_count;
+    const ViewTracingProcedure blend = RIP_get_view_tracing(static_cast<int16_t>(count));
+    if (!blend) return colors->GetData();
+    ITile* sheets[4] = {};
+    colors->Lock();
+    bool complete = true;
+    for (int i = 0; i < count - 1 && complete; ++i) {
+        picture* sheet = doc.frame_stack->sheets[i];
+        sheets[i] = sheet ? sheet->color_plane->load_tile(tile.column, tile.row, false, false) : nullptr;
+        complete = sheets[i];
+        if (complete) sheets[i]->Lock();
+    }
+    Rect local = tile.local;
+    if (complete)
+        blend(colors, sheets[0], sheets[1], sheets[2], sheets[3], tr_pixels.get(), kTileSide, kTileSide, 1, &local);
+    colors->Unlock();
+    for (ITile* sheet : sheets)
+        if (sheet) sheet->Unlock();
+    return complete ? tr_pixels.get() : nullptr;
+}
+
+void BandPainter::DrawChannelTile(TileMode mode, user_mask* mask, const VisibleTile& tile) {
+    // A mask tile spans four tiles of the picture.
+    const ITile* values = mask->pixels->load_tile(tile.column >> 2, tile.row, false, false);
+    if (!values) return;
+    const MaskSource from{.bytes = reinterpret_cast<const uint8_t*>(values->GetData()) + (tile.column & 3) * kTileSide,
+                          .rect = tile.rect,
+                          .local = tile.local,
+                          .color = mask->color,
+                          .opacity = mask->opacity};
+    RasterizeMaskTile(mode, view.window_to_picture, tile.part, tile.position, from, band, ppof_buf);
+}
+
+void BandPainter::DrawPageTile(const VisibleTile& tile) {
+    const bool transferred = transfers && !doc.current_layer;
+    TileSource from{.rect = tile.rect, .local = tile.local};
+    if (source.is_hidden()) {
+        RasterizeTile(TileMode::Checkerboard, view.window_to_picture, tile.part, tile.position, from, band, nullptr,
+                      doc.zoom);
+        return;
+    }
+    if (channel) {
+        DrawChannelTile(transferred ? TileMode::MaskGreyTransfer : TileMode::MaskGrey, channel, tile);
+        return;
+    }
+    ITile* colors = source.color_plane->load_tile(tile.column, tile.row, false, false);
+    if (!colors) return;
+    from.pixels = onion_skins ? WithOnionSkins(tile, colors) : WithWetPaint(source, tile, colors, tile.local);
+    RasterizeTile(transferred ? TileMode::CopyTransfer : TileMode::Copy, view.window_to_picture, tile.part,
+                  tile.position, from, band, nullptr, doc.zoom);
+}
+
+bool BandPainter::PaintItems() {
+    CruiserIterator items(&source.children, false, true);
+    while (cruiser* item = items.next_item()) {
+        const bool is_shown = shows_layer_mask ? IsCurrent(item) : !doc.view_mask_only;
+        if (is_shown && !item->is_hidden()) {
+            if (!PaintItem(item)) return false;
+            continue;
+        }
+        const auto* pixels = dynamic_cast<const layer*>(item);
+        if (!is_shown && pixels && !pixels->being_painted) layer_mask_cover_oversize(item, doc.bounds, false);
+    }
+    return true;
+}
+
+// Shapes and text draw themselves in the band's own coordinates.
+COffsetAffine2D BandPainter::ToBand(const cruiser* item) const {
+    COffsetAffine2D to_band = view.picture_to_window;
+    to_band.Translate({-band.rect.left * kFixedOne, -band.rect.top * kFixedOne});
+    if (item->selected) to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
+    return to_band;
+}
+
+bool BandPainter::PaintItem(cruiser* item) {
+    const bool flattened = item->layer_mask && item->layer_mask->enabled && item->kind != CruiserKind::Layer &&
+                           item->kind != CruiserKind::WaterColor;
+    cruiser* drawn = item;
+    if (flattened) {
+        picture* cache = item->GetCacheDirty() ? item->CreateLMCache() : item->GetCachedPicture();
+        if (cache) {
+            cache->layer_mask = item->layer_mask; // lent; the cache gives it up before it goes
+            cache->view_mask = item->view_mask;
+            drawn = cache;
+        }
+    }
+
+    const int dh = item->selected ? drag_delta_x : 0, dv = item->selected ? drag_delta_y : 0;
+    Rect area = drawn->bounds;
+    if (drawn->view_mask && drawn->layer_mask && drawn->layer_mask->visible) {
+        area = doc.bounds;
+    } else if (auto* pixels = dynamic_cast<picture*>(drawn); pixels && pixels->digital_wet) {
+        const Rect wet = moved(*pixels->digital_wet->GetWetRect(), drawn->offset_h, drawn->offset_v);
+        UnionRect(&area, &wet, &area);
+    }
+    OffsetRect(&area, dh, dv);
+    if (Rect met; !SectRect(&area, &shown, &met)) return true;
+
+    const auto rows = static_cast<int16_t>(RectHeightOf(band.rect)),
+               columns = static_cast<int16_t>(RectWidthOf(band.rect));
+    const Rect whole{0, 0, rows, columns};
+    switch (drawn->kind) {
+    case CruiserKind::Group:
+        return true;
+    case CruiserKind::Shape: {
+        auto* s = static_cast<shape*>(drawn);
+        if (s->is_filled()) screen_render_shape(s, ToBand(item), band.pixels, rows, columns, &whole, false);
+        if (s->is_stroked()) screen_render_shape(s, ToBand(item), band.pixels, rows, columns, &whole, true);
+        return true;
+    }
+    case CruiserKind::Text: {
+        DTAffine2D to_band;
+        to_band.Init(ToBand(item));
+        CText* text = static_cast<text_cruiser*>(drawn)->text;
+        if (text) text->Render(to_band, band.pixels, rows, columns, &whole);
+        return true;
+    }
+    default:
+        return PaintLayer(static_cast<layer*>(drawn), IsCurrent(item), area, drawn->offset_h + dh,
+                          drawn->offset_v + dv);
+    }
+}
+
+// Whether a tile without paint can change what lies below.
+bool is_clear(const layer& item, const VisibleTile& tile) {
+    const ITileControl* control = item.color_plane->GetTileControl(tile.index(*item.color_plane));
+    const bool unseen = control->IsConstant() && control->GetConstValue() >> 24 == 255;
+    return unseen && item.mask_on && !item.mask_inverted && !item.view_mask && !item.digital_wet;
+}
+
+bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int h, int v) {
+    const mask_entry* selected = doc.get_selected_mask();
+    const bool as_mask =
+        item->layer_mask && item->layer_mask->visible && selected && selected->mask == item->layer_mask;
+    const bool viewed = std::exchange(item->view_mask, as_mask && is_current);
+    if (!item->being_painted) layer_mask_cover_oversize(item, doc.bounds, false);
+    float_combine_setup(item, false);
+
+    user_mask* mask = as_mask ? get_visible_user_mask(item) : nullptr;
+    const bool finished = ForTiles(*item, h, v, common_part(area, shown), false, [&](const VisibleTile& tile) {
+        if (!mask) {
+            if (!is_clear(*item, tile)) DrawLayerTile(item, is_current, tile);
+            return;
+        }
+        const bool transferred = transfers && !doc.current_layer;
+        const TileMode mode = transferred ? TileMode::MaskCombineTransfer : TileMode::MaskCombine;
+        if (mask != item->layer_mask) {
+            DrawChannelTile(mode, mask, tile);
+            return;
+        }
+        const MaskSource from{.bytes =
+                                  item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
+                                                                 static_cast<int16_t>(tile.rect.left + item->offset_h)),
+                              .rect = tile.rect,
+                              .local = tile.local,
+                              .color = 0xFF0000,
+                              .opacity = 0x8000};
+        RasterizeMaskTile(mode, view.window_to_picture, tile.part, tile.position, from, band, ppof_buf);
+    });
+    item->view_mask = viewed;
+    return finished;
+}
+
+void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile) {
+    ITile* colors = item->color_plane->load_tile(tile.column, tile.row, false, false);
+    if (!colors) return;
+    Rect touched = tile.local;
+    const int margin = doc.zoom <= 0 ? 1 : kFixedOne / doc.zoom + 1;
+    touched.left = static_cast<int16_t>(std::max(0, touched.left - margin));
+    touched.top = static_cast<int16_t>(std::max(0, touched.top - margin));
+
+    TileSource from{.pixels = WithWetPaint(*item, tile, colors, touched), .rect = tile.rect, .local = tile.local};
+    if (item->layer_mask && item->layer_mask->enabled)
+        from.mask_bytes = item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
+                                                         static_cast<int16_t>(tile.rect.left + item->offset_h));
+    const bool transferred = transfers && is_current;
+    RasterizeTile(transferred ? TileMode::CombineTransfer : TileMode::Combine, view.window_to_picture, tile.part,
+                  tile.position, from, band, ppof_buf, doc.zoom);
+}
+
+bool BandPainter::PaintChannels() {
+    return ForTiles(doc, 0, 0, shown, true, [&](const VisibleTile& tile) {
+        for (queue* q = doc.user_masks.next; q != &doc.user_masks; q = q->next)
+            if (auto* mask = static_cast<user_mask*>(q); mask->visible)
+                DrawChannelTile(TileMode::MaskOutside, mask, tile);
+    });
+}
+
+// The picture that tracing paper lays over the document, or null.
+picture* tracing_source(canvas* doc, bool unrestricted) {
+    if (!clone_tracing || !clone_source || clone_source == doc) return nullptr;
+    const int mode = glbUmbrane.bdef ? glbUmbrane.bdef->clone_type : 0;
+    const bool in_place = mode == 0 || (mode == 1 && !master_clone_delta_h && !master_clone_delta_v);
+    const bool fits = clone_source->width == doc->width && clone_source->height == doc->height;
+    if (!in_place || (!fits && !unrestricted) || clone_source == GetCurrentPatternFromLibrary()) return nullptr;
+    return doc->embedded_clone_source ? doc->embedded_clone_source : clone_source;
+}
+
+void lay_tracing(uint32_t* pixels, const uint32_t* tracing, int32_t count, float opacity) {
+    if (opacity == 0.5f) {
+        for (int32_t i = 0; i < count; ++i)
+            pixels[i] = ((pixels[i] & 0xFEFEFEFE) >> 1) + ((tracing[i] & 0xFEFEFEFE) >> 1);
+        return;
+    }
+    auto* bytes = reinterpret_cast<uint8_t*>(pixels);
+    const auto* over = reinterpret_cast<const uint8_t*>(tracing);
+    for (int32_t i = 0; i < 4 * count; ++i)
+        bytes[i] = static_cast<uint8_t>(static_cast<float>(bytes[i]) * (1 - opacity) +
+                                        static_cast<float>(over[i]) * opacity + 0.5f);
+}
+
+void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool();
+    if (tool != ToolNumber::Text && tool != ToolNumber::TextDirect) return;
+    Rect shown;
+    doc->transforms.window_rect_to_picture_rect(&band, &shown);
+    CruiserIterator items(&doc->children, false, true);
+    while (cruiser* item = items.next_item()) {
+        if (item->kind != CruiserKind::Text || item->is_hidden() || !item->selected) continue;
+        CText* text = static_cast<text_cruiser*>(item)->text;
+        const Rect met = common_part(moved(item->bounds, drag_delta_x, drag_delta_y), shown);
+        if (!text || EmptyRect(&met)) continue;
+        COffsetAffine2D to_band = doc->transforms.picture_to_window;
+        to_band.Translate({-band.left * kFixedOne, -band.top * kFixedOne});
+        to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
+        DTAffine2D transform;
+        transform.Init(to_band);
+        const Rect whole = moved(band, -band.left, -band.top);
+        text->RenderSelection(transform, pixels, whole.bottom, whole.right, &whole);
+    }
+}
+
+void show_band(uint32_t* pixels, const Rect& band, CGrafPtr port) {
+    const Rect whole = moved(band, -band.left, -band.top);
+    PixMap map;
+    map.baseAddr = reinterpret_cast<Ptr>(pixels);
+    map.rowBytes = 4 * whole.right;
+    map.bounds = whole;
+    map.pixelSize = 32;
+    if (prefs.color_management) preview_colors(&map, pixels, &whole);
+    SetPort(port);
+    ForeColor(blackColor);
+    BackColor(whiteColor);
+    CopyBits(&map, GetPortBitMapForCopyBits(port), &whole, &band, ditherCopy, nullptr);
+}
+
+bool make_span_buffer() {
+    if (!span_buffer && RIP_memory_prep(4 * span_buffer_size))
+        span_buffer.reset(new (std::nothrow) uint32_t[span_buffer_size]);
+    return span_buffer != nullptr;
+}
+
+// The window rectangle that a picture rectangle, or the whole view, covers.
+Rect window_area(const canvas& doc, const DisplayTarget& target, const Rect* picture_rect, const Rect& area) {
+    if (grid_tracing && global_grid_definition.perspective && target.area) return target.content_area;
+    if (!picture_rect) return target.image_area;
+    Rect window;
+    doc.transforms.picture_rect_to_window_rect(&area, &window);
+    return common_part(window, target.image_area);
+}
+
+} // namespace
+
+bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop, picture* source) {
+    // A row of scratch for the combine procedures, twice that where colours go with the depth.
+    const int32_t needed = std::max(480, 2 * RectWidthOf(band));
+    if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
+    return !BandPainter(*this, buffer, band, view, may_stop, *source).Paint();
+}
+
+bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_rect, RgnHandle pending) {
+    if (clone_tracing && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    const bool hides_marker = clone_marker_onscreen && clone_source == doc;
+    if (hides_marker) redraw_clone_marker();
+
+    picture* tracing = tracing_source(doc, target.unrestricted_tracing);
+    const bool lighting = doc->depth_plane.valid() && doc->impasto && doc->impasto_shown && !tracing;
+
+    Rect changed = picture_rect ? *picture_rect : Rect{0, 0, doc->height, doc->width};
+    const cruiser* current = doc->current_layer;
+    if (current && current->layer_mask && current->layer_mask->visible && doc->selected_mask &&
+        doc->selected_mask->mask == current->layer_mask && !(current->layer_mask->GetFullRect() == current->bounds))
+        changed = {0, 0, doc->height, doc->width};
+    pf_update_lens(doc, &changed, false);
+
+    const Rect window = window_area(*doc, target, picture_rect, changed);
+    bool interrupted = false;
+    if (!EmptyRect(&window)) {
+        if (!make_span_buffer()) return false;
+        const int width = RectWidthOf(window), height = RectHeightOf(window);
+        // Lighting and tracing need as much again.
+        const int share = lighting || tracing ? 2 : 1;
+        const int rows = std::clamp(span_buffer_size / share / width, 1, height);
+
+        SetPort(target.port);
+        ClipRect(&target.image_area);
+        GetPortVisibleRegion(target.port, &visible_region);
+        for (int top = window.top; top < window.bottom && !interrupted; top += rows) {
+            const Rect band{static_cast<int16_t>(top), window.left,
+                            static_cast<int16_t>(std::min<int>(top + rows, window.bottom)), window.right};
+            if (!visible_region.touches(band)) continue;
+            uint32_t* pixels = span_buffer.get();
+            const int32_t count = width * RectHeightOf(band);
+            uint32_t* rest = pixels + count;
+
+            interrupted = doc->Image(pixels, band, doc->transforms, pending, doc);
+            if (!interrupted && lighting)
+                interrupted = light_band(doc, pixels, band, doc->transforms, rest, span_buffer_size - count, pending);
+            if (!interrupted && tracing) {
+                interrupted = doc->Image(rest, band, doc->transforms, pending, tracing);
+                if (!interrupted) lay_tracing(pixels, rest, count, get_tracing_paper_opacity());
+            }
+            if (interrupted) {
+                // Nothing of this band has reached the window yet.
+                if (pending)
+                    *pending = *pending | (Region({band.top, band.left, window.bottom, band.right}) & visible_region);
+                break;
+            }
+            if (target.area) render_grid(*target.area, pixels, band);
+            draw_text_selections(doc, pixels, band);
+            show_band(pixels, band, target.port);
+        }
+    }
+
+    if (!full_playback && QDIsPortBuffered(target.port)) {
+        Region drawn(window);
+        QDFlushPortBuffer(target.port, &drawn);
+    }
+    draw_ghosts(doc);
+    constexpr Rect kWholePlane{-32767, -32767, 32767, 32767};
+    ClipRect(&kWholePlane);
+    if (target.area && doc->guides && doc->guides->shown) draw_guides(*target.area);
+    if (hides_marker) redraw_clone_marker();
+    return interrupted;
+}
+
+bool draw_picture(const UmbrEditArea& area, const Rect* picture_rect, RgnHandle pending) {
+    canvas* doc = area.GetCanvas();
+    DisplayTarget target{.port = GetWindowPort(area.GetWindow()), .content_area = doc->view_rect, .area = &area};
+    clip_image_area(area, &target.image_area);
+    return draw_picture(doc, target, picture_rect, pending);
+}
+
+bool draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending) {
+    return doc->edit_area && draw_picture(*doc->edit_area, picture_rect, pending);
+}
+
+void deinitializeDisplayCode() {
+    release_reduction_buffers();
+    if (wet_tile) RIP_ungrab_tile(std::exchange(wet_tile, nullptr));
+}

@@ -1,0 +1,106 @@
+#include "Source/Document/Display/DepthDisplay.h"
+
+#include "Frameworks/Renderer/Renderer.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Display/TileRasteriser.h"
+#include "Source/Document/Display/TileWalk.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/WetMedia/Impasto.h"
+
+bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransforms& view, bool may_stop,
+                        picture* source) {
+    const int32_t needed = std::max(960, 2 * RectWidthOf(rect));
+    if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
+    std::fill_n(buffer, static_cast<size_t>(RectWidthOf(rect)) * RectHeightOf(rect), kNeutralDepth);
+
+    const Rect page{0, 0, height, width};
+    const DisplayBand band{buffer, rect};
+    const auto add = [&](picture& p, int h, int v, const Rect& area, TileMode mode, bool with_colors) {
+        if (!p.depth_plane.valid()) return true;
+        return for_visible_tiles(
+            p, h, v, area, page, rect, view, mode == TileMode::DepthAdd, [&](const VisibleTile& tile) {
+                if (may_stop && test_view_abort()) return false;
+                ITile* depth = p.depth_plane->load_tile(tile.column, tile.row, false, false);
+                if (!depth) return true;
+                const ITile* colors =
+                    with_colors ? p.color_plane->GetLoadTile(tile.row, tile.column, false, depth) : nullptr;
+                const TileSource from{.pixels = depth->GetData(),
+                                      .rect = tile.rect,
+                                      .local = tile.local,
+                                      .color_tile = colors ? colors->GetData() : nullptr};
+                RasterizeTile(mode, view.window_to_picture, tile.part, tile.position, from, band, ppof_buf, kFixedOne);
+                return true;
+            });
+    };
+
+    const Rect shown = common_part(rect, page);
+    if (!source->is_hidden() && !add(*source, 0, 0, shown, TileMode::DepthAdd, false)) return true;
+    CruiserIterator items(&source->children, false, true);
+    while (cruiser* item = items.next_item()) {
+        if (item->is_hidden()) continue;
+        const int dh = item->selected ? drag_delta_x : 0, dv = item->selected ? drag_delta_y : 0;
+        const Rect area = common_part(moved(item->bounds, dh, dv), shown);
+        if (EmptyRect(&area)) continue;
+        if (item->kind == CruiserKind::Shape) {
+            auto* s = static_cast<shape*>(item);
+            COffsetAffine2D to_band = view.picture_to_window;
+            to_band.Translate({-rect.left * kFixedOne, -rect.top * kFixedOne});
+            to_band.TranslateSource({-dh * kFixedOne, -dv * kFixedOne});
+            const Rect whole = moved(rect, -rect.left, -rect.top);
+            for (const bool stroke : {false, true})
+                if (stroke ? s->is_stroked() : s->is_filled())
+                    screen_render_shape(s, to_band, buffer, whole.bottom, whole.right, &whole, stroke);
+        } else if (auto* pixels = dynamic_cast<layer*>(item)) {
+            Renderer::depth_combine_setup(pixels->depth_method);
+            const bool covers = pixels->depth_method == Renderer::kReplaceDepth;
+            if (!add(*pixels, item->offset_h + dh, item->offset_v + dv, area, TileMode::DepthCombine, covers))
+                return true;
+        }
+    }
+    return false;
+}
+
+bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const CanvasTransforms& view,
+                uint32_t* depth_buffer, int32_t depth_pixels, bool may_stop) {
+    Rect lit;
+    view.window_rect_to_picture_rect(&band, &lit);
+    lit = common_part(lit, {0, 0, doc->height, doc->width});
+    if (EmptyRect(&lit)) return false;
+
+    constexpr Fixed kNowhere[2] = {}, kUnturned[4] = {kFixedOne, 0, 0, kFixedOne};
+    CanvasTransforms plain;
+    plain.Init(kNowhere, kNowhere, kFixedOne, kUnturned);
+
+    // Every pixel needs its left and upper neighbour, so pieces of the depth share a row and a column.
+    const int height_fit = 64, widest = std::max(2, depth_pixels / height_fit);
+    for (int left = lit.left - 1; left < lit.right - 1; left += widest - 1) {
+        const int right = std::min<int>(left + widest, lit.right), width = right - left;
+        const int rows = depth_pixels / width;
+        if (rows < 2) return false;
+        for (int top = lit.top - 1; top < lit.bottom - 1; top += rows - 1) {
+            const Rect piece{static_cast<int16_t>(top), static_cast<int16_t>(left),
+                             static_cast<int16_t>(std::min<int>(top + rows, lit.bottom)), static_cast<int16_t>(right)};
+            if (doc->ImageDepth(depth_buffer, piece, plain, may_stop, doc)) return true;
+
+            const Rect inner{static_cast<int16_t>(piece.top + 1), static_cast<int16_t>(piece.left + 1), piece.bottom,
+                             piece.right};
+            Rect part;
+            view.picture_rect_to_window_rect(&inner, &part);
+            part = common_part(part, band);
+            Fixed position[2];
+            view.window_point_to_picture_fixed({part.top, part.left}, position);
+            const TileSource from{.pixels = depth_buffer + width + 1,
+                                  .rect = inner,
+                                  .stride = static_cast<int16_t>(width),
+                                  .local = moved(inner, -inner.left, -inner.top),
+                                  .lighting = doc->impasto};
+            RasterizeTile(TileMode::Lighting, view.window_to_picture, part, position, from, {band_pixels, band},
+                          nullptr, kFixedOne);
+        }
+    }
+    return false;
+}

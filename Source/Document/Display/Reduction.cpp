@@ -1,0 +1,220 @@
+#include "Source/Document/Display/Reduction.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "Source/Document/Display/TileRasteriser.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Shell/Preferences.h"
+
+namespace {
+
+CBufferGuard buffers;
+
+constexpr uint32_t kClear = 0xFFFFFFFF;
+
+// By the whole part of the inverse zoom; all of them divide a tile's side.
+constexpr std::array<uint8_t, 17> zoomVals = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
+
+// The loops over all pixels of a tile.
+#define HOT [[gnu::optimize("O3"), gnu::target_clones("avx2", "default")]]
+
+// Sums over the rows of a line of blocks, column by column, and then over the columns of each block.
+struct Sums {
+    static constexpr int kLongestRow = 240;
+    using Row = std::array<uint32_t, kLongestRow>;
+
+    alignas(64) Row red, green, blue, clear;
+};
+
+struct Tops {
+    uint32_t any = 0; // bits that some top byte has, and that all have
+    uint32_t all = 0xFFFFFFFF;
+};
+HOT Tops tops_of(const uint32_t* p, int stride, int rows, int count) {
+    Tops t;
+    for (int i = 0; i < rows; ++i, p += stride) {
+        for (int x = 0; x < count; ++x) {
+            t.any |= p[x];
+            t.all &= p[x];
+        }
+    }
+    return t;
+}
+
+// Weighted, clear pixels do not tint what they are averaged with.
+template <bool kWeighted>
+[[gnu::always_inline]] inline void add_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+    for (Sums::Row* sums : {&s.red, &s.green, &s.blue, &s.clear})
+        std::fill_n(sums->begin(), count, 0);
+    for (int i = 0; i < rows; ++i, p += stride) {
+        for (int x = 0; x < count; ++x) {
+            const uint32_t pixel = p[x], clear = pixel >> 24, w = kWeighted ? 255 - clear : 1;
+            s.red[x] += (pixel >> 16 & 255) * w;
+            s.green[x] += (pixel >> 8 & 255) * w;
+            s.blue[x] += (pixel & 255) * w;
+            s.clear[x] += clear;
+        }
+    }
+}
+HOT void add_plain_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+    add_rows<false>(s, p, stride, rows, count);
+}
+HOT void add_weighted_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+    add_rows<true>(s, p, stride, rows, count);
+}
+
+template <int F>
+void gather_blocks(Sums::Row& sums, int blocks) {
+    for (int x = 0; x < blocks; ++x) {
+        uint32_t total = 0;
+        for (int i = 0; i < F; ++i)
+            total += sums[F * x + i];
+        sums[x] = total;
+    }
+}
+
+// Whole quotients of sums below 2^24: a float holds them, and never rounds up to the next whole number.
+[[gnu::always_inline]] inline uint32_t quotient(uint32_t sum, float by) {
+    return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(static_cast<int32_t>(sum)) / by));
+}
+HOT void divide_blocks(const Sums& s, uint32_t* out, int blocks, uint32_t pixels, bool weighted) {
+    const auto all = static_cast<float>(pixels);
+    for (int x = 0; x < blocks; ++x) {
+        const uint32_t weight = weighted ? 255 * pixels - s.clear[x] : pixels;
+        const auto by = static_cast<float>(static_cast<int32_t>(weight | (weight == 0)));
+        const uint32_t mean = quotient(s.clear[x], all) << 24 | quotient(s.red[x], by) << 16 |
+                              quotient(s.green[x], by) << 8 | quotient(s.blue[x], by);
+        out[x] = weight ? mean : kClear;
+    }
+}
+
+template <int F>
+void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int columns, bool opaque) {
+    Sums sums;
+    for (int row = first; row < last; ++row) {
+        const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(row) * F * s.stride;
+        uint32_t* to = out + static_cast<ptrdiff_t>(row) * (s.stride / F);
+        const Tops tops = opaque ? Tops{.all = 0} : tops_of(from, s.stride, F, columns * F);
+        if (tops.all >> 24 == 255) {
+            std::fill_n(to, columns, kClear);
+            continue;
+        }
+        const bool weighted = tops.any >> 24;
+        (weighted ? add_weighted_rows : add_plain_rows)(sums, from, s.stride, F, columns * F);
+        for (Sums::Row* channel : {&sums.red, &sums.green, &sums.blue, &sums.clear})
+            gather_blocks<F>(*channel, columns);
+        divide_blocks(sums, to, columns, F * F, weighted);
+    }
+}
+
+template <int F>
+void reduce_mask(const Sampling& s, uint8_t* out, int first, int last, int columns) {
+    const int pitch = 4 * s.stride;
+    for (int row = first; row < last; ++row) {
+        const uint8_t* from = s.mask + static_cast<ptrdiff_t>(row) * F * pitch;
+        uint8_t* to = out + static_cast<ptrdiff_t>(row) * (pitch / F);
+        for (int x = 0; x < columns; ++x) {
+            int sum = 0;
+            for (int i = 0; i < F; ++i)
+                for (int j = 0; j < F; ++j)
+                    sum += from[i * pitch + F * x + j];
+            to[x] = static_cast<uint8_t>(sum / (F * F));
+        }
+    }
+}
+
+template <int F>
+void reduce_blocks(const Sampling& s, int first, int last, int columns, bool opaque) {
+    reduce_rows<F>(s, buffers.Pixels(), first, last, columns, opaque);
+    if (s.mask) reduce_mask<F>(s, buffers.MaskBytes(), first, last, columns);
+}
+
+// The middle of each 3 by 3 block counts in all four pixels.
+void reduce_two_thirds(const Sampling& s, int first, int last, int columns, bool opaque) {
+    const int stride = 2 * s.stride / 3, pitch = 4 * s.stride;
+    for (int block = first; block < last; ++block) {
+        for (int i = 0; i < 2; ++i) {
+            const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(3 * block + i) * s.stride;
+            uint32_t* to = buffers.Pixels() + static_cast<ptrdiff_t>(2 * block + i) * stride;
+            for (int x = 0; x < columns; ++x)
+                for (int j = 0; j < 2; ++j)
+                    to[2 * x + j] = a2x2(from + 3 * x + j, s.stride, opaque);
+            if (!s.mask) continue;
+            const uint8_t* bytes = s.mask + static_cast<ptrdiff_t>(3 * block + i) * pitch;
+            uint8_t* reduced = buffers.MaskBytes() + static_cast<ptrdiff_t>(2 * block + i) * 4 * stride;
+            for (int x = 0; x < columns; ++x)
+                for (int j = 0; j < 2; ++j)
+                    reduced[2 * x + j] = a2x2(bytes + 3 * x + j, pitch);
+        }
+    }
+}
+
+} // namespace
+
+Reduction reduction_at(Fixed zoom) {
+    if (!(prefs.flags & prefs_record::kAreaAveraging) || zoom <= 0) return {};
+    const int64_t inverse = (int64_t{1} << 32) / zoom;
+    if (inverse >= 0x18000 && inverse < 0x20000) return {1, true};
+    return {std::max<int>(1, zoomVals[std::min<int64_t>(inverse >> 16, 16)]), false};
+}
+
+bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool opaque) {
+    if (!buffers.CreateBuffers()) return false;
+
+    // The rows and columns that the area reaches, in blocks.
+    const int64_t across = int64_t{s.b} * (width - 1), down = int64_t{s.d} * (height - 1);
+    const int64_t top = s.y + std::min<int64_t>(0, across) + std::min<int64_t>(0, down);
+    const int64_t bottom = s.y + std::max<int64_t>(0, across) + std::max<int64_t>(0, down);
+    const int span = by.span(), side = s.stride / span;
+    const auto block_of = [&](int64_t y) {
+        return static_cast<int>(std::clamp<int64_t>((y >> 16) / span, 0, s.stride / span - 1));
+    };
+    const int blocks_down = static_cast<int>(((int64_t{s.bottom} >> 16) + span - 1) / span);
+    // One more on both sides: dividing the positions may carry them over an edge.
+    const int first = std::max(block_of(std::max<int64_t>(top, 0)) - 1, 0);
+    const int last = std::min(block_of(std::max<int64_t>(bottom, 0)) + 2, blocks_down);
+    const int columns = std::min(side, static_cast<int>(((int64_t{s.right} >> 16) + span - 1) / span));
+
+    if (by.two_thirds) {
+        reduce_two_thirds(s, first, last, columns, opaque);
+    } else {
+        const auto reduce = [&]<int... F>(std::integer_sequence<int, F...>) {
+            ((by.block == F ? reduce_blocks<F>(s, first, last, columns, opaque) : void()), ...);
+        };
+        reduce(std::integer_sequence<int, 2, 3, 4, 5, 6, 8, 10, 12, 16>());
+    }
+
+    s.pixels = buffers.Pixels();
+    if (s.mask) s.mask = buffers.MaskBytes();
+    s.stride = by.two_thirds ? 2 * s.stride / 3 : s.stride / by.block;
+    for (Fixed* value : {&s.a, &s.b, &s.c, &s.d, &s.x, &s.y, &s.left, &s.top, &s.right, &s.bottom})
+        *value = static_cast<Fixed>(by.two_thirds ? int64_t{*value} * 2 / 3 : *value / by.block);
+    return true;
+}
+
+void release_reduction_buffers() { buffers.DestroyBuffers(); }
+
+void adjust_rect_for_areaav(Rect& r, Fixed zoom) {
+    const int span = reduction_at(zoom).span();
+    const auto down = [&](int value) { return static_cast<int16_t>(value - value % span); };
+    const auto up = [&](int value) { return static_cast<int16_t>((value + span - 1) / span * span); };
+    r = {down(r.top), down(r.left), up(r.bottom), up(r.right)};
+}
+
+uint32_t a2x2(const uint32_t* p, int stride, bool opaque) {
+    uint32_t red = 0, green = 0, blue = 0, top = 0, weight = 0;
+    for (const uint32_t pixel : {p[0], p[1], p[stride], p[stride + 1]}) {
+        const uint32_t w = opaque ? 1 : 255 - (pixel >> 24);
+        red += (pixel >> 16 & 255) * w;
+        green += (pixel >> 8 & 255) * w;
+        blue += (pixel & 255) * w;
+        top += pixel >> 24;
+        weight += w;
+    }
+    if (!weight) return kClear;
+    return top >> 2 << 24 | red / weight << 16 | green / weight << 8 | blue / weight;
+}
+
+uint8_t a2x2(const uint8_t* p, int pitch) { return static_cast<uint8_t>((p[0] + p[1] + p[pitch] + p[pitch + 1]) >> 2); }

@@ -1,0 +1,30 @@
+// Reducing tiles for views that are zoomed out, so that sampling the nearest pixel gives an average.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+// How a tile is read: 16.16 steps in it for a pixel to the right and a row down, where the next row starts, and which
+// pixels may be read.
+struct Sampling {
+    const uint32_t* pixels = nullptr;
+    const uint8_t* mask = nullptr; // rows of four strides
+    int stride = 0;
+    Fixed a = 0, b = 0, c = 0, d = 0;
+    Fixed x = 0, y = 0;
+    Fixed left = 0, top = 0, right = 0, bottom = 0;
+};
+
+// What a view at this zoom needs: blocks of so many pixels become one, or 3 by 3 become 2 by 2.
+struct Reduction {
+    int block = 1;
+    bool two_thirds = false;
+
+    int span() const { return two_thirds ? 3 : block; } // pixels that belong together
+};
+Reduction reduction_at(Fixed zoom);
+
+// Reduces the rows that are going to be read, for an area so many pixels wide and high. With opaque the top bytes don't
+// weigh. False when the scratch tiles cannot be had; the sampling then stays as it was.
+bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool opaque);
+
+void release_reduction_buffers();

@@ -1,0 +1,235 @@
+#include "Source/Document/Display/TileRasteriser.h"
+
+#include <algorithm>
+
+#include "Frameworks/Renderer/Emap.h"
+#include "Frameworks/Renderer/Renderer.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Regions.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Display/Reduction.h"
+#include "Source/ToneEffects/TransferTables.h"
+
+namespace {
+
+// Reads count source pixels along a row of the window.
+template <typename Value>
+void gather(const Value* source, int pitch, const RowExtent& e, Fixed dx, Fixed dy, Value* out) {
+    Fixed x = e.x, y = e.y;
+    if (dy == 0) {
+        const Value* row = source + static_cast<ptrdiff_t>(y >> 16) * pitch;
+        if (dx == kFixedOne) {
+            std::copy_n(row + (x >> 16), e.count, out);
+            return;
+        }
+        for (int32_t i = 0; i < e.count; ++i, x += dx)
+            out[i] = row[x >> 16];
+        return;
+    }
+    for (int32_t i = 0; i < e.count; ++i, x += dx, y += dy)
+        out[i] = source[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
+}
+
+void transfer_colors(uint32_t* pixels, int32_t count) {
+    for (int32_t i = 0; i < count; ++i) {
+        const uint32_t p = pixels[i];
+        pixels[i] = (p & 0xFF000000) | transfer_table_red[p >> 16 & 255] << 16 |
+                    transfer_table_green[p >> 8 & 255] << 8 | transfer_table_blue[p & 255];
+    }
+}
+
+// A fully opaque pixel under a full mask ends one short of opaque.
+void mask_pixels(uint32_t* pixels, const uint8_t* mask, int pitch, const RowExtent& e, Fixed dx, Fixed dy) {
+    Fixed x = e.x, y = e.y;
+    for (int32_t i = 0; i < e.count; ++i, x += dx, y += dy) {
+        const uint32_t clear = pixels[i] >> 24;
+        if (clear == 255) continue;
+        const uint32_t m = mask[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
+        pixels[i] = (pixels[i] & 0xFFFFFF) | (255 - (m * (255 - clear) >> 8)) << 24;
+    }
+}
+
+void draw_checkerboard(const Rect& part, const DisplayBand& band) {
+    const int width = RectWidthOf(band.rect);
+    for (int row = part.top; row < part.bottom; ++row) {
+        uint32_t* out = band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width - band.rect.left;
+        for (int col = part.left; col < part.right; ++col)
+            out[col] = ((row >> 3) + (col >> 3)) & 1 ? 0xFFFFFF : 0xCCCCCC;
+    }
+}
+
+// Shades a row by the slopes to the left and upper neighbours. Flat paint repeats its pixels, so the last result is
+// kept.
+void light_row(const Sampling& s, const RowExtent& e, const CEmap& lighting, uint32_t* out) {
+    const float relief = lighting.relief();
+    const photvecent material = lighting.material();
+    const auto depth = [](uint32_t pixel) { return static_cast<int32_t>(pixel & 0xFFFFFF); };
+    int32_t last_gx = -0x10000000, last_gy = -0x10000000;
+    uint32_t last_color = 0, last_result = 0;
+    Fixed x = e.x, y = e.y;
+    for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
+        const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(y >> 16) * s.stride + (x >> 16);
+        const int32_t here = depth(*p), gx = depth(p[-1]) - here, gy = here - depth(p[-s.stride]);
+        const uint32_t color = out[i];
+        if (gx != last_gx || gy != last_gy || color != last_color) {
+            const float fx = static_cast<float>(gx) * relief, fy = static_cast<float>(gy) * relief;
+            const float q = 127 * fsqrtrecip(fx * fx + fy * fy + 1, 0.5f, 3.0f);
+            const auto slope = [q](float f) {
+                return static_cast<int16_t>(std::clamp(int64_t{Truncate(f * q)} * 16, int64_t{-2047}, int64_t{2047}));
+            };
+            const int16_t normal[2] = {slope(fx), slope(fy)};
+            const int16_t rgb[3] = {static_cast<int16_t>((color >> 16 & 255) * 16),
+                                    static_cast<int16_t>((color >> 8 & 255) * 16),
+                                    static_cast<int16_t>((color & 255) * 16)};
+            last_result = lighting.xrender_shade(normal, material, rgb);
+            last_gx = gx, last_gy = gy, last_color = color;
+        }
+        out[i] = last_result;
+    }
+}
+
+// The pixels from the first whose position, moving by step, lies in [low, high), and how many follow there.
+struct Run {
+    int64_t first, end;
+};
+Run run_within(int64_t position, int64_t step, int64_t low, int64_t high) {
+    constexpr int64_t kForever = INT32_MAX;
+    const auto ceil_div = [](int64_t a, int64_t b) { return (a + b - 1) / b; };
+    if (step == 0) return {0, position >= low && position < high ? kForever : 0};
+    if (step < 0) return run_within(-position, -step, 1 - high, 1 - low);
+    if (position >= high) return {0, 0};
+    return {position < low ? ceil_div(low - position, step) : 0, ceil_div(high - position, step)};
+}
+
+} // namespace
+
+RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const SourceArea& area) {
+    const Run across = run_within(x, dx, area.left, area.right), down = run_within(y, dy, area.top, area.bottom);
+    const int64_t first = std::max(across.first, down.first);
+    const int64_t end = std::min({across.end, down.end, int64_t{pixels}});
+    if (end <= first) return {0, 0, x, y};
+    return {static_cast<int32_t>(first), static_cast<int32_t>(end - first), static_cast<Fixed>(x + first * dx),
+            static_cast<Fixed>(y + first * dy)};
+}
+
+void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+                   const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom) {
+    if (EmptyRect(&part)) return;
+    if (mode == TileMode::Checkerboard) {
+        draw_checkerboard(part, band);
+        return;
+    }
+    if (!source.pixels) return;
+
+    Sampling s{.pixels = source.pixels, .mask = source.mask_bytes, .stride = source.stride};
+    view.Fetch(&s.a, &s.b, &s.c, &s.d);
+    s.x = position[0] - source.rect.left * kFixedOne;
+    s.y = position[1] - source.rect.top * kFixedOne;
+    s.left = source.local.left * kFixedOne;
+    s.top = source.local.top * kFixedOne;
+    s.right = source.local.right * kFixedOne;
+    s.bottom = source.local.bottom * kFixedOne;
+    const int columns = RectWidthOf(part), rows = RectHeightOf(part);
+    const Reduction reduction = reduction_at(zoom);
+    const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
+    if (reduction.span() > 1) reduce_tile(s, reduction, columns, rows, opaque);
+
+    const int width = RectWidthOf(band.rect);
+    for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
+        const RowExtent e =
+            DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, {s.left, s.top, s.right, s.bottom});
+        if (e.count < 1) continue;
+        uint32_t* out =
+            band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width + (part.left - band.rect.left) + e.first;
+        switch (mode) {
+        case TileMode::Copy:
+            gather(s.pixels, s.stride, e, s.a, s.b, out);
+            break;
+        case TileMode::CopyTransfer:
+            gather(s.pixels, s.stride, e, s.a, s.b, out);
+            transfer_colors(out, e.count);
+            break;
+        case TileMode::Combine:
+        case TileMode::CombineTransfer: {
+            const uint32_t* pixels = scratch;
+            const bool whole_pixels = s.a == kFixedOne && s.b == 0;
+            if (whole_pixels && mode == TileMode::Combine && !s.mask) {
+                pixels = s.pixels + static_cast<ptrdiff_t>(e.y >> 16) * s.stride + (e.x >> 16);
+            } else {
+                gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+                if (mode == TileMode::CombineTransfer)
+                    transfer_colors(scratch, e.count);
+                else if (s.mask)
+                    mask_pixels(scratch, s.mask, 4 * s.stride, e, s.a, s.b);
+            }
+            combine_row(out, pixels, e.count, part.left + e.first, row);
+            break;
+        }
+        case TileMode::DepthAdd:
+            gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+            Renderer::depth_composite_add(out, scratch, nullptr, 0, e.count);
+            break;
+        case TileMode::DepthCombine: {
+            gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+            uint32_t* colors = source.color_tile ? scratch + e.count : nullptr;
+            if (colors) gather(source.color_tile, s.stride, e, s.a, s.b, colors);
+            Renderer::call_depth_combine_proc(out, scratch, colors, kDepthBase, e.count);
+            break;
+        }
+        case TileMode::Lighting:
+            light_row(s, e, *source.lighting, out);
+            break;
+        default:
+            break;
+        }
+    }
+}
+
+void RasterizeMaskTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
+                       const MaskSource& source, const DisplayBand& band, uint32_t* scratch) {
+    Fixed a, b, c, d;
+    view.Fetch(&a, &b, &c, &d);
+    Fixed x = position[0] - source.rect.left * kFixedOne, y = position[1] - source.rect.top * kFixedOne;
+    const SourceArea area{source.local.left * kFixedOne, source.local.top * kFixedOne, source.local.right * kFixedOne,
+                          source.local.bottom * kFixedOne};
+    const int columns = RectWidthOf(part), width = RectWidthOf(band.rect);
+    const auto transferred = [&](uint8_t m) {
+        return mode == TileMode::MaskGreyTransfer || mode == TileMode::MaskCombineTransfer ? transfer_table_alpha[m]
+                                                                                           : m;
+    };
+    const auto weight = [&](uint32_t m) { return static_cast<uint16_t>((m * source.opacity + 32768) >> 8); };
+
+    std::vector<uint8_t> values(std::max(columns, 0));
+    for (int row = part.top; row < part.bottom; ++row, x += c, y += d) {
+        const RowExtent e = DetermineRotatedPixelExtents(columns, x, y, a, b, area);
+        if (e.count < 1) continue;
+        gather(source.bytes, source.pitch, e, a, b, values.data());
+        uint32_t* out =
+            band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width + (part.left - band.rect.left) + e.first;
+        for (int32_t i = 0; i < e.count; ++i) {
+            const uint32_t m = transferred(values[i]);
+            switch (mode) {
+            case TileMode::MaskGrey:
+            case TileMode::MaskGreyTransfer:
+                out[i] = m * 0x010101;
+                break;
+            case TileMode::MaskCombine:
+            case TileMode::MaskCombineTransfer:
+                scratch[i] = m * 0x01010101;
+                break;
+            case TileMode::MaskOutside:
+                if (m < 255) out[i] = mix_colors(out[i], source.color, weight(255 - m));
+                break;
+            case TileMode::MaskInside:
+                if (m > 0) out[i] = mix_colors(out[i], source.color, weight(m));
+                break;
+            default:
+                break;
+            }
+        }
+        if (mode == TileMode::MaskCombine || mode == TileMode::MaskCombineTransfer)
+            combine_row(out, scratch, e.count, part.left + e.first, row);
+    }
+}

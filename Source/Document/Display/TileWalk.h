@@ -1,0 +1,59 @@
+// Which tiles of a picture a part of a band shows, and where. Shared by the colour and the depth display.
+#pragma once
+
+#include <algorithm>
+
+#include "Platform/Regions.h"
+#include "Source/Document/Picture.h"
+
+inline Rect common_part(const Rect& a, const Rect& b) {
+    Rect common;
+    SectRect(&a, &b, &common);
+    return common;
+}
+
+inline Rect moved(Rect r, int dh, int dv) {
+    OffsetRect(&r, dh, dv);
+    return r;
+}
+
+struct VisibleTile {
+    int column = 0;
+    int row = 0;
+    Rect rect;         // of the tile, in the picture's own coordinates
+    Rect local;        // what counts of it, relative to the tile
+    Rect part;         // of the window
+    Fixed position[2]; // of the part's corner in the picture's own coordinates
+
+    int index(const IPictureDatabase& db) const { return row * db.GetXTiles() + column; }
+};
+
+// Calls fn for the tiles that hold pixels of the rectangle, which is in document coordinates like the page that limits
+// them; the picture stands at (h, v). Widened tiles reach a pixel further in the window, so that no seam stays between
+// them. Ends when fn returns false.
+template <typename Function>
+bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const Rect& page, const Rect& band,
+                       const CanvasTransforms& view, bool widened, Function fn) {
+    const Rect own{0, 0, p.height, p.width};
+    const Rect readable = common_part(own, moved(page, -h, -v)), wanted = common_part(readable, moved(rect, -h, -v));
+    if (EmptyRect(&wanted)) return true;
+    for (int row = wanted.top / kTileSide; row <= (wanted.bottom - 1) / kTileSide; ++row) {
+        for (int column = wanted.left / kTileSide; column <= (wanted.right - 1) / kTileSide; ++column) {
+            VisibleTile tile{.column = column, .row = row};
+            tile.rect = {static_cast<int16_t>(row * kTileSide), static_cast<int16_t>(column * kTileSide),
+                         static_cast<int16_t>((row + 1) * kTileSide), static_cast<int16_t>((column + 1) * kTileSide)};
+            tile.local = moved(common_part(tile.rect, readable), -tile.rect.left, -tile.rect.top);
+            const Rect shown = moved(common_part(tile.rect, wanted), h, v);
+            Rect window;
+            view.picture_rect_to_window_rect(&shown, &window);
+            if (widened) InsetRect(&window, -1, -1);
+            tile.part = common_part(window, band);
+            if (EmptyRect(&tile.part)) continue;
+            view.window_point_to_picture_fixed({tile.part.top, tile.part.left}, tile.position);
+            tile.position[0] -= h * kFixedOne;
+            tile.position[1] -= v * kFixedOne;
+            if (!fn(tile)) return false;
+        }
+    }
+    return true;
+}

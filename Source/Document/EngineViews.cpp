@@ -1,0 +1,80 @@
+#include "Source/Document/EngineViews.h"
+
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Selections/Masks/Channels.h"
+
+namespace {
+
+IPictureDatabase* usable(const picture_database& db) {
+    return db.valid() ? static_cast<IPictureDatabase*>(db) : nullptr;
+}
+
+void fill(PictureView& view, const picture& p) {
+    view.height = p.height;
+    view.width = p.width;
+    view.kind = p.kind;
+    view.is_document = p.is_document;
+    view.floating = p.floating;
+    view.offset_h = p.offset_h;
+    view.offset_v = p.offset_v;
+    view.wrap_on = p.wrap_on;
+    view.wrap_kind = p.wrap_kind;
+    view.wrap_shift = p.wrap_shift;
+    // Only layers float.
+    view.mask_inverted = p.is_document ? static_cast<const canvas&>(p).floater_mask_inverted
+                                       : p.floating && static_cast<const layer&>(p).mask_inverted;
+    view.selection_masks = p.selection_masks;
+    view.selection_inverted = p.selection_inverted;
+    view.color = usable(p.color_plane);
+    view.wet = usable(p.wet_plane);
+    view.digital_wet = usable(p.digital_wet_plane);
+    view.depth = usable(p.depth_plane);
+}
+
+undo_stack_entry* open_step(canvas* doc) {
+    return doc && !emptyqueue(&doc->undo_queue) ? static_cast<undo_stack_entry*>(doc->undo_queue.next) : nullptr;
+}
+
+} // namespace
+
+PictureView view_picture(picture* p) {
+    PictureView view;
+    if (p) fill(view, *p);
+    return view;
+}
+
+DocumentView view_document(canvas* doc) {
+    DocumentView view;
+    if (!doc) return view;
+    fill(view, *doc);
+    view.paper_color = doc->paper_color;
+    view.view_rotation = doc->angle / 65536.0;
+    view.selected_mask = doc->selected_mask;
+    return view;
+}
+
+MaskView view_mask(mask_entry* entry) {
+    MaskView view;
+    if (!entry) return view;
+    view.kind = entry->kind;
+    if (entry->mask) view.plane = usable(entry->mask->pixels);
+    return view;
+}
+
+canvas* as_document(picture* p) { return dynamic_cast<canvas*>(p); }
+
+IPictureDatabase* undo_plane(canvas* doc, PictureLayerType plane) {
+    const undo_stack_entry* step = open_step(doc);
+    if (!step) return nullptr;
+    switch (plane) {
+    case kWetPlane:
+        return usable(step->wet);
+    case kDigitalWetPlane:
+        return usable(step->digital_wet);
+    case kDepthPlane:
+        return usable(step->depth);
+    default:
+        return usable(step->color);
+    }
+}

@@ -1,0 +1,269 @@
+// An application in miniature for the brush engine: a document, a layer, a brush and the two tables, without windows.
+#pragma once
+
+#include "Platform/Basics/Memory.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+
+// The engine knows pictures only as pointers, so any record will do behind them.
+struct HostPicture {
+    PictureView view;
+    picture_database planes[5];
+    picture_database copies[5]; // what the open undo step keeps
+
+    HostPicture(int width, int height, uint32_t color) {
+        view.width = static_cast<int16_t>(width);
+        view.height = static_cast<int16_t>(height);
+        view.color = add_plane(kColorPlane, color, kPixelData);
+    }
+    void add_depth() { view.depth = add_plane(kDepthPlane, 32768, kLongData); }
+
+    operator picture*() { return reinterpret_cast<picture*>(this); }
+    operator canvas*() { return reinterpret_cast<canvas*>(this); }
+    static HostPicture& of(picture* p) { return *reinterpret_cast<HostPicture*>(p); }
+    static HostPicture& of(canvas* p) { return *reinterpret_cast<HostPicture*>(p); }
+
+    uint32_t pixel(int h, int v) const { return planes[kColorPlane]->GetPixel(v, h); }
+
+private:
+    IPictureDatabase* add_plane(PictureLayerType type, uint32_t value, tile_data_type data) {
+        for (picture_database* db : {&planes[type], &copies[type]})
+            picture_database::new_database(*db, nullptr, view.width, view.height, value, data, false, 0, 65535);
+        return planes[type];
+    }
+};
+
+class EngineHost {
+public:
+    HostPicture document;
+    HostPicture layer;
+    BrushDefinitionRecord brush;
+    MaskView channel;
+    std::vector<uint8_t> paper;
+    std::vector<Rect> updates; // what the engine reported as changed
+
+    explicit EngineHost(int width = 960, int height = 720)
+        : document(width, height, 0x00FFFFFF), layer(width, height, 0xFFFFFFFF) {
+        document.view.is_document = true;
+        brush = plain_brush();
+        connect();
+        load_colormix_tables();
+        paint_on(document);
+        set_paper(64, 64, [](int, int) { return 255; });
+    }
+    ~EngineHost() {
+        dispose_brush();
+        DisposeHandle(grain_body_);
+    }
+
+    static BrushDefinitionRecord plain_brush() {
+        BrushDefinitionRecord b;
+        b.version_number = 10;
+        b.pen_type = PenMethod::Opacity;
+        b.radius = 10;
+        b.min_radius_fraction = 1;
+        b.radius_log = 1.05f;
+        b.thinness = 1;
+        b.profile = DabProfile::Cubic;
+        b.opacity = 1;
+        b.grain = 1;
+        b.advance = 0.25f;
+        b.min_advance = 0.5f;
+        b.resat = 1;
+        b.boost = 1;
+        b.factor = 1;
+        b.speckle_scale = 1;
+        for (int8_t* animator = &b.radius_animator; animator <= &b.volume_animator; ++animator)
+            *animator = Animator::None;
+        return b;
+    }
+
+    void paint_on(HostPicture& target) {
+        drawing_picture_ = target;
+        const bool on_layer = &target == &layer;
+        state_.alter_transparency = on_layer && !preserve_transparency;
+    }
+    void set_color(uint32_t color) {
+        fore_rgb_ = state_.color = color;
+        fore_hsv_ = rgb2hsv(color);
+    }
+    // To be called after changes of the brush.
+    int16_t build() {
+        const int16_t result = build_brush(nullptr, false);
+        set_pen_type();
+        set_standard_store_level_procs();
+        return result;
+    }
+
+    template <typename Value>
+    void set_paper(int columns, int rows, Value value) {
+        DisposeHandle(grain_body_);
+        grain_ncols_ = static_cast<int16_t>(columns);
+        grain_nrows_ = static_cast<int16_t>(rows);
+        grain_x_ncols_ = static_cast<int16_t>(std::max(columns + 240, 300));
+        grain_body_ = NewHandle(grain_x_ncols_ * rows);
+        for (int r = 0; r < rows; ++r)
+            for (int c = 0; c < grain_x_ncols_; ++c)
+                (*grain_body_)[r * grain_x_ncols_ + c] = static_cast<char>(value(c % columns, r));
+    }
+
+    static BrushSavePnt point(double x, double y, double pressure = 1) {
+        return {.x = to_fixed(x), .y = to_fixed(y), .pressure = to_fixed(pressure), .wheel = kFixedOne};
+    }
+    void stroke(std::vector<BrushSavePnt> points) {
+        StrokeParams params{.direc = &stroke_direc_};
+        StructuredCloneParams hose;
+        for (size_t i = 0; i < points.size(); ++i)
+            (i == 0 ? BrushEngine_brush_first_point : BrushEngine_brush_next_point)(&points[i], params, hose, false);
+        BrushEngine_brush_draw_end();
+    }
+
+    BrushStateRec& state() { return state_; }
+    int strokes_begun = 0;
+    bool preserve_transparency = false;
+
+private:
+    static EngineHost*& current() {
+        static EngineHost* host = nullptr;
+        return host;
+    }
+
+    void connect();
+
+    BrushStateRec state_;
+    BrushDefinitionRecord built_;
+    picture* drawing_picture_ = nullptr;
+    canvas* drawing_buffer_ = document;
+    mask_entry* drawing_mask_ = nullptr;
+    undo_stack_entry* undo_ = reinterpret_cast<undo_stack_entry*>(this);
+    picture* clone_source_ = nullptr;
+    CBrushGlobals* brush_globals_ = nullptr;
+    aa_pen** pens_ = nullptr;
+    StoreProc store_ = nullptr;
+    ColorModifyProc modify_ = nullptr, standard_modify_ = nullptr;
+    Handle color_set_ = nullptr, grain_body_ = nullptr;
+    uint32_t fore_rgb_ = 0, fore_hsv_ = 0, back_rgb_ = 0x00FFFFFF, last_dab_ = 0, timestamp_ = 0;
+    uint32_t* ramp_ = nullptr;
+    int16_t colors_in_set_ = 0, awaiting_ = 0, delta_h_ = 0, delta_v_ = 0, master_h_ = 0, master_v_ = 0, cnt_ = 0,
+            max_ = 0, grain_x_ = 0, grain_y_ = 0, grain_ncols_ = 0, grain_nrows_ = 0, grain_x_ncols_ = 0,
+            grain_row_org_ = 0, grain_col_org_ = 0, penpic_nrows_ = 0, penpic_ncols_ = 0, n_rad_ = 1, n_ang_ = 1,
+            nvector_ = 0, settings_file_ = -1, application_file_ = -1;
+    Fixed cur_radius_ = 0, stroke_direc_ = 0, vscale_ = 50 * kFixedOne, vpower_ = kFixedOne, following_amount_ = 0;
+    bool following_ = false, pick_up_ = false, replaying_ = false;
+};
+
+inline void EngineHost::connect() {
+    static const bool ready = RIP_init();
+    (void)ready;
+    current() = this;
+    const UmbraneGlobalContext context{
+        .color_set_handle = &color_set_,
+        .n_colors_in_set = &colors_in_set_,
+        .clone_awaiting = &awaiting_,
+        .clone_delta_h = &delta_h_,
+        .clone_delta_v = &delta_v_,
+        .master_clone_delta_h = &master_h_,
+        .master_clone_delta_v = &master_v_,
+        .clone_cnt = &cnt_,
+        .clone_max = &max_,
+        .clone_following = &following_,
+        .grain_x_offset = &grain_x_,
+        .grain_y_offset = &grain_y_,
+        .grain_ncols = &grain_ncols_,
+        .grain_nrows = &grain_nrows_,
+        .grain_x_ncols = &grain_x_ncols_,
+        .grain_row_org = &grain_row_org_,
+        .grain_col_org = &grain_col_org_,
+        .penpic_nrows = &penpic_nrows_,
+        .penpic_ncols = &penpic_ncols_,
+        .n_rad_steps = &n_rad_,
+        .n_ang_steps = &n_ang_,
+        .fore_hsv_color = &fore_hsv_,
+        .fore_rgb_color = &fore_rgb_,
+        .back_rgb_color = &back_rgb_,
+        .nvector = &nvector_,
+        .draw_extents_timestamp = &timestamp_,
+        .main_rsrcid = &settings_file_,
+        .application_rsrcid = &application_file_,
+        .preserve_transparency = &preserve_transparency,
+        .pick_up_underlying_color = &pick_up_,
+        .cur_radius = &cur_radius_,
+        .last_dab_color = &last_dab_,
+        .stroke_direc = &stroke_direc_,
+        .sample_ramp = &ramp_,
+        .standard_colormodifyproc = &standard_modify_,
+        .colormodifyproc = &modify_,
+        .storeproc = &store_,
+        .fBrushGlobals = &brush_globals_,
+        .pen_vector = &pens_,
+        .grain_body = &grain_body_,
+        .clone_source = &clone_source_,
+        .main_drawing_picture = &drawing_picture_,
+        .main_drawing_buffer = &drawing_buffer_,
+        .main_buffer = &drawing_buffer_,
+        .main_drawing_mask = &drawing_mask_,
+        .main_drawing_undo = &undo_,
+        .BSR = &state_,
+        .bdef = &brush,
+        .built_bdef = &built_,
+        .replaying_stroke = &replaying_,
+        .vscale = &vscale_,
+        .vpower = &vpower_,
+        .master_clone_following_amount = &following_amount_,
+    };
+    UmbraneGlobalFunctions f;
+    f.zelkTouchCanvas = [] {};
+    f.zelkGetPictureSize = [](picture* p, int16_t& width, int16_t& height) {
+        width = HostPicture::of(p).view.width;
+        height = HostPicture::of(p).view.height;
+    };
+    f.zelkGetPictureRow = [](picture*, PictureLayerType, int16_t row, int16_t column, int16_t count, uint32_t* out) {
+        current()->document.view.color->pb_get_extended(row, column, count, out);
+    };
+    f.GetOrgX = f.GetOrgY = [](picture*) -> int16_t { return 0; };
+    f.load_pixel_layer = [](picture* p, PictureLayerType plane, int16_t h, int16_t v) {
+        return HostPicture::of(p).view.plane(plane)->GetPixel(v, h);
+    };
+    f.load_averaged_pixel_depth = [](picture* p, int16_t h, int16_t v, Fixed) {
+        return HostPicture::of(p).view.depth->GetPixel(v, h);
+    };
+    f.load_median_dye_pixel = [](picture* p, PictureLayerType plane, int16_t h, int16_t v, Fixed) {
+        return HostPicture::of(p).view.plane(plane)->GetPixel(v, h);
+    };
+    f.build_brush_notify_change = [] {};
+    f.InvalidateMixerWells = [] {};
+    f.try_reuse_dab_from_current_variant = [] { return false; };
+    f.start_undo_stroke_start = [] { ++current()->strokes_begun; };
+    f.stop_alert = [](int16_t) {};
+    f.GetDirectionalGrain = [] { return false; };
+    f.get_methods_category = []() -> int16_t { return 0; };
+    f.touch_tile = [](IPictureDatabase* db, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {
+        if (save && copy) db->TouchTile(copy, column, row);
+        return save && !copy;
+    };
+    f.printable_color_check = [](uint32_t*) {};
+    f.RIP_memory_prep = [](uint64_t bytes) { return ::RIP_memory_prep(bytes); };
+    f.finish_batch_draw = [] {};
+    f.output_point_update = [](Rect* dab, int16_t, bool) { current()->updates.push_back(*dab); };
+    f.view_picture = [](picture* p) { return HostPicture::of(p).view; };
+    f.view_document = [](canvas* c) {
+        DocumentView view;
+        static_cast<PictureView&>(view) = HostPicture::of(c).view;
+        view.selected_mask = current()->drawing_mask_;
+        return view;
+    };
+    f.view_mask = [](mask_entry*) { return current()->channel; };
+    f.as_document = [](picture* p) {
+        return HostPicture::of(p).view.is_document ? reinterpret_cast<canvas*>(p) : nullptr;
+    };
+    f.undo_plane = [](canvas*, PictureLayerType plane) -> IPictureDatabase* {
+        return HostPicture::of(current()->drawing_picture_).copies[plane];
+    };
+    BEInit(context, f);
+}

@@ -1,0 +1,205 @@
+#include "Platform/Images.h"
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/CoreGraphics.h"
+#include "Platform/PackBits.h"
+
+#include <QBuffer>
+#include <QImage>
+
+#include <random>
+
+namespace {
+
+ImagePixels sample(int width, int height, uint32_t top = 0xFF000000) {
+    ImagePixels image{width, height, {}};
+    for (int i = 0; i < width * height; ++i)
+        image.pixels.push_back(top | static_cast<uint32_t>(i % width * 5) << 16 | static_cast<uint32_t>(i / width * 9));
+    return image;
+}
+
+std::vector<uint8_t> encoded(const char* format) {
+    ImagePixels image = sample(40, 20);
+    QImage picture(reinterpret_cast<const uchar*>(image.pixels.data()), 40, 20, 160, QImage::Format_RGB32);
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    picture.save(&buffer, format);
+    return {bytes.begin(), bytes.end()};
+}
+
+// The bytes of a drawing as files hold it.
+std::vector<uint8_t> stored(PicHandle picture) {
+    auto bytes = HandleBytes(reinterpret_cast<Handle>(picture));
+    BigWriter out;
+    out.Short((*picture)->picSize).PutRect((*picture)->picFrame).Bytes(bytes.subspan(sizeof(Picture)));
+    return out.Release();
+}
+
+BigWriter oldDrawing(const Rect& frame) {
+    BigWriter out;
+    out.Short(0).PutRect(frame).Byte(0x11).Byte(0x01);
+    return out;
+}
+
+} // namespace
+
+TEST(Images, PngKeepsEveryPixelAndTheResolution) {
+    ImagePixels image = sample(7, 5, 0x80000000);
+    image.hasAlpha = true;
+    image.dotsPerInch = 300;
+    auto back = DecodeImage(EncodePNG(image));
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->pixels, image.pixels);
+    EXPECT_NEAR(back->dotsPerInch, 300, 0.1);
+    EXPECT_TRUE(back->hasAlpha);
+}
+
+TEST(Images, RecordedDrawingPlaysTheSamePixels) {
+    CGrafPtr port = NewPort(60, 40), copy = NewPort(60, 40);
+    SetPort(port);
+    Rect frame{0, 0, 40, 60}, shape{5, 5, 20, 30};
+    auto draw = [&] {
+        PaintOval(&shape);
+        MoveTo(0, 39);
+        LineTo(59, 0);
+    };
+    PicHandle picture = OpenPicture(&frame);
+    draw();
+    ClosePicture();
+    EXPECT_EQ(std::count(port->pixels.begin(), port->pixels.end(), 0u), 0) << "recording draws nothing";
+    draw();
+    SetPort(copy);
+    EXPECT_EQ(DrawPicture(picture, &frame), noErr);
+    EXPECT_EQ(copy->pixels, port->pixels);
+    KillPicture(picture);
+    DisposePort(port);
+    DisposePort(copy);
+}
+
+TEST(Images, DirectPixelsSurviveAnyWidth) {
+    for (int width : {1, 2, 40, 5000}) {
+        ImagePixels image = sample(width, 3, 0x40000000);
+        PicHandle picture = PictureFromPixels(image.pixels.data(), width, 3, width);
+        auto back = DecodeImage(stored(picture));
+        ASSERT_TRUE(back) << width;
+        EXPECT_EQ(back->pixels, image.pixels) << width;
+        KillPicture(picture);
+    }
+}
+
+TEST(Images, OldDrawingsPlayTheirShapes) {
+    BigWriter out = oldDrawing({10, 10, 18, 18});
+    out.Byte(0x31).PutRect({10, 10, 12, 18});           // paint
+    out.Byte(0x33).PutRect({11, 10, 13, 18});           // invert
+    out.Byte(0x09).Int(0xAA55AA55).Int(0xAA55AA55);     // pattern
+    out.Byte(0x81).Short(36).PutRect({14, 10, 16, 18}); // a region: two rows with a hole
+    for (int word : {14, 10, 12, 14, 18, 0x7FFF, 16, 10, 12, 14, 18, 0x7FFF, 0x7FFF})
+        out.Short(word);
+    out.Byte(0xFF);
+    auto image = DecodeImage(out.Data());
+    ASSERT_TRUE(image);
+    std::string rows;
+    for (int i = 0; i < 64; ++i)
+        rows += image->pixels[i] == 0xFF000000 ? '#' : '.';
+    EXPECT_EQ(rows, "########"
+                    "........"
+                    "########"
+                    "........"
+                    "#...#.#."
+                    ".#...#.#"
+                    "........"
+                    "........");
+}
+
+TEST(Images, CutAndDamagedFilesEndInAnError) {
+    ImagePixels image = sample(40, 20);
+    PicHandle picture = PictureFromPixels(image.pixels.data(), 40, 20, 40);
+    BigWriter shapes = oldDrawing({0, 0, 50, 50});
+    shapes.Byte(0x0B).Short(8).Short(8).Byte(0x40).PutRect({1, 1, 30, 30}).Byte(0x48);
+    shapes.Byte(0x61).PutRect({1, 1, 30, 30}).Short(30).Short(100).Byte(0x28).Short(9).Short(9).Pascal("Text");
+    shapes.Byte(0x71).Short(22).PutRect({0, 0, 9, 9}).Int(0).Int(9).Int(0x90009).Byte(0x22).Int(0).Short(0x0505);
+    shapes.Byte(0x90).Short(2).PutRect({0, 0, 2, 16}).PutRect({0, 0, 2, 16}).PutRect({5, 5, 9, 37}).Short(0).Int(~0u);
+    shapes.Byte(0xFF);
+    std::vector<std::vector<uint8_t>> files{stored(picture), shapes.Data(), encoded("PNG"), encoded("JPEG"),
+                                            encoded("BMP")};
+    KillPicture(picture);
+    for (const auto& file : files) {
+        EXPECT_TRUE(DecodeImage(file));
+        EXPECT_FALSE(DecodeImage(std::span(file).first(file.size() / 8)));
+    }
+    std::mt19937 random(3);
+    for (int i = 0; i < 3000; ++i) {
+        auto damaged = files[i % 2];
+        for (int k = 0; k < 1 + i % 4; ++k)
+            damaged[12 + random() % (damaged.size() - 12)] = random();
+        if (i % 5 == 0) damaged.resize(random() % damaged.size());
+        auto result = DecodeImage(damaged).value_or(ImagePixels{}); // whatever comes is whole
+        ASSERT_EQ(result.pixels.size(), static_cast<size_t>(result.width) * result.height);
+    }
+}
+
+TEST(Images, PackedRowsUnpack) {
+    std::mt19937 random(5);
+    for (int i = 0; i < 200; ++i) {
+        std::vector<uint8_t> row(1 + random() % 600), packed;
+        for (uint8_t& b : row)
+            b = random() % 3 ? 7 : static_cast<uint8_t>(random());
+        PackBytes(row, packed);
+        std::vector<uint8_t> back(row.size());
+        ASSERT_TRUE(UnpackBytes(packed, back));
+        ASSERT_EQ(back, row);
+    }
+}
+
+// ---- Vector drawing
+
+TEST(Vectors, CoverageIsTheExactArea) {
+    CGContextRef context = CGBitmapContextCreate(nullptr, 20, 20, 8, 0, nullptr, 0);
+    auto at = [&](int x, int y) { return static_cast<uint32_t*>(CGBitmapContextGetData(context))[y * 20 + x]; };
+    CGContextSetRGBFillColor(context, 1, 0, 0, 1);
+    CGContextFillRect(context, CGRectMake(2.5f, 3, 4, 5.25f)); // y upwards
+    EXPECT_EQ(at(2, 16), 0x80800000u);
+    EXPECT_EQ(at(3, 16), 0xFFFF0000u);
+    EXPECT_EQ(at(3, 11), 0x40400000u);
+    EXPECT_EQ(at(7, 16), 0u);
+    CGContextClearRect(context, CGRectMake(0, 0, 20, 20));
+
+    // A ring by directions, clipped, then filled: the hole stays clear.
+    CGContextSaveGState(context);
+    CGContextAddArc(context, 10, 10, 8, 0, 6.2831853f, 0);
+    CGContextClosePath(context);
+    CGContextMoveToPoint(context, 14, 10);
+    CGContextAddArc(context, 10, 10, 4, 0, -6.2831853f, 1);
+    CGContextClosePath(context);
+    CGContextClip(context);
+    CGContextFillRect(context, CGRectMake(0, 0, 20, 20));
+    CGContextRestoreGState(context);
+    EXPECT_EQ(at(10, 10), 0u);
+    EXPECT_EQ(at(10, 4), 0xFFFF0000u);
+    double area = 0;
+    for (int i = 0; i < 400; ++i)
+        area += at(i % 20, i / 20) >> 24;
+    EXPECT_NEAR(area / 255, 3.14159 * (64 - 16), 1);
+    CGContextRelease(context);
+}
+
+TEST(Vectors, ImagesStandUprightAndExact) {
+    CGrafPtr port = NewPort(20, 20);
+    ImagePixels image = sample(6, 4);
+    CGImageRef picture = CGImageFromPixels(image.pixels.data(), 6, 4, 6);
+    for (bool flipped : {false, true}) {
+        CGContextRef context = nullptr;
+        QDBeginCGContext(port, &context);
+        if (flipped) FlipContext(context);
+        CGContextDrawImage(context, CGRectMake(3, flipped ? 5 : 11, 6, 4), picture);
+        QDEndCGContext(port, &context);
+        for (int i = 0; i < 24; ++i)
+            ASSERT_EQ(port->pixels[(5 + i / 6) * 20 + 3 + i % 6], image.pixels[i] & 0xFFFFFF) << flipped << i;
+        Rect place{5, 3, 9, 9};
+        EXPECT_EQ(TakePortDamage(port), place);
+        std::fill(port->pixels.begin(), port->pixels.end(), 0);
+    }
+    CGImageRelease(picture);
+    DisposePort(port);
+}

@@ -1,0 +1,87 @@
+// A program without a desktop: tests play input and look at windows and pixels.
+#pragma once
+
+#include "Platform/Host/Memory.h"
+#include "Platform/QuickDraw.h"
+#include "Platform/Windows.h"
+
+#include <gtest/gtest.h>
+
+class MemoryDesktop : public testing::Test {
+protected:
+    using Kind = HostInput::Kind;
+
+    static MemoryHost& Desktop() {
+        static MemoryHost* const host = [] {
+            auto made = std::make_unique<MemoryHost>(800, 600);
+            MemoryHost* const kept = made.get();
+            SetHost(std::move(made));
+            return kept;
+        }();
+        return *host;
+    }
+
+    void SetUp() override {
+        Desktop();
+        Settle();
+    }
+    void TearDown() override {
+        Desktop().idle = nullptr;
+        for (const WindowRef window : AllWindows())
+            DisposeWindow(window);
+        Settle();
+    }
+
+    static HostInput Pointer(Kind kind, double x, double y, uint16_t modifiers = 0) {
+        HostInput input;
+        input.kind = kind;
+        input.x = x;
+        input.y = y;
+        input.button = kind == Kind::pointerMove ? 0 : 1;
+        input.modifiers = modifiers;
+        return input;
+    }
+    static void Play(Kind kind, double x, double y, uint16_t modifiers = 0) {
+        Desktop().Play(Pointer(kind, x, y, modifiers));
+    }
+    static void PlayKey(const std::string& text, uint8_t code, uint16_t modifiers = 0) {
+        HostInput input;
+        input.kind = Kind::keyDown;
+        input.text = text;
+        input.keyCode = code;
+        input.modifiers = modifiers;
+        Desktop().Play(input);
+    }
+    // Plays each of these when the program waits for the user.
+    static void PlayInTurn(std::vector<HostInput> inputs) {
+        Desktop().idle = [inputs = std::move(inputs), next = size_t{0}](double) mutable {
+            if (next < inputs.size()) Desktop().Play(inputs[next++]);
+            return 0.01;
+        };
+    }
+
+    // Serves all that waits, as a main loop does.
+    static std::vector<EventRecord> Settle() {
+        std::vector<EventRecord> events;
+        EventRecord event;
+        while (WaitNextEvent(everyEvent, &event, 0, nullptr)) {
+            events.push_back(event);
+            if (event.what != updateEvt) continue;
+            BeginUpdate(reinterpret_cast<WindowRef>(event.message));
+            EndUpdate(reinterpret_cast<WindowRef>(event.message));
+        }
+        return events;
+    }
+
+    static WindowRef MakeWindow(const Rect& content, WindowClass windowClass = kDocumentWindowClass,
+                                WindowAttributes attributes = 0) {
+        WindowRef window = nullptr;
+        EXPECT_EQ(CreateNewWindow(windowClass, attributes, &content, &window), noErr);
+        ShowWindow(window);
+        return window;
+    }
+    static uint32_t PixelAt(int x, int y) {
+        PresentScreen();
+        return Desktop().Picture()[size_t(y) * Desktop().Width() + x] & 0xFFFFFF;
+    }
+};

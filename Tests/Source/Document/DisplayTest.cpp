@@ -1,0 +1,214 @@
+#include "Support.h"
+
+#include "Platform/EventQueue.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/Display/DepthDisplay.h"
+#include "Source/Document/Display/TileRasteriser.h"
+#include "Source/Palettes/PaletteObject.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/Impasto.h"
+
+class DisplayTest : public DocumentTest {
+protected:
+    ~DisplayTest() override { DisposePort(port); }
+
+    // A window that shows the picture point (x, y) in its corner.
+    void Show(int height, int width, double zoom, double x = 0, double y = 0) {
+        DisposePort(port);
+        port = NewPort(width, height);
+        target = {.port = port, .image_area = {0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}};
+        canvas* doc = canvas::main_buffer;
+        doc->zoom = static_cast<Fixed>(zoom * kFixedOne);
+        doc->window_centre[0] = doc->window_centre[1] = 0;
+        doc->picture_centre[0] = static_cast<Fixed>(x * kFixedOne);
+        doc->picture_centre[1] = static_cast<Fixed>(y * kFixedOne);
+        doc->transforms.Init(doc->picture_centre, doc->window_centre, doc->zoom, doc->matrix);
+    }
+    bool Draw(RgnHandle pending = nullptr, const Rect* r = nullptr) {
+        return draw_picture(canvas::main_buffer, target, r, pending);
+    }
+    uint32_t Shown(int row, int col) const { return PortPixels(port)[row * PortRowWords(port) + col] & 0xFFFFFF; }
+    std::vector<uint32_t> AllShown() const {
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < target.image_area.bottom; ++y)
+            for (int x = 0; x < target.image_area.right; ++x)
+                pixels.push_back(Shown(y, x));
+        return pixels;
+    }
+
+    // Colours that tell every pixel from its neighbours.
+    static uint32_t Color(int x, int y) { return (x * 40503u ^ y * 30011u ^ (x * y) << 3) & 0xFFFFFF; }
+
+    CGrafPtr port = nullptr;
+    DisplayTarget target;
+};
+
+TEST_F(DisplayTest, ShowsEveryPixelAt100Percent) {
+    canvas* doc = Open(600, 500);
+    Paint(doc, doc->bounds, Color);
+    for (int i = 0; i < 5; ++i) {
+        const auto at = static_cast<int16_t>(80 * i - 60);
+        layer* item = AddLayer({at, at, static_cast<int16_t>(at + 250), static_cast<int16_t>(at + 300)}, 0xFF000000);
+        Paint(item, item->bounds, [](int x, int y) { return Color(y, x) | (x * y & 255u) << 24; });
+        item->method = static_cast<int16_t>(i * 5);
+        item->opacity = 50000;
+    }
+    Show(550, 480, 1, 37, 20);
+    EXPECT_FALSE(Draw());
+    std::vector<uint32_t> row(480);
+    for (int y = 0; y < 550; ++y) {
+        pb_get_composited_extended(doc, static_cast<int16_t>(y + 20), 37, 480, row.data());
+        for (int x = 0; x < 480; ++x)
+            ASSERT_EQ(Shown(y, x), row[x] & 0xFFFFFF) << x << " " << y;
+    }
+}
+
+TEST_F(DisplayTest, AveragesWhenZoomedOut) {
+    canvas* doc = Open(600, 700);
+    Paint(doc, doc->bounds, Color);
+    for (const int block : {2, 4, 5}) {
+        Show(600 / block, 700 / block, 1.0 / block);
+        Draw();
+        for (int y = 0; y < 600 / block; ++y) {
+            for (int x = 0; x < 700 / block; ++x) {
+                uint32_t mean = 0;
+                for (int shift = 0; shift < 24; shift += 8) {
+                    uint32_t sum = 0;
+                    for (int i = 0; i < block * block; ++i)
+                        sum += Color(x * block + i % block, y * block + i / block) >> shift & 255;
+                    mean |= sum / (block * block) << shift;
+                }
+                ASSERT_EQ(Shown(y, x), mean) << block << ": " << x << " " << y;
+            }
+        }
+    }
+}
+
+TEST_F(DisplayTest, ClearPixelsDoNotTintAverages) {
+    constexpr uint32_t kRed = 0x00FF0000, kClear = 0xFF000000, kClearGreen = 0xFF00FF00;
+    struct {
+        uint32_t pixels[4], mean;
+    } cases[] = {{{kRed, kClear, kClearGreen, kRed}, 0x7FFF0000}, {{kClear, kClear, kClear, kClear}, 0xFFFFFFFF}};
+    for (const auto& c : cases)
+        EXPECT_EQ(a2x2(c.pixels, 2, false), c.mean);
+}
+
+TEST_F(DisplayTest, TurnsThePage) {
+    canvas* doc = Open(300, 400);
+    Paint(doc, doc->bounds, Color);
+    Fixed quarter[4] = {0, kFixedOne, -kFixedOne, 0};
+    std::copy_n(quarter, 4, doc->matrix);
+    Show(400, 300, 1, 400, 0);
+    Draw();
+    const Fixed corner[2] = {};
+    Point origin;
+    doc->_picture_fixed_to_window_point(corner, &origin);
+    int compared = 0;
+    for (int y = 1; y < 299; ++y) {
+        for (int x = 1; x < 399; ++x) {
+            const Fixed from[2] = {x * kFixedOne, y * kFixedOne};
+            Point to;
+            doc->_picture_fixed_to_window_point(from, &to);
+            if (to.h < 0 || to.v < 0 || to.h >= 300 || to.v >= 400) continue;
+            ++compared;
+            ASSERT_EQ(Shown(to.v, to.h), Color(x, y)) << x << " " << y;
+        }
+    }
+    EXPECT_GT(compared, 100000);
+}
+
+TEST_F(DisplayTest, ZoomedInWindowsAreWideAndFarAway) {
+    canvas* doc = Open(100, 4000);
+    Paint(doc, doc->bounds, Color);
+    AddLayer({0, 0, 100, 4000}, 0xFF000000);
+    Show(60, 3840, 12, 3690, 2);
+    Draw();
+    EXPECT_EQ(Shown(0, 0), Color(3690, 2));
+    EXPECT_EQ(Shown(18, 309 * 12 + 6), Color(3999, 3));
+    EXPECT_EQ(Shown(18, 310 * 12 + 6), window_background_color);
+
+    // The whole picture reaches from far left of the window to far right.
+    Show(60, 100, 12, 2000, 2);
+    const Rect everything = doc->bounds;
+    Draw(nullptr, &everything);
+    EXPECT_EQ(Shown(30, 99), Color(2008, 4));
+}
+
+// Input that arrives while the layer is drawn.
+struct InterruptingText : CText {
+    mutable int draws_before = 0;
+
+    bool Empty() const override { return false; }
+    double GetOpacity() const override { return 1; }
+    int16_t GetShadowMethod() const override { return 0; }
+    double GetShadowOpacity() const override { return 0; }
+    int16_t GetBlurMethod() const override { return 2; }
+    double GetBlurAmplitude() const override { return 0; }
+    int16_t GetShadowBlurMethod() const override { return 2; }
+    double GetShadowBlurAmplitude() const override { return 0; }
+    void Render(const DTAffine2D&, uint32_t*, int32_t, int32_t, const Rect*) override {
+        if (draws_before-- == 0) PostEvent(keyDown, 'a');
+    }
+    void RenderSelection(const DTAffine2D&, uint32_t*, int32_t, int32_t, const Rect*) override {}
+    void GenerateShapes(canvas*, cruiser_group*) override {}
+    bool RasterizeTextIntoLayers(layer*&, layer*&, bool&) override { return false; }
+};
+
+TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
+    canvas* doc = Open(900, 1500);
+    Paint(doc, doc->bounds, Color);
+    auto* item = new text_cruiser;
+    auto* text = new InterruptingText;
+    item->kind = CruiserKind::Text;
+    item->bounds = doc->bounds;
+    item->text = text;
+    insqueue(doc->children.prev, item);
+    AddLayer({100, 100, 800, 1400}, 0x80123456);
+
+    Show(900, 1500, 1);
+    text->draws_before = -1;
+    ASSERT_FALSE(Draw());
+    const std::vector<uint32_t> undisturbed = AllShown();
+
+    for (int stop = 0; stop < 4; ++stop) {
+        Show(900, 1500, 1);
+        text->draws_before = stop;
+        Region pending;
+        ASSERT_TRUE(Draw(&pending));
+        EXPECT_EQ(pending.bounds().bottom, 900);
+        EXPECT_EQ(pending.bounds().top > 0, stop > 0);
+        EventRecord event;
+        while (GetNextEvent(keyDownMask, &event)) {
+        }
+        for (const Rect& left : std::vector<Rect>(pending.rects().begin(), pending.rects().end())) {
+            Region rest;
+            EXPECT_FALSE(Draw(&rest, &left));
+        }
+        EXPECT_EQ(AllShown(), undisturbed);
+    }
+}
+
+TEST_F(DisplayTest, LightingHasNoSeams) {
+    canvas* doc = Open(200, 300, 0x808080);
+    picture_database::new_database(doc->depth_plane, doc, 300, 200, 0x8000, kLongData, false, 0, 0);
+    std::vector<uint32_t> row(300);
+    for (int y = 0; y < 200; ++y) {
+        for (uint32_t& depth : row)
+            depth = 0x8000 + random() % 100;
+        doc->depth_plane->pb_put(y, 0, 300, row.data());
+    }
+    doc->impasto = new emap_impasto;
+    doc->impasto->init_lightvec();
+    ASSERT_TRUE(doc->impasto->compute_map());
+    Show(200, 300, 1);
+
+    const Rect band{0, 0, 200, 300};
+    std::vector<uint32_t> expected;
+    for (const int scratch : {100000, 9000, 700}) {
+        std::vector<uint32_t> pixels(60000, 0x808080), depth(scratch);
+        EXPECT_FALSE(light_band(doc, pixels.data(), band, doc->transforms, depth.data(), scratch, false));
+        if (expected.empty()) expected = pixels;
+        EXPECT_EQ(pixels, expected) << scratch;
+    }
+    EXPECT_GT(std::count_if(expected.begin(), expected.end(), [](uint32_t p) { return p != 0x808080; }), 50000);
+}

@@ -1,0 +1,99 @@
+// Menus are worked as a user works them from the keyboard, dialog items by a click.
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Platform/MenuItems.h"
+#include "Tests/Stage/Stage.h"
+
+namespace {
+
+constexpr uint8_t kReturnKey = 0x24, kRightKey = 0x7C, kDownKey = 0x7D;
+
+void PressReturn(Stage& stage) { stage.PressKey("\r", kReturnKey); }
+void PressRight(Stage& stage) { stage.PressKey("\x1D", kRightKey); }
+void PressDown(Stage& stage) { stage.PressKey("\x1F", kDownKey); }
+
+// Titles are compared without the dots that say that a dialog follows.
+bool SameTitle(std::string a, std::string b) {
+    for (std::string* text : {&a, &b}) {
+        if (text->ends_with("...")) text->resize(text->size() - 3);
+        if (text->ends_with("\u2026")) text->resize(text->size() - 3);
+    }
+    return a == b;
+}
+
+// A menu that the keyboard has opened begins with its first item chosen.
+void ChooseItem(Stage& stage, MenuRef menu, std::vector<std::string> path, bool byKeyboard) {
+    int steps = byKeyboard ? -1 : 0;
+    for (const MenuItem& item : menu->items) {
+        steps += item.selectable();
+        if (!SameTitle(item.text.utf8, path.front())) continue;
+        if (!item.selectable()) throw StageFailure{"\"" + path.front() + "\" can't be chosen"};
+        for (int i = 0; i < steps; ++i)
+            stage.Then(PressDown);
+        path.erase(path.begin());
+        if (path.empty()) {
+            stage.Then(PressReturn);
+            return;
+        }
+        const MenuRef submenu = SubmenuOf(item);
+        if (!submenu) throw StageFailure{"\"" + item.text.utf8 + "\" has no menu of its own"};
+        stage.Then(PressRight);
+        stage.Then([submenu, path](Stage& now) { ChooseItem(now, submenu, path, true); });
+        return;
+    }
+    throw StageFailure{"there is no \"" + path.front() + "\" in the menu"};
+}
+
+// menu "File" "Open..."
+void ChooseMenu(Stage& stage, StageWords& words) {
+    std::vector<std::string> path;
+    const std::string title = words.Text();
+    while (!words.AtEnd())
+        path.push_back(words.Text());
+    const std::vector<MenuRef> bar = MenusOfBar();
+    const auto menu = std::ranges::find_if(bar, [&](MenuRef one) { return SameTitle(one->title.utf8, title); });
+    if (menu == bar.end()) throw StageFailure{"there is no menu \"" + title + "\""};
+    constexpr int kInFirstTitle = 20, kInBar = 10;
+    stage.MovePointer(kInFirstTitle, kInBar);
+    stage.Then([](Stage& now) { now.PressButton(true); });
+    stage.Then([](Stage& now) { now.PressButton(false); });
+    for (auto one = bar.begin(); one != menu; ++one)
+        stage.Then(PressRight);
+    if (path.empty()) {
+        stage.Then([](Stage& now) { now.PressKey("\x1B", 0x35); });
+    } else {
+        const bool byKeyboard = menu != bar.begin();
+        stage.Then([=, open = *menu](Stage& now) { ChooseItem(now, open, path, byKeyboard); });
+    }
+}
+
+// item 3, item "Cancel": in the dialog in front
+void ClickItem(Stage& stage, StageWords& words) {
+    const WindowRef window = FrontNonFloatingWindow();
+    const DialogRef dialog = window ? GetDialogFromWindow(window) : nullptr;
+    if (!dialog) throw StageFailure{"no dialog is in front"};
+    const int number = words.NextIsNumber() ? static_cast<int>(words.Number()) : 0;
+    const std::string title = number ? "" : words.Text();
+    for (int16_t item = 1; item <= CountDITL(dialog); ++item) {
+        ControlRef control = nullptr;
+        Str255 found = {};
+        if (GetDialogItemAsControl(dialog, item, &control) == noErr && control) GetControlTitle(control, found);
+        if (number ? item != number : !SameTitle(UTF8FromPascal(found), title)) continue;
+        int16_t kind = 0;
+        Handle handle = nullptr;
+        Rect area, content;
+        GetDialogItem(dialog, item, &kind, &handle, &area);
+        GetWindowBounds(window, kWindowContentRgn, &content);
+        stage.MovePointer(content.left + (area.left + area.right) / 2, content.top + (area.top + area.bottom) / 2);
+        stage.Then([](Stage& now) { now.PressButton(true); });
+        stage.Then([](Stage& now) { now.PressButton(false); });
+        return;
+    }
+    throw StageFailure{"the dialog has no such item"};
+}
+
+} // namespace
+
+StageVerb FindMenuOrDialogVerb(const std::string& word) {
+    return word == "menu" ? ChooseMenu : word == "item" ? ClickItem : nullptr;
+}

@@ -1,0 +1,96 @@
+// Runs a whole program on a screen in memory, from a scenario text. README.md lists the verbs.
+#pragma once
+
+#include "Platform/Host/Memory.h"
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The program gets the host and returns when it quits. Pictures go to the current folder. 0 when all went well; the
+// first thing that does not is told with its line, together with a picture of the screen.
+int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program);
+
+// The words of one line of a scenario, taken one after the other.
+class StageWords {
+public:
+    struct Word {
+        std::string text;
+        bool quoted = false;
+    };
+    StageWords(std::string line, std::vector<Word> words) : line_(std::move(line)), words_(std::move(words)) {}
+
+    const std::string& Line() const { return line_; }
+    bool AtEnd() const { return next_ == words_.size(); }
+    bool NextIsQuoted() const { return !AtEnd() && words_[next_].quoted; }
+    bool NextIsNumber() const;
+    bool Take(const std::string& word); // when it comes next
+    std::string Text();
+    double Number();
+    // "120 40", or with a window's title before it a place in its content; the title holds for the places that follow.
+    std::pair<double, double> Place();
+
+private:
+    double left_ = 0, top_ = 0;
+    std::string line_;
+    std::vector<Word> words_;
+    size_t next_ = 0;
+};
+
+// A thing that can't be done or is not as expected; the stage tells it and ends the run.
+struct StageFailure {
+    std::string reason;
+};
+
+class Stage {
+public:
+    explicit Stage(const std::string& scenarioFile);
+
+    int ScreenWidth() const { return screenWidth_; }
+    int ScreenHeight() const { return screenHeight_; }
+    void Attach(MemoryHost& host);
+    bool Done() const { return steps_.empty(); }
+
+    // For verbs. Steps that a verb adds run before the next line; each waits until the program has been at rest for
+    // `rest` seconds.
+    using Action = std::function<void(Stage&)>;
+    void Then(Action action, double rest = kRest);
+    void Play(HostInput input) { host_->Play(std::move(input)); }
+    void MovePointer(double x, double y);
+    void PressButton(bool down, uint8_t button = 1);
+    void PressKey(const std::string& text, uint8_t code, uint16_t modifiers = 0);
+    MemoryHost& Desktop() { return *host_; }
+
+    static constexpr double kRest = 0.1;
+
+private:
+    struct Step {
+        std::string line;
+        double rest = kRest;
+        Action action;
+    };
+    double Idle(double seconds);
+    [[noreturn]] void Fail(const std::string& reason);
+    void AddLine(const std::string& text, int number);
+
+    int screenWidth_ = 1440, screenHeight_ = 900;
+    std::string file_;
+    MemoryHost* host_ = nullptr;
+    std::deque<Step> steps_;
+    size_t added_ = 0; // steps that the running one has added
+    std::string line_; // of the running one
+    double rested_ = 0;
+    double quitting_ = 0;
+    double x_ = 0, y_ = 0;
+    uint16_t modifiers_ = 0;
+
+    friend struct StageVerbs;
+    std::map<std::string, std::vector<uint32_t>> remembered_;
+};
+
+using StageVerb = void (*)(Stage&, StageWords&);
+// Verbs of menus and dialogs; null for other words.
+StageVerb FindMenuOrDialogVerb(const std::string& word);
