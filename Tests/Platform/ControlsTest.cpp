@@ -200,10 +200,14 @@ TEST_F(ControlsTest, ListSelectsScrollsAndKeepsBytes) {
         const std::string name = (row < 20 ? "ink " : "Wash ") + std::to_string(row);
         LSetCell(name.data(), static_cast<int16_t>(name.size()), {row, 0}, list);
     }
-    Play(Kind::pointerUp, 0, 0);
-    EXPECT_FALSE(LClick({35, 50}, 0, list));
-    Play(Kind::pointerUp, 0, 0);
-    EXPECT_TRUE(LClick({35, 50}, 0, list));
+    const auto click = [&] {
+        Play(Kind::pointerDown, 150, 135);
+        Settle();
+        Play(Kind::pointerUp, 150, 135);
+        return LClick({35, 50}, 0, list);
+    };
+    EXPECT_FALSE(click());
+    EXPECT_TRUE(click());
     Cell cell{0, 0};
     ASSERT_TRUE(LGetSelect(true, &cell, list));
     EXPECT_EQ(cell.v, 1);

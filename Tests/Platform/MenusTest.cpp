@@ -49,6 +49,14 @@ protected:
             PlayKey(key, 0);
         return MenuSelectByKeyboard();
     }
+    // The program has taken the press out when it calls for a menu.
+    static int32_t PressTitle(const std::vector<HostInput>& then) {
+        Play(Kind::pointerDown, 20, 10);
+        Settle();
+        for (const HostInput& input : then)
+            Desktop().Play(input);
+        return MenuSelect({10, 20});
+    }
     MenuRef file = nullptr, edit = nullptr, formats = nullptr;
 };
 
@@ -139,19 +147,14 @@ TEST_F(MenusTest, AreWalkedByKeyboard) {
 
 TEST_F(MenusTest, FollowThePointerAsAClickAndAsADrag) {
     // A short click leaves the menu open.
-    Play(Kind::pointerUp, 20, 10);
-    Play(Kind::pointerMove, 30, 40);
-    Play(Kind::pointerDown, 30, 40);
-    Play(Kind::pointerUp, 30, 40);
-    EXPECT_EQ(MenuSelect({10, 20}), Choice(10, 1));
+    EXPECT_EQ(PressTitle({Pointer(Kind::pointerUp, 20, 10), Pointer(Kind::pointerMove, 30, 40),
+                          Pointer(Kind::pointerDown, 30, 40), Pointer(Kind::pointerUp, 30, 40)}),
+              Choice(10, 1));
     // A drag chooses at its release, also in the menu of another title.
-    Play(Kind::pointerMove, 70, 10);
-    Play(Kind::pointerMove, 70, 60);
-    Play(Kind::pointerUp, 70, 60);
-    EXPECT_EQ(MenuSelect({10, 20}), Choice(11, 2));
-    Play(Kind::pointerMove, 400, 400);
-    Play(Kind::pointerUp, 400, 400);
-    EXPECT_EQ(MenuSelect({10, 20}), 0);
+    EXPECT_EQ(PressTitle({Pointer(Kind::pointerMove, 70, 10), Pointer(Kind::pointerMove, 70, 60),
+                          Pointer(Kind::pointerUp, 70, 60)}),
+              Choice(11, 2));
+    EXPECT_EQ(PressTitle({Pointer(Kind::pointerMove, 400, 400), Pointer(Kind::pointerUp, 400, 400)}), 0);
     HiliteMenu(0);
 }
 
@@ -164,8 +167,7 @@ TEST_F(MenusTest, AreUpdatedBeforeTheyOpen) {
         return eventNotHandledErr;
     };
     InstallEventHandler(GetApplicationEventTarget(), update, 1, &opening, nullptr, &handler);
-    EXPECT_EQ(ChooseByKeys({kReturn}), 0);
-    EXPECT_EQ(ChooseByKeys({kDown, kEscape}), 0);
+    EXPECT_EQ(ChooseByKeys({kReturn, kReturn}), Choice(12, 1)); // the first item is off by now
     RemoveEventHandler(handler);
     EXPECT_FALSE(IsMenuItemEnabled(file, 1));
     HiliteMenu(0);

@@ -29,6 +29,12 @@ protected:
         EventRecord event{.what = keyDown, .message = static_cast<uint8_t>(character), .modifiers = modifiers};
         return TEKeyEvent(event, field);
     }
+    void Click(Point local) {
+        Play(Kind::pointerDown, 100 + local.h, 100 + local.v);
+        Settle();
+        Play(Kind::pointerUp, 100 + local.h, 100 + local.v);
+        TEClick(local, false, field);
+    }
     std::pair<int, int> Selection() const { return {(*field)->selStart, (*field)->selEnd}; }
     TEHandle field = nullptr;
 };
@@ -60,7 +66,7 @@ TEST_F(TextEditTest, SharesTheClipboardWithOtherPrograms) {
     Press('v', cmdKey);
     EXPECT_EQ(Text(), "erumb");
     const std::string foreign = "caf\xC3\xA9\nnoir\n";
-    Desktop().SetForeignClipboard("text/plain;charset=utf-8", {foreign.begin(), foreign.end()});
+    Desktop().SetForeignClipboard("text/plain", {foreign.begin(), foreign.end()});
     Settle();
     Press('a', cmdKey);
     Press('v', cmdKey);
@@ -91,14 +97,12 @@ TEST_F(TextEditTest, WrapsLinesAndFindsPlacesByPointer) {
     EXPECT_GT((*field)->nLines, 3);
     const int16_t last =
         static_cast<int16_t>((*field)->destRect.top + ((*field)->nLines - 1) * (*field)->lineHeight + 2);
-    Play(Kind::pointerUp, 0, 0);
-    TEClick({last, 11}, false, field);
+    Click({last, 11});
     EXPECT_EQ(Selection(), std::pair(34, 34));
     Press(30);
     Press(4);
     EXPECT_EQ(Selection(), std::pair(33, 33));
-    Play(Kind::pointerUp, 0, 0);
-    TEClick({last, 11}, false, field); // the second click takes the word
+    Click({last, 11}); // the second click takes the word
     EXPECT_EQ(Selection(), std::pair(34, 37));
 }
 
