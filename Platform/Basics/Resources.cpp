@@ -216,15 +216,44 @@ ResourceFile* FileOf(int16_t refNum) {
 
 // --- Writing ---
 
-// Takes the handle's data, in stored order, for the next update.
-void Prepare(Resource& resource) {
-    if (!resource.changed || !resource.handle || !*resource.handle) return;
+// The resources that the next version of a file holds, and its layout, if there is one that can take them all.
+struct Plan {
+    std::vector<Resource*> kept;
+    std::vector<StoredResource> places;
+    uint64_t dataSize = 0;
+    std::optional<ResourceLayout> layout;
+};
+
+Plan MakePlan(const ResourceFile& file, const FInfo& info) {
+    Plan plan;
+    for (const auto& resource : file.resources) {
+        if (!resource->isStored && !resource->waiting) continue; // added and never written: nothing to keep
+        plan.kept.push_back(resource.get());
+        plan.places.push_back(resource->stored);
+        plan.places.back().attributes &= static_cast<uint8_t>(~kChangedAttribute);
+        plan.dataSize += 4 + uint64_t{resource->stored.length};
+    }
+    plan.layout = LayOutResources(plan.places, info.fdType, info.fdCreator);
+    return plan;
+}
+
+// Puts the handle's data aside, in stored order, for the next update. What the file cannot hold stays in the handle
+// alone, so that it keeps nothing else from being written.
+OSErr Prepare(Resource& resource) {
+    if (!resource.changed || !resource.handle || !*resource.handle) return noErr;
     const std::span<uint8_t> data = HandleBytes(resource.handle);
-    resource.waiting.emplace(data.begin(), data.end());
-    Flip(resource, *resource.waiting, true);
-    resource.stored.length = static_cast<uint32_t>(data.size());
+    std::optional<std::vector<uint8_t>> before(std::in_place, data.begin(), data.end());
+    Flip(resource, *before, true);
+    std::swap(before, resource.waiting);
+    const uint32_t lengthBefore = std::exchange(resource.stored.length, static_cast<uint32_t>(data.size()));
+    if (!MakePlan(*resource.home, {}).layout) {
+        resource.waiting = std::move(before);
+        resource.stored.length = lengthBefore;
+        return addResFailed;
+    }
     resource.changed = false;
     resource.home->changed = true;
+    return noErr;
 }
 
 struct Writing {
@@ -251,19 +280,9 @@ void WriteWhole(FileReplacement& out, void* context) {
 
 OSErr WriteToDisk(ResourceFile& file) {
     const std::string path = PathOfOpenFile(file.refNum);
-    std::vector<Resource*> kept; // a resource that was added and never written has nothing to keep
-    std::vector<StoredResource> places;
-    uint64_t dataSize = 0;
-    for (const auto& resource : file.resources) {
-        if (!resource->isStored && !resource->waiting) continue;
-        kept.push_back(resource.get());
-        places.push_back(resource->stored);
-        places.back().attributes &= static_cast<uint8_t>(~kChangedAttribute);
-        dataSize += 4 + uint64_t{resource->stored.length};
-    }
     FInfo info;
     if (!file.inCompanion) GetFileInfo(path, &info);
-    const auto layout = LayOutResources(places, info.fdType, info.fdCreator);
+    const auto [kept, places, dataSize, layout] = MakePlan(file, info);
     if (!layout) return addResFailed;
 
     Writing writing{file, *layout};
@@ -301,17 +320,25 @@ OSErr MoveToCompanion(ResourceFile& file, const std::string& path) {
         file.inCompanion = false;
         return error;
     }
-    return truncate(path.c_str(), 0) == 0 ? SetFileInfo(path, info) : ErrorFromSystem(errno);
+    if (truncate(path.c_str(), 0) == 0) SetFileInfo(path, info); // the resources are safe in any case
+    return noErr;
 }
 
 OSErr Update(ResourceFile& file) {
-    for (const auto& resource : file.resources)
-        Prepare(*resource);
     if (!file.changed || The().heldBack > 0) return noErr;
     if (file.readOnly) return wrPermErr;
     const std::string path = PathOfOpenFile(file.refNum);
     if (!file.inCompanion && IsOpenForWriting(path)) return MoveToCompanion(file, path);
     return WriteToDisk(file);
+}
+
+// All that was marked as changed, too; the first error of all.
+OSErr UpdateWhole(ResourceFile& file) {
+    OSErr first = noErr;
+    for (const auto& resource : file.resources)
+        if (const OSErr error = Prepare(*resource); first == noErr) first = error;
+    const OSErr error = Update(file);
+    return first == noErr ? error : first;
 }
 
 void DataWillChange(const std::string& path) {
@@ -475,7 +502,7 @@ void CloseResFile(int16_t refNum) {
         return;
     }
     const int held = std::exchange(The().heldBack, 0);
-    const OSErr error = file->readOnly ? noErr : Update(*file);
+    const OSErr error = file->readOnly ? noErr : UpdateWhole(*file);
     The().heldBack = held;
     for (const auto& resource : file->resources)
         if (resource->handle) DisposeHandle(resource->handle);
@@ -492,7 +519,7 @@ void CloseResFile(int16_t refNum) {
 
 void UpdateResFile(int16_t refNum) {
     ResourceFile* file = FileOf(refNum);
-    Result(file ? Update(*file) : resFNotFound);
+    Result(file ? UpdateWhole(*file) : resFNotFound);
 }
 
 OSErr FSCreateResourceFile(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t whichInfo,
@@ -680,8 +707,16 @@ void ChangedResource(Handle handle) {
 void WriteResource(Handle handle) {
     Resource* resource = ResourceOf(handle);
     if (!resource || !resource->changed) return;
-    Prepare(*resource);
-    Result(Update(*resource->home));
+    const auto stored = resource->stored;
+    const auto waiting = resource->waiting;
+    OSErr error = Prepare(*resource);
+    if (error == noErr) error = Update(*resource->home);
+    if (error != noErr) { // told as a failure, so it must not reach the file later by itself
+        resource->stored = stored;
+        resource->waiting = waiting;
+        resource->changed = true;
+    }
+    Result(error);
 }
 
 namespace {
@@ -717,8 +752,7 @@ void DetachResource(Handle handle) {
 void ReleaseResource(Handle handle) {
     Resource* resource = ResourceOf(handle);
     if (!resource) return;
-    Prepare(*resource); // what was changed still reaches the file
-    DisposeHandle(handle);
+    if (Result(Prepare(*resource)) == noErr) DisposeHandle(handle); // what was changed still reaches the file
 }
 
 // --- Strings ---
