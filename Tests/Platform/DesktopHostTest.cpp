@@ -45,8 +45,8 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
         Device::Capability::Pressure | Device::Capability::XTilt | Device::Capability::Rotation;
     const QPointingDevice tip("pen", 3, Device::DeviceType::Stylus, QPointingDevice::PointerType::Pen, measures, 1, 2,
                               {}, QPointingDeviceUniqueId::fromNumericId(77));
-    const QPointingDevice back("pen", 3, Device::DeviceType::Stylus, QPointingDevice::PointerType::Eraser, measures, 1, 2,
-                               {}, QPointingDeviceUniqueId::fromNumericId(77));
+    const QPointingDevice back("pen", 3, Device::DeviceType::Stylus, QPointingDevice::PointerType::Eraser, measures, 1,
+                               2, {}, QPointingDeviceUniqueId::fromNumericId(77));
     const auto send = [this](const QPointingDevice& device, QEvent::Type type, double x, double pressure) {
         QTabletEvent event(type, &device, {x, 20.5}, {x, 20.5}, pressure, 30, -10, 0, -90, 0, Qt::ControlModifier,
                            Qt::LeftButton, Qt::LeftButton);
@@ -54,7 +54,8 @@ TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
         EXPECT_TRUE(event.isAccepted()) << "or the desktop sends it again as a mouse's";
     };
     send(tip, QEvent::TabletPress, 10.25, 0.5);
-    for (int i = 0; i < 10; ++i) send(tip, QEvent::TabletMove, 10.25 + i, 0.6);
+    for (int i = 0; i < 10; ++i)
+        send(tip, QEvent::TabletMove, 10.25 + i, 0.6);
     send(back, QEvent::TabletMove, 30, 0);
 
     const auto press = Next(Kind::pointerDown);
