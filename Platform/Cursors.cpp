@@ -62,6 +62,19 @@ CTabHandle readColors(BigReader& in) {
     return table;
 }
 
+// Colour cursors and patterns name the places of their parts. Null when anything is damaged.
+CTabHandle readParts(BigReader& in, size_t mapAt, size_t pixelsAt, IndexedPixels& pixels) {
+    constexpr size_t kColorsField = 42;
+    in.Seek(mapAt);
+    pixels = readMap(in);
+    in.Seek(mapAt + kColorsField);
+    size_t colorsAt = in.UInt();
+    in.Seek(pixelsAt);
+    readPixels(in, pixels);
+    in.Seek(colorsAt);
+    return pixels.good ? readColors(in) : nullptr;
+}
+
 void describe(PixMap& map, IndexedPixels& pixels, CTabHandle colors) {
     map.bounds = pixels.bounds;
     map.rowBytes = RectWidthOf(pixels.bounds);
@@ -84,8 +97,8 @@ HostCursor arrowPicture() {
     constexpr int kWidth = 16, kHeight = 22;
     CGContextRef context = CGBitmapContextCreate(nullptr, kWidth, kHeight, 8, 0, nullptr, 0);
     FlipContext(context);
-    constexpr CGPoint outline[] = {{1.5f, 1.5f}, {1.5f, 16},    {5, 12.7f},    {7.5f, 18.6f},
-                                   {10, 17.5f},  {7.5f, 11.8f}, {12.2f, 11.8f}};
+    constexpr CGPoint outline[] = {{1, 1.2f},     {1, 16},    {4.5f, 12.7f}, {7, 18.6f},
+                                   {9.5f, 17.5f}, {7, 11.8f}, {11.7f, 11.8f}};
     for (bool inside : {false, true}) {
         for (CGPoint p : outline)
             CGContextAddLineToPoint(context, p.x, p.y);
@@ -93,7 +106,7 @@ HostCursor arrowPicture() {
         float shade = inside ? 0 : 1;
         CGContextSetRGBFillColor(context, shade, shade, shade, 1);
         CGContextSetRGBStrokeColor(context, shade, shade, shade, 1);
-        CGContextSetLineWidth(context, 2.5f);
+        CGContextSetLineWidth(context, 2);
         CGContextSetLineJoin(context, kCGLineJoinRound);
         if (inside)
             CGContextFillPath(context);
@@ -144,14 +157,8 @@ CCrsrHandle GetCCursor(int16_t id) {
     for (uint16_t& row : cursor->crsrMask)
         row = in.UShort();
     cursor->crsrHotSpot.v = in.Short(), cursor->crsrHotSpot.h = in.Short();
-    in.Seek(mapAt);
-    IndexedPixels pixels = readMap(in);
-    in.Seek(size_t{mapAt} + 42);
-    uint32_t colorsAt = in.UInt();
-    in.Seek(pixelsAt);
-    readPixels(in, pixels);
-    in.Seek(colorsAt);
-    CTabHandle colors = pixels.good ? readColors(in) : nullptr;
+    IndexedPixels pixels;
+    CTabHandle colors = readParts(in, mapAt, pixelsAt, pixels);
     if (!colors) return nullptr;
     cursor->crsrMap = NewPixMap();
     describe(**cursor->crsrMap, pixels, colors);
@@ -209,16 +216,13 @@ PixPatHandle GetPixPat(int16_t id) {
     BigReader in = resource('ppat', id);
     in.Skip(2);
     uint32_t mapAt = in.UInt(), pixelsAt = in.UInt();
-    in.Seek(mapAt);
-    IndexedPixels pixels = readMap(in);
-    in.Seek(size_t{mapAt} + 42);
-    uint32_t colorsAt = in.UInt();
-    in.Seek(pixelsAt);
-    readPixels(in, pixels);
-    in.Seek(colorsAt);
-    if (!pixels.good || RectWidthOf(pixels.bounds) != 8 || RectHeightOf(pixels.bounds) != 8) return nullptr;
-    CTabHandle colors = readColors(in);
+    IndexedPixels pixels;
+    CTabHandle colors = readParts(in, mapAt, pixelsAt, pixels);
     if (!colors) return nullptr;
+    if (pixels.indexes.size() != 64 || RectWidthOf(pixels.bounds) != 8) {
+        DisposeCTable(colors);
+        return nullptr;
+    }
     PixMap map;
     describe(map, pixels, colors);
     auto pattern = new PixPat;

@@ -109,9 +109,6 @@ void ShowPlain(ConstStr255Param text) {
 
 } // namespace
 
-void init_utility() { NoAlerts = false; }
-void term_utility() {}
-
 int16_t stop_alrt(int16_t id) { return ShowAlert(StopAlert, id); }
 int16_t caution_alrt(int16_t id) { return ShowAlert(CautionAlert, id); }
 int16_t note_alrt(int16_t id) { return ShowAlert(NoteAlert, id); }

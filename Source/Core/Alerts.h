@@ -4,10 +4,6 @@
 
 #include "Platform/Basics/Types.h"
 
-// Once at start-up, before any alert.
-void init_utility();
-void term_utility();
-
 // While set, alerts are appended to the alert log instead of shown, and answer 1.
 extern bool NoAlerts;
 

@@ -21,6 +21,9 @@ void fill(PictureView& view, const picture& p) {
     view.wrap_on = p.wrap_on;
     view.wrap_kind = p.wrap_kind;
     view.wrap_shift = p.wrap_shift;
+    // Only layers float.
+    view.mask_inverted = p.is_document ? static_cast<const canvas&>(p).floater_mask_inverted
+                                       : p.floating && static_cast<const layer&>(p).mask_inverted;
     view.selection_masks = p.selection_masks;
     view.selection_inverted = p.selection_inverted;
     view.color = usable(p.color_plane);

@@ -1,15 +1,127 @@
+#include "RIPLib/Source/BrushEngine/Animators.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
-TEST(Strokes, SinglePixelDabsLieEvenlySpaced) {
+namespace {
+using Host = EngineHost;
+
+std::vector<int> painted_columns(const HostPicture& target, int row) {
+    std::vector<int> painted;
+    for (int h = 0; h < target.view.width; ++h)
+        if ((target.pixel(h, row) & 0xFFFFFF) == 0) painted.push_back(h);
+    return painted;
+}
+} // namespace
+
+TEST(Strokes, DabsLieEvenlyAcrossInputPoints) {
     EngineHost host;
     host.brush.dab_type = DabType::SinglePixel;
     host.brush.advance = 0.5f;
     host.build();
     host.set_color(0);
-    host.stroke({EngineHost::point(100, 50), EngineHost::point(130, 50), EngineHost::point(200, 50)});
-    std::vector<int> painted;
-    for (int h = 0; h < 960; ++h)
-        if ((host.document.pixel(h, 50) & 0xFFFFFF) == 0) painted.push_back(h);
-    ASSERT_EQ(painted.size(), 21u);
-    for (size_t i = 0; i < painted.size(); ++i) EXPECT_EQ(painted[i], 100 + 5 * static_cast<int>(i));
+    host.stroke({Host::point(100, 50), Host::point(103, 50), Host::point(131, 50), Host::point(200, 50)});
+    std::vector<int> expected;
+    for (int h = 100; h <= 200; h += 5)
+        expected.push_back(h);
+    EXPECT_EQ(painted_columns(host.document, 50), expected);
+    EXPECT_EQ(host.strokes_begun, 1);
+}
+
+// A brush file without any spacing must not keep the engine busy for ever.
+TEST(Strokes, NoSpacingStillEnds) {
+    EngineHost host(240, 240);
+    host.brush.advance = host.brush.min_advance = 0;
+    host.build();
+    host.stroke({Host::point(100, 50), Host::point(110, 50)});
+    EXPECT_EQ(host.updates.size(), 161u);
+}
+
+TEST(Strokes, WidthFollowsPressure) {
+    EngineHost host;
+    host.brush.radius = 20;
+    host.brush.min_radius_fraction = 0.05f;
+    host.brush.radius_animator = Animator::Pressure;
+    host.brush.profile = DabProfile::Trapezoid;
+    host.brush.advance = 0.1f;
+    host.build();
+    host.set_color(0);
+    host.stroke({Host::point(100, 100, 0), Host::point(500, 100, 1)});
+    int last = 0;
+    for (int h = 110; h <= 500; h += 30) {
+        int width = 0;
+        for (int v = 60; v < 140; ++v)
+            width += (host.document.pixel(h, v) & 255) < 128;
+        EXPECT_GE(width, last);
+        EXPECT_NEAR(width, 2 * std::pow(20, (h - 100) / 400.0), 3); // each size larger by the same ratio
+        last = width;
+    }
+}
+
+TEST(Strokes, PatternsArePaintedOnAllSides) {
+    EngineHost host(100, 80);
+    host.brush.dab_type = DabType::SinglePixel;
+    host.build();
+    host.set_color(0);
+    // The shift of the pattern's rows or columns, and where a dab beyond the right and lower edge comes in again.
+    struct Case {
+        int16_t kind, shift;
+        int h, v;
+    } const cases[] = {{1, 0, 3, 5}, {2, 10, 93, 5}, {3, 10, 3, 75}};
+    for (const Case& c : cases) {
+        host.document.view.wrap_on = true;
+        host.document.view.wrap_kind = c.kind;
+        host.document.view.wrap_shift = c.shift;
+        host.stroke({Host::point(103, 85)});
+        EXPECT_EQ(host.document.pixel(c.h, c.v) & 255, 0u) << "kind " << c.kind;
+    }
+}
+
+TEST(Strokes, DirectedDabsWaitForADirection) {
+    EngineHost host(240, 240);
+    host.brush.delta_angle = 6.28f;
+    host.brush.thinness = 0.2f;
+    host.brush.angle_animator = Animator::Angle;
+    host.build();
+    host.stroke({Host::point(100, 50)});
+    EXPECT_TRUE(host.updates.empty());
+    host.stroke({Host::point(100, 50), Host::point(120, 50)});
+    EXPECT_FALSE(host.updates.empty());
+}
+
+TEST(Strokes, DepthIsPaintedBesideColour) {
+    EngineHost host(240, 240);
+    host.document.add_depth();
+    host.brush.z_drawing_type = DepthDrawingType::Pen;
+    host.brush.z_drawing_mask = DepthDrawingMask::DrawDepth;
+    host.brush.depth = 1;
+    host.build();
+    host.set_color(0);
+    host.stroke({Host::point(100, 50)});
+    EXPECT_GT(host.document.view.depth->GetPixel(50, 100), 32768u);
+    EXPECT_EQ(host.document.pixel(100, 50), 0x00FFFFFFu);
+    host.brush.z_drawing_mask |= DepthDrawingMask::DrawColor;
+    host.stroke({Host::point(100, 50)});
+    EXPECT_EQ(host.document.pixel(100, 50) & 0xFFFFFF, 0u);
+}
+
+TEST(Animators, FollowThePen) {
+    EngineHost host(240, 240);
+    BrushSavePnt point = Host::point(0, 0, 0.25);
+    BrushTrackingState ts{.point = &point, .velocity = 0, .dir_h = 0, .dir_v = kFixedOne};
+    const auto fraction = [&](int8_t animator, bool invert, float direction = 0) {
+        return get_animation_fraction(animator, invert, direction, kProjectedAngle, &ts, kOpacityControl);
+    };
+    EXPECT_EQ(fraction(Animator::Pressure, false), kFixedOne / 4);
+    EXPECT_EQ(fraction(Animator::Pressure, true), kFixedOne * 3 / 4);
+    EXPECT_EQ(fraction(Animator::None, true), 0);
+    EXPECT_EQ(fraction(Animator::Angle, false, 0), 0);
+    EXPECT_NEAR(fraction(Animator::Angle, false, 1.5708f), kFixedOne, 8);
+    // Speed makes itself felt slowly.
+    animation_start();
+    int dabs = 1;
+    while (fraction(Animator::Velocity, false) < kFixedOne && dabs < 100)
+        ++dabs;
+    EXPECT_EQ(dabs, 20);
+    // An effect lays dabs that follow no pen.
+    EXPECT_EQ(get_animation_fraction(Animator::Pressure, false, 0, kProjectedAngle, nullptr, kOpacityControl),
+              kFixedOne);
 }

@@ -143,6 +143,19 @@ TEST(Combine, OverOpaqueGroundTheAlphaFormAgreesWithThePlainOne) {
         }
 }
 
+TEST(Combine, SoftLightDarkensAndLightensWithoutSteps) {
+    for (bool alpha : {false, true})
+        for (uint32_t d = 1; d < 255; ++d) {
+            uint32_t below = 0;
+            for (uint32_t s = 0; s < 256; s += 5) {
+                const uint32_t result = Combined(kCombineSoftLight, 65535, d, s, alpha) & 0xFF;
+                EXPECT_TRUE(s < 127 ? result <= d : result + 1 >= d) << d << ' ' << s << ' ' << alpha;
+                EXPECT_TRUE(result >= below && result <= below + (s ? 6 : 255)) << d << ' ' << s << ' ' << alpha;
+                below = result;
+            }
+        }
+}
+
 TEST(Combine, ClearPixelsStayClearOrTakeTheSource) {
     for (int16_t method : {0, 1, 2, 3, 4, 5, 6, 9, 12, 13, 14, 15, 17, 18, 19, 21, 22, 23, 24, 25}) {
         EXPECT_EQ(Combined(method, 65535, 0xFF123456, 0xFFABCDEF, true) >> 24, 255u) << method;

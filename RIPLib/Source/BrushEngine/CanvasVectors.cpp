@@ -59,6 +59,30 @@ void draw_biases(const uint16_t* weights, uint16_t least, uint32_t* bias, int co
         bias[i] = weights[i] >= least ? random->get_airrand_token() : 0;
 }
 
+// Lays a run whose painted pixels follow each other without a gap, as those of most dabs do. False: nothing done.
+bool lay_unbroken(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
+    const uint32_t strength = state.opacity_k16447;
+    if (strength == 0 || run.count > static_cast<int>(RIP::RRandomData::kLongestRun)) return false;
+    const uint32_t least = (128 * least_weight - 64 + strength - 1) / strength; // coverage
+    int first = 0, end = run.count;
+    while (first < end && run.coverage[first] < least)
+        ++first;
+    while (end > first && run.coverage[end - 1] < least)
+        --end;
+    if (first == end) return true;
+    int gaps = 0;
+    for (int i = first; i < end; ++i)
+        gaps += run.coverage[i] < least;
+    if (gaps > 0) return false;
+    const uint32_t* bias = RIP::RRandomData::instance()->get_airrand_run(static_cast<size_t>(end - first));
+    // The pixels around it do no harm and fill up a step.
+    const int from = std::max(std::min(first, run.count - kRowStep), 0);
+    const int count = std::min(std::max(end - from, kRowStep), run.count - from);
+    const auto lay = state.alter_transparency ? lay_pen_over_layer : lay_pen_keeping_top;
+    lay(run.colors() + from, run.coverage + from, state.color, strength, bias + (from - first), count);
+    return true;
+}
+
 } // namespace
 
 void flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) { paint_color<FlatWeight>(run, state); }
@@ -83,10 +107,11 @@ void clone_flat_overwrite(VectorBrushMessage* run, BrushStateRec* state) {
 // Random rounding keeps many thin layers of paint from settling into bands.
 void pen_opacity(VectorBrushMessage* run, BrushStateRec* state) {
     const PenWeight weight{*state};
-    uint32_t paint[kPieceLength], bias[kPieceRoom];
-    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
     // On a layer a weight below 1/255 leaves the pixel alone.
     const uint16_t least = state->alter_transparency ? 128 : 1;
+    if (run->mask_kind() == MaskMode::Unmasked && lay_unbroken(*run, *state, least)) return;
+    uint32_t paint[kPieceLength], bias[kPieceLength];
+    std::fill_n(paint, std::min<int>(run->count, kPieceLength), state->color);
     weigh_and_lay(*run, color_mask_row(*run), weight, weight, [&](VectorPiece piece, const uint16_t* weights) {
         int first = 0, end = piece.count;
         while (first < end && weights[first] < least)

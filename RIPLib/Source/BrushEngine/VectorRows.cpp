@@ -1,85 +1,158 @@
 #include "RIPLib/Source/BrushEngine/VectorRows.h"
 
-// The loops below are written for the compiler's vectoriser, once for plain processors and once for wide ones. Address
-// checking would need its tables before the choice between the two is made.
+#include <cstring>
+
+// Eight pixels at a time, compiled once for plain processors and once for wide ones. Address checking would need its
+// tables before the choice between the two is made.
 #if defined(__x86_64__) && defined(__OPTIMIZE__) && !defined(__SANITIZE_ADDRESS__)
 #define WIDE_ROWS [[gnu::target_clones("avx2", "default")]]
 #else
 #define WIDE_ROWS
 #endif
+#define INLINE [[gnu::always_inline]] inline
+// Vectors pass between inlined functions alone, so that it does not matter how a call would pass them.
+#pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace {
 
-constexpr int kStep = kRowStep;
+template <typename Number>
+using Eight [[gnu::vector_size(kRowStep * sizeof(Number))]] = Number;
+using Lanes = Eight<int32_t>;
 
-[[gnu::always_inline]] inline int32_t toward(int32_t value, int32_t paint, int32_t weight, int32_t bias) {
+constexpr Lanes kLaneNumbers = {0, 1, 2, 3, 4, 5, 6, 7};
+
+template <typename Number>
+INLINE Lanes load(const Number* from) {
+    Eight<Number> numbers;
+    std::memcpy(&numbers, from, sizeof numbers);
+    return __builtin_convertvector(numbers, Lanes);
+}
+INLINE void store(uint32_t* to, Lanes pixels) { std::memcpy(to, &pixels, sizeof pixels); }
+INLINE Lanes smaller(Lanes a, Lanes b) { return a < b ? a : b; }
+
+INLINE Lanes toward(Lanes value, Lanes paint, Lanes weight, Lanes bias) {
     return value + (((paint - value) * weight + bias) >> 15);
 }
-
 // The product of two bytes as a byte, rounded.
-[[gnu::always_inline]] inline int32_t scaled(int32_t a, int32_t b) {
-    const int32_t product = a * b;
+INLINE Lanes scaled(Lanes a, Lanes b) {
+    const Lanes product = a * b;
     return (product + (product >> 8) + 128) >> 8;
 }
 
-[[gnu::always_inline]] inline uint32_t mixed_pixel(uint32_t pixel, int32_t color, int32_t w, int32_t b) {
-    const int32_t red = toward(pixel >> 16 & 255, color >> 16 & 255, w, b);
-    const int32_t green = toward(pixel >> 8 & 255, color >> 8 & 255, w, b);
-    const int32_t blue = toward(pixel & 255, color & 255, w, b);
-    return (pixel & 0xFF000000) | static_cast<uint32_t>(red << 16 | green << 8 | blue);
-}
+struct KeepingTop {
+    INLINE static Lanes Mix(Lanes pixel, Lanes color, Lanes w, Lanes bias) {
+        const Lanes red = toward(pixel >> 16 & 255, color >> 16 & 255, w, bias);
+        const Lanes green = toward(pixel >> 8 & 255, color >> 8 & 255, w, bias);
+        const Lanes blue = toward(pixel & 255, color & 255, w, bias);
+        return (pixel & ~0xFFFFFF) | red << 16 | green << 8 | blue;
+    }
+};
 
 // Everything that trans_mask_load and trans_mask_store do, without their branches: each formula gives the special cases
 // by itself.
-[[gnu::always_inline]] inline uint32_t mixed_layer_pixel(uint32_t pixel, int32_t color, int32_t w, int32_t b) {
-    const int32_t amount = w >> 7, opacity = 255 - static_cast<int32_t>(pixel >> 24);
-    const auto over_white = [=](int32_t channel) { return 255 - scaled(255 - channel, opacity); };
-    const int32_t red = toward(over_white(pixel >> 16 & 255), color >> 16 & 255, w, b);
-    const int32_t green = toward(over_white(pixel >> 8 & 255), color >> 8 & 255, w, b);
-    const int32_t blue = toward(over_white(pixel & 255), color & 255, w, b);
+struct OverLayer {
+    INLINE static Lanes Mix(Lanes pixel, Lanes color, Lanes w, Lanes bias) {
+        const Lanes amount = w >> 7, opacity = 255 - (pixel >> 24 & 255);
+        const Lanes red = toward(OverWhite(pixel >> 16, opacity), color >> 16 & 255, w, bias);
+        const Lanes green = toward(OverWhite(pixel >> 8, opacity), color >> 8 & 255, w, bias);
+        const Lanes blue = toward(OverWhite(pixel, opacity), color & 255, w, bias);
 
-    int32_t clear = 255 - amount - scaled(opacity, 255 - amount);
-    clear = std::min(std::min(clear, red), std::min(green, blue));
-    // Exact: the quotient's distance to the next whole number is larger than the rounding error. An untouched clear
-    // pixel would divide by 0; its result is not used.
-    const auto scale = static_cast<int32_t>(8355840.0f / static_cast<float>(std::max(255 - clear, 1)));
-    const auto stored = [=](int32_t channel) { return (scale * (channel - clear) + 0x4000) >> 15; };
-    const auto mixed = static_cast<uint32_t>(clear << 24 | stored(red) << 16 | stored(green) << 8 | stored(blue));
-    const auto untouched = static_cast<uint32_t>((amount - 1) >> 31); // all bits for an amount of 0
-    return (pixel & untouched) | (mixed & ~untouched);
+        Lanes clear = 255 - amount - scaled(opacity, 255 - amount);
+        clear = smaller(smaller(clear, red), smaller(green, blue));
+        // Exact: a quotient's distance to the next whole number is larger than the rounding error. Only an untouched
+        // pixel divides by 0; its result is not used.
+        const Lanes scale =
+            __builtin_convertvector(8355840.0f / __builtin_convertvector(255 - clear, Eight<float>), Lanes);
+        const Lanes mixed = clear << 24 | Stored(red, clear, scale) << 16 | Stored(green, clear, scale) << 8 |
+                            Stored(blue, clear, scale);
+        return amount == 0 ? pixel : mixed;
+    }
+
+private:
+    INLINE static Lanes OverWhite(Lanes channel, Lanes opacity) { return 255 - scaled(255 - (channel & 255), opacity); }
+    INLINE static Lanes Stored(Lanes channel, Lanes clear, Lanes scale) {
+        return (scale * (channel - clear) + 0x4000) >> 15;
+    }
+};
+
+// Replaces a row of at least eight pixels by mixed(i, painted), eight at a time from i on. The last eight reach back
+// over pixels that the eight before them paint; painted says which lanes count.
+template <typename Mixed>
+INLINE void mix_in_steps(uint32_t* pixels, int count, Mixed mixed) {
+    const Lanes all = kLaneNumbers >= 0;
+    int i = 0;
+    for (; count - i > 2 * kRowStep; i += kRowStep)
+        store(pixels + i, mixed(i, all));
+    const Lanes step = mixed(i, all);
+    if (const int last = count - kRowStep; last > i) {
+        // Both are mixed before either is stored: reading what was just written would wait for it.
+        const Lanes rest = mixed(last, kLaneNumbers >= i + kRowStep - last);
+        store(pixels + last, rest);
+    }
+    store(pixels + i, step);
 }
 
-template <typename Mixed>
-[[gnu::always_inline]] inline void mix_steps(uint32_t* __restrict pixels, const uint32_t* __restrict paint,
-                                             const uint16_t* __restrict weights, const uint32_t* __restrict bias,
-                                             int count, Mixed mixed) {
-    if (count % kStep != 0) __builtin_unreachable();
+// A short row is mixed in a place of its own that has room for a step.
+template <typename Number>
+struct Roomy {
+    Number values[kRowStep] = {};
+    Roomy(const Number* from, int count) {
+        for (int i = 0; i < count; ++i)
+            values[i] = from[i];
+    }
+};
+
+template <typename Mixing>
+struct MixRows {
+    INLINE void operator()(uint32_t* pixels, int count, const uint32_t* paint, const uint16_t* weights,
+                           const uint32_t* bias) const {
+        mix_in_steps(
+            pixels, count, [=](int i, Lanes painted) __attribute__((always_inline)) {
+                return Mixing::Mix(load(pixels + i), load(paint + i), load(weights + i) & painted, load(bias + i));
+            });
+    }
+};
+
+template <typename Mixing>
+struct LayPen {
+    uint32_t color, strength;
+
+    INLINE void operator()(uint32_t* pixels, int count, const uint8_t* coverage, const uint32_t* bias) const {
+        const Lanes paint = Lanes{} + static_cast<int32_t>(color);
+        const auto factor = static_cast<int32_t>(strength);
+        mix_in_steps(
+            pixels, count, [=](int i, Lanes painted) __attribute__((always_inline)) {
+                const Lanes weight = (load(coverage + i) * factor + 64) >> 7 & painted;
+                return Mixing::Mix(load(pixels + i), paint, weight, load(bias + i));
+            });
+    }
+};
+
+// Runs procedure(pixels, rows...) with copies that have room for a whole step when the row is shorter than that.
+template <typename Procedure, typename... Numbers>
+INLINE void with_room(uint32_t* pixels, int count, Procedure procedure, const Numbers*... rows) {
+    if (count >= kRowStep) return procedure(pixels, count, rows...);
+    Roomy<uint32_t> roomy(pixels, count);
+    procedure(roomy.values, kRowStep, Roomy<Numbers>(rows, count).values...);
     for (int i = 0; i < count; ++i)
-        pixels[i] = mixed(pixels[i], paint[i], weights[i], bias[i]);
-}
-
-template <typename Mixed>
-[[gnu::always_inline]] inline void mix_rows(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights,
-                                            const uint32_t* bias, int count, Mixed mixed) {
-    const int whole = count & -kStep;
-    if (whole > 0) mix_steps(pixels, paint, weights, bias, whole, mixed);
-    if (whole == count) return;
-    uint32_t last[kStep] = {}, colors[kStep] = {};
-    for (int i = whole; i < count; ++i)
-        last[i - whole] = pixels[i], colors[i - whole] = paint[i];
-    mix_steps(last, colors, weights + whole, bias + whole, kStep, mixed);
-    for (int i = whole; i < count; ++i)
-        pixels[i] = last[i - whole];
+        pixels[i] = roomy.values[i];
 }
 
 } // namespace
 
 WIDE_ROWS void mix_keeping_top(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias,
                                int count) {
-    mix_rows(pixels, paint, weights, bias, count, mixed_pixel);
+    with_room(pixels, count, MixRows<KeepingTop>{}, paint, weights, bias);
 }
-
 WIDE_ROWS void mix_over_layer(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias,
                               int count) {
-    mix_rows(pixels, paint, weights, bias, count, mixed_layer_pixel);
+    with_room(pixels, count, MixRows<OverLayer>{}, paint, weights, bias);
+}
+WIDE_ROWS void lay_pen_keeping_top(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
+                                   const uint32_t* bias, int count) {
+    with_room(pixels, count, LayPen<KeepingTop>{color, strength}, coverage, bias);
+}
+WIDE_ROWS void lay_pen_over_layer(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
+                                  const uint32_t* bias, int count) {
+    with_room(pixels, count, LayPen<OverLayer>{color, strength}, coverage, bias);
 }

@@ -8,11 +8,8 @@
 #include <algorithm>
 #include <array>
 
-// Pixels that a wide processor takes in one step. A row ends in a whole step, so that arrays of weights and biases are
-// that much longer than a piece; what lies there has no effect.
-inline constexpr int kRowStep = 8;
+inline constexpr int kRowStep = 8; // pixels that a wide processor takes at a time
 inline constexpr int kPieceLength = 256;
-inline constexpr int kPieceRoom = kPieceLength + kRowStep;
 
 struct VectorPiece {
     int start = 0; // in the run
@@ -32,7 +29,7 @@ void weigh_and_lay(const VectorBrushMessage& run, const uint32_t* mask_row, Plai
     if (kind < MaskMode::Unmasked || kind > MaskMode::InvertedSelection) return;
     const uint8_t* grain_row = run.grain_row ? run.grain_row : run.coverage;
     const uint32_t flip = kind == MaskMode::InvertedSelection ? 255 : 0;
-    uint16_t weights[kPieceRoom];
+    uint16_t weights[kPieceLength];
     for (int start = 0; start < run.count; start += kPieceLength) {
         const VectorPiece piece{.start = start,
                                 .count = std::min(run.count - start, kPieceLength),
@@ -66,10 +63,16 @@ inline const uint32_t* color_mask_row(const VectorBrushMessage& run) {
 
 // Move pixels towards the paint by 15-bit weights. Bias rounds; 16384 to the nearest.
 inline constexpr auto kRoundingBias = [] {
-    std::array<uint32_t, kPieceRoom> bias{};
+    std::array<uint32_t, kPieceLength> bias{};
     bias.fill(16384);
     return bias;
 }();
 void mix_keeping_top(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias, int count);
 // The same on a layer, which becomes more opaque by the weight.
 void mix_over_layer(uint32_t* pixels, const uint32_t* paint, const uint16_t* weights, const uint32_t* bias, int count);
+
+// A whole run of one colour in one go, for the commonest brushes: strength times coverage is the weight.
+void lay_pen_keeping_top(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
+                         const uint32_t* bias, int count);
+void lay_pen_over_layer(uint32_t* pixels, const uint8_t* coverage, uint32_t color, uint32_t strength,
+                        const uint32_t* bias, int count);

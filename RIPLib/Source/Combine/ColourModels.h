@@ -12,6 +12,16 @@ uint32_t RIP_hsb2rgb(uint32_t hsb);
 uint32_t RIP_rgb2hsv(uint32_t pixel);
 uint32_t RIP_hsv2rgb(uint32_t hsl);
 
+// The parts of a model word, and a word with some parts from one and the rest from another.
+inline constexpr uint32_t kModelHue = 0xFF000000, kModelSaturation = 0x00FF0000, kModelLight = 0x0000FF00;
+constexpr uint32_t combine_model_words(uint32_t parts, uint32_t from, uint32_t rest) {
+    return (from & parts) | (rest & ~parts);
+}
+// How bright a pixel looks, from 0 to 25500.
+constexpr uint32_t pixel_luminance(uint32_t pixel) {
+    return 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);
+}
+
 // a moved toward b by weight / 65536; the top byte of the result is 0.
 inline uint32_t RIP_mix_colors(uint32_t a, uint32_t b, uint16_t weight) {
     const int32_t w = weight >> 1;

@@ -68,7 +68,8 @@ struct AlphaHardLight {
 struct AlphaSoftLight {
     static float Channel(float cs, float cd, float as, float ad) {
         const float m = ad == 0 ? 0 : cd / ad;
-        const auto shaded = [&](float x) { return cd * (as - x) + cs * (1 - ad) + cd * (1 - as); };
+        // Sources darker than the middle darken, lighter ones lighten; the three pieces meet.
+        const auto shaded = [&](float x) { return cd * (as + x) + cs * (1 - ad) + cd * (1 - as); };
         if (as > 2 * cs) return shaded((1 - m) * (2 * cs - as));
         if (ad >= 8 * cd) return shaded((1 - m) * (2 * cs - as) * (3 - 8 * m));
         const double s = cs, d = cd, a = as, b = ad;
@@ -89,17 +90,19 @@ void ChannelRow(uint32_t* destination, const uint32_t* source, int16_t count) {
 }
 
 // The methods that make their colour from parts of both pixels' model words; the colour counts where both cover.
-constexpr uint32_t kHue = 0xFF000000, kSaturation = 0x00FF0000, kLight = 0x0000FF00;
-uint32_t Pick(uint32_t parts, uint32_t from, uint32_t rest) { return ((from & parts) | (rest & ~parts)) & 0xFFFFFF00; }
+// Their low byte is 0, so that the colour is opaque.
+uint32_t Pick(uint32_t parts, uint32_t from, uint32_t rest) {
+    return combine_model_words(parts, from, rest) & 0xFFFFFF00;
+}
 template <uint32_t kParts>
 uint32_t BrightnessParts(uint32_t s, uint32_t d) {
     return RIP_hsb2rgb(Pick(kParts, RIP_rgb2hsb(s), RIP_rgb2hsb(d)));
 }
 uint32_t Colorized(uint32_t s, uint32_t d) {
-    return RIP_hsv2rgb(Pick(kHue | kSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d)));
+    return RIP_hsv2rgb(Pick(kModelHue | kModelSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d)));
 }
 uint32_t Pseudocoloured(uint32_t s, uint32_t d) {
-    return RIP_hsv2rgb(Pick(kHue, RIP_rgb2hsv(s) << 16, RIP_rgb2hsv(d)));
+    return RIP_hsv2rgb(Pick(kModelHue, RIP_rgb2hsv(s) << 16, RIP_rgb2hsv(d)));
 }
 
 template <uint32_t (*kColour)(uint32_t, uint32_t)>
@@ -118,13 +121,12 @@ void ModelRow(uint32_t* destination, const uint32_t* source, int16_t count) {
 }
 
 void BrighterRow(uint32_t* destination, const uint32_t* source, int16_t count) {
-    const auto luminance = [](uint32_t p) { return 30 * (p >> 16 & 0xFF) + 59 * (p >> 8 & 0xFF) + 11 * (p & 0xFF); };
     const float opacity = OpacityFactor();
     for (int i = 0; i < count; ++i) {
         Pre s(source[i]);
         const Pre d(destination[i]);
         s.Scale(opacity);
-        destination[i] = luminance(source[i]) > luminance(destination[i]) ? Over(s, d) : Over(d, s);
+        destination[i] = pixel_luminance(source[i]) > pixel_luminance(destination[i]) ? Over(s, d) : Over(d, s);
     }
 }
 
@@ -225,13 +227,13 @@ CombineProcedure FindAlphaCombineProcedure(int16_t method) {
     case 19:
         return ChannelRow<AlphaDifference>;
     case 21:
-        return ModelRow<BrightnessParts<kHue>>;
+        return ModelRow<BrightnessParts<kModelHue>>;
     case 22:
-        return ModelRow<BrightnessParts<kSaturation>>;
+        return ModelRow<BrightnessParts<kModelSaturation>>;
     case 23:
-        return ModelRow<BrightnessParts<kHue | kSaturation>>;
+        return ModelRow<BrightnessParts<kModelHue | kModelSaturation>>;
     case 24:
-        return ModelRow<BrightnessParts<kLight>>;
+        return ModelRow<BrightnessParts<kModelLight>>;
     case 25:
         return GelcoverRow;
     default:

@@ -63,10 +63,6 @@ const LaneProcedures& Lanes() {
 }
 
 // The methods that look at whole pixels: each gives the new colour of d for a source s of weight w.
-uint32_t Pick(uint32_t bits, uint32_t from, uint32_t rest) { return (from & bits) | (rest & ~bits); }
-
-constexpr uint32_t kHue = 0xFF000000, kSaturation = 0x00FF0000, kLight = 0x0000FF00;
-
 struct Dye {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return RIP_colormix1(d, s, w); }
 };
@@ -77,28 +73,28 @@ struct Gelcover {
 template <uint32_t kParts>
 struct Brightness {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return RIP_mix_colors(d, RIP_hsb2rgb(Pick(kParts, RIP_rgb2hsb(s), RIP_rgb2hsb(d))), w);
+        return RIP_mix_colors(d, RIP_hsb2rgb(combine_model_words(kParts, RIP_rgb2hsb(s), RIP_rgb2hsb(d))), w);
     }
 };
 struct Saturation {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return (RIP_rgb2hsb(s) & kSaturation) == 0 ? d : Brightness<kSaturation>::Apply(d, s, w);
+        return (RIP_rgb2hsb(s) & kModelSaturation) == 0 ? d : Brightness<kModelSaturation>::Apply(d, s, w);
     }
 };
 struct Colorize {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return RIP_mix_colors(d, RIP_hsv2rgb(Pick(kHue | kSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d))), w);
+        return RIP_mix_colors(
+            d, RIP_hsv2rgb(combine_model_words(kModelHue | kModelSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d))), w);
     }
 };
 struct Pseudocolour {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return RIP_mix_colors(d, RIP_hsv2rgb(Pick(kHue, RIP_rgb2hsv(s) << 16, RIP_rgb2hsv(d))), w);
+        return RIP_mix_colors(d, RIP_hsv2rgb(combine_model_words(kModelHue, RIP_rgb2hsv(s) << 16, RIP_rgb2hsv(d))), w);
     }
 };
-uint32_t Luminance(uint32_t p) { return 30 * (p >> 16 & 0xFF) + 59 * (p >> 8 & 0xFF) + 11 * (p & 0xFF); }
 struct Brighter {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return Luminance(d) < Luminance(s) ? RIP_mix_colors(d, s, w) : d;
+        return pixel_luminance(d) < pixel_luminance(s) ? RIP_mix_colors(d, s, w) : d;
     }
 };
 struct Dissolve {
@@ -178,13 +174,13 @@ CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool ful
     case 19:
         return lane(lane_difference);
     case 21:
-        return PixelProcedure<Brightness<kHue>>(mode);
+        return PixelProcedure<Brightness<kModelHue>>(mode);
     case 22:
         return PixelProcedure<Saturation>(mode);
     case 23:
-        return PixelProcedure<Brightness<kHue | kSaturation>>(mode);
+        return PixelProcedure<Brightness<kModelHue | kModelSaturation>>(mode);
     case 24:
-        return PixelProcedure<Brightness<kLight>>(mode);
+        return PixelProcedure<Brightness<kModelLight>>(mode);
     case 25:
         return PixelProcedure<Gelcover>(mode);
     default:

@@ -43,10 +43,9 @@ struct Reverse {
 
 struct LuminanceReplace {
     CPixel s;
-    int32_t luminance;
-    static int32_t Luminance(CPixel p) { return 30 * p.Red() + 59 * p.Green() + 11 * p.Blue(); }
-    explicit LuminanceReplace(CPixel source) : s(source), luminance(Luminance(source)) {}
-    CPixel Apply(CPixel d, Fixed w) const { return luminance > Luminance(d) ? mix(d, s, w) : d; }
+    uint32_t luminance;
+    explicit LuminanceReplace(CPixel source) : s(source), luminance(pixel_luminance(source.Get())) {}
+    CPixel Apply(CPixel d, Fixed w) const { return luminance > pixel_luminance(d.Get()) ? mix(d, s, w) : d; }
 };
 
 struct Dissolve {
@@ -66,8 +65,7 @@ struct Difference {
 };
 
 // Parts of the source's model word in that of the destination.
-constexpr uint32_t kHue = 0xFF000000, kSaturation = 0x00FF0000, kLight = 0x0000FF00;
-CPixel Pick(uint32_t parts, uint32_t from, CPixel rest) { return CPixel((from & parts) | (rest.Get() & ~parts)); }
+CPixel Pick(uint32_t parts, uint32_t from, CPixel rest) { return CPixel(combine_model_words(parts, from, rest.Get())); }
 
 template <uint32_t kParts>
 struct Brightness {
@@ -75,19 +73,19 @@ struct Brightness {
     explicit Brightness(CPixel s) : model(RIP_rgb2hsb(s.Get())) {}
     CPixel Blend(CPixel d) const { return hsb2rgb(Pick(kParts, model, rgb2hsb(d))); }
 };
-struct Saturation : Brightness<kSaturation> {
+struct Saturation : Brightness<kModelSaturation> {
     using Brightness::Brightness;
-    CPixel Apply(CPixel d, Fixed w) const { return (model & kSaturation) != 0 ? mix(d, Blend(d), w) : d; }
+    CPixel Apply(CPixel d, Fixed w) const { return (model & kModelSaturation) != 0 ? mix(d, Blend(d), w) : d; }
 };
 struct Colorize {
     uint32_t model;
     explicit Colorize(CPixel s) : model(RGBToHSV(s).Get()) {}
-    CPixel Blend(CPixel d) const { return hsv2rgb(Pick(kHue | kSaturation, model, RGBToHSV(d))); }
+    CPixel Blend(CPixel d) const { return hsv2rgb(Pick(kModelHue | kModelSaturation, model, RGBToHSV(d))); }
 };
 struct Pseudocolour {
     uint32_t model;
     explicit Pseudocolour(CPixel s) : model(RGBToHSV(s).Get() << 16) {}
-    CPixel Blend(CPixel d) const { return hsv2rgb(Pick(kHue, model, RGBToHSV(d))); }
+    CPixel Blend(CPixel d) const { return hsv2rgb(Pick(kModelHue, model, RGBToHSV(d))); }
 };
 
 template <typename Method>
@@ -147,13 +145,13 @@ void Composite(int16_t method, CPixel* destination, Source source, int count, We
     case kScanDifference:
         return Row<Difference>(destination, source, count, weight);
     case kScanHue:
-        return Row<Brightness<kHue>>(destination, source, count, weight);
+        return Row<Brightness<kModelHue>>(destination, source, count, weight);
     case kScanSaturation:
         return Row<Saturation>(destination, source, count, weight);
     case kScanColor:
-        return Row<Brightness<kHue | kSaturation>>(destination, source, count, weight);
+        return Row<Brightness<kModelHue | kModelSaturation>>(destination, source, count, weight);
     case kScanLuminosity:
-        return Row<Brightness<kLight>>(destination, source, count, weight);
+        return Row<Brightness<kModelLight>>(destination, source, count, weight);
     default:
         return;
     }

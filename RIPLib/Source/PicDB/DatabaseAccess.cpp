@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
-#include <new>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -40,20 +40,17 @@ void AlongColumn(const IPictureDatabase& db, int row, int col, int count, Visit 
     }
 }
 
-// Makes room in one go for the tiles that a reader is about to load.
-struct Reservation {
-    const IPictureDatabase& db;
-    int tiles = 0;
-    int absent = 0;
-    void operator()(const Segment& s) {
+// Makes room in one go for the tiles that a reader is about to load. walk visits them all.
+template <typename Walk>
+void ReserveFor(const IPictureDatabase& db, Walk walk) {
+    int tiles = 0, absent = 0;
+    walk([&](const Segment& s) {
         const ITileControl& control = *db.GetTileControl(s.trow * db.GetXTiles() + s.tcol);
         ++tiles;
         absent += !control.GetTile() && !control.IsConstant();
-    }
-    ~Reservation() {
-        if (tiles > 1 && absent > 0) ITileManager::instance()->virtual_reserve_pages(absent);
-    }
-};
+    });
+    if (tiles > 1 && absent > 0) ITileManager::instance()->virtual_reserve_pages(absent);
+}
 
 // Hands the reader either the value that the whole tile holds, or the tile's cells from the segment's first one on.
 template <typename Constant, typename Cells>
@@ -124,7 +121,8 @@ void PutBits(IPictureDatabase& db, int row, int col, int count, const uint32_t* 
 
 void IPictureDatabase::pb_get(int row, int col, int count, uint32_t* buf) {
     if (!valid_) return;
-    if (col / kTileSide != (col + count - 1) / kTileSide) AlongRow(*this, row, col, count, Reservation{*this});
+    if (col / kTileSide != (col + count - 1) / kTileSide)
+        ReserveFor(*this, [&](auto visit) { AlongRow(*this, row, col, count, visit); });
     CopyFromTiles(*this, row, col, count, buf);
 }
 
@@ -153,7 +151,7 @@ void IPictureDatabase::pb_get_extended(int row, int col, int count, uint32_t* bu
 
 void IPictureDatabase::pb_get_column(int row, int col, int count, uint32_t* buf) {
     if (!valid_) return;
-    AlongColumn(*this, row, col, count, Reservation{*this});
+    ReserveFor(*this, [&](auto visit) { AlongColumn(*this, row, col, count, visit); });
     CopyColumnFromTiles(*this, row, col, count, buf);
 }
 
@@ -234,88 +232,74 @@ uint32_t IPictureDatabase::GetPixel(int row, int col) {
     return value;
 }
 
-void IPictureDatabase::pb_get_mask_packed(int row, int col, int count, uint8_t* buf, bool invert) {
-    if (!valid_) return;
-    const uint8_t flip = invert ? 0xFF : 0;
-    AlongRow<kMaskColumns>(*this, row, col, count, Reservation{*this});
-    AlongRow<kMaskColumns>(*this, row, col, count, [&](const Segment& s) {
+namespace {
+// Mask values of a row or column. put and take get the entry's place in the caller's buffer.
+template <bool kDown, typename Visit>
+void AlongMasks(const IPictureDatabase& db, int row, int col, int count, Visit visit) {
+    if constexpr (kDown)
+        AlongColumn<kMaskColumns>(db, row, col, count, std::move(visit));
+    else
+        AlongRow<kMaskColumns>(db, row, col, count, std::move(visit));
+}
+
+template <bool kDown = false, typename Put>
+void ReadMasks(IPictureDatabase& db, int row, int col, int count, Put put) {
+    if (!db.IsValid()) return;
+    constexpr int kStep = kDown ? kMaskColumns : 1;
+    ReserveFor(db, [&](auto visit) { AlongMasks<kDown>(db, row, col, count, visit); });
+    AlongMasks<kDown>(db, row, col, count, [&](const Segment& s) {
         ReadSegment(
-            *this, s,
+            db, s,
             [&](uint32_t value) {
                 for (int i = 0; i < s.count; ++i)
-                    buf[s.at + i] = MaskByte(value, s.x + i) ^ flip;
+                    put(s.at + i, MaskByte(value, kDown ? s.x : s.x + i));
             },
             [&](const uint32_t* cells) {
                 const uint8_t* from = MaskRow(cells, s);
                 for (int i = 0; i < s.count; ++i)
-                    buf[s.at + i] = from[i] ^ flip;
+                    put(s.at + i, from[i * kStep]);
             });
     });
+}
+
+template <bool kDown = false, typename Take>
+void WriteMasks(IPictureDatabase& db, int row, int col, int count, Take take) {
+    constexpr int kStep = kDown ? kMaskColumns : 1;
+    AlongMasks<kDown>(db, row, col, count, [&](const Segment& s) {
+        ITile* tile = db.load_tile(s.tcol, s.trow, true, false);
+        if (!tile) return;
+        uint8_t* to = MaskRow(tile->GetData(), s);
+        for (int i = 0; i < s.count; ++i)
+            to[i * kStep] = take(s.at + i);
+    });
+}
+} // namespace
+
+void IPictureDatabase::pb_get_mask_packed(int row, int col, int count, uint8_t* buf, bool invert) {
+    const uint8_t flip = invert ? 0xFF : 0;
+    ReadMasks(*this, row, col, count, [=](int i, uint8_t value) { buf[i] = value ^ flip; });
 }
 
 void IPictureDatabase::pb_put_mask_packed(int row, int col, int count, const uint8_t* buf) {
-    AlongRow<kMaskColumns>(*this, row, col, count, [&](const Segment& s) {
-        if (ITile* tile = load_tile(s.tcol, s.trow, true, false))
-            std::memcpy(MaskRow(tile->GetData(), s), buf + s.at, s.count);
-    });
+    WriteMasks(*this, row, col, count, [=](int i) { return buf[i]; });
 }
 
 void IPictureDatabase::pb_get_mask(int row, int col, int count, uint32_t* buf, int offset, bool invert) {
-    if (!valid_) return;
     const uint8_t flip = invert ? 0xFF : 0;
-    AlongRow<kMaskColumns>(*this, row, col, count, Reservation{*this});
-    AlongRow<kMaskColumns>(*this, row, col, count, [&](const Segment& s) {
-        ReadSegment(
-            *this, s,
-            [&](uint32_t value) {
-                for (int i = 0; i < s.count; ++i)
-                    PutByte(buf[s.at + i], offset, MaskByte(value, s.x + i) ^ flip);
-            },
-            [&](const uint32_t* cells) {
-                const uint8_t* from = MaskRow(cells, s);
-                for (int i = 0; i < s.count; ++i)
-                    PutByte(buf[s.at + i], offset, from[i] ^ flip);
-            });
-    });
+    ReadMasks(*this, row, col, count, [=](int i, uint8_t value) { PutByte(buf[i], offset, value ^ flip); });
 }
 
 void IPictureDatabase::pb_put_mask(int row, int col, int count, const uint32_t* buf, int offset, bool invert) {
     const uint8_t flip = invert ? 0xFF : 0;
-    AlongRow<kMaskColumns>(*this, row, col, count, [&](const Segment& s) {
-        ITile* tile = load_tile(s.tcol, s.trow, true, false);
-        if (!tile) return;
-        uint8_t* to = MaskRow(tile->GetData(), s);
-        for (int i = 0; i < s.count; ++i)
-            to[i] = TakeByte(buf[s.at + i], offset) ^ flip;
-    });
+    WriteMasks(*this, row, col, count, [=](int i) { return static_cast<uint8_t>(TakeByte(buf[i], offset) ^ flip); });
 }
 
 void IPictureDatabase::pb_get_mask_column(int row, int col, int count, uint32_t* buf, int offset) {
-    if (!valid_) return;
-    AlongColumn<kMaskColumns>(*this, row, col, count, Reservation{*this});
-    AlongColumn<kMaskColumns>(*this, row, col, count, [&](const Segment& s) {
-        ReadSegment(
-            *this, s,
-            [&](uint32_t value) {
-                for (int i = 0; i < s.count; ++i)
-                    PutByte(buf[s.at + i], offset, MaskByte(value, s.x));
-            },
-            [&](const uint32_t* cells) {
-                const uint8_t* from = MaskRow(cells, s);
-                for (int i = 0; i < s.count; ++i)
-                    PutByte(buf[s.at + i], offset, from[i * kMaskColumns]);
-            });
-    });
+    ReadMasks<true>(*this, row, col, count, [=](int i, uint8_t value) { PutByte(buf[i], offset, value); });
 }
 
 void IPictureDatabase::pb_put_mask_column(int row, int col, int count, const uint32_t* buf, int offset) {
-    AlongColumn<kMaskColumns>(*this, row, col, count, [&](const Segment& s) {
-        ITile* tile = load_tile(s.tcol, s.trow, true, false);
-        if (!tile) return;
-        uint8_t* to = MaskRow(tile->GetData(), s);
-        for (int i = 0; i < s.count; ++i)
-            to[i * kMaskColumns] = TakeByte(buf[s.at + i], offset);
-    });
+    WriteMasks<true>(*this, row, col, count, [=](int i) { return TakeByte(buf[i], offset); });
 }
 
 uint32_t IPictureDatabase::GetMaskPixel(int row, int col) {

@@ -24,13 +24,13 @@ uint8_t Blend(int32_t old, int32_t blurred, int32_t fraction) {
     return static_cast<uint8_t>(old + ((blurred - old) * fraction >> 16));
 }
 
-// One line of the 1-2-1 kernel with taps d entries away; beyond the ends there is no coverage. step: from one entry to
-// the next. store gets each entry's index and value.
+// One row of the 1-2-1 kernel with taps d entries away; beyond the ends there is no coverage. store gets each entry's
+// index and value.
 template <typename Store>
-void Convolve(const uint8_t* line, int32_t length, ptrdiff_t step, int32_t d, Store store) {
+void ConvolveRow(const uint8_t* row, int32_t length, int32_t d, Store store) {
     for (int32_t i = 0; i < length; ++i) {
-        const int32_t before = i >= d ? line[(i - d) * step] : 0, after = i + d < length ? line[(i + d) * step] : 0;
-        store(i, (before + 2 * line[i * step] + after) >> 2);
+        const int32_t before = i >= d ? row[i - d] : 0, after = i + d < length ? row[i + d] : 0;
+        store(i, (before + 2 * row[i] + after) >> 2);
     }
 }
 
@@ -68,7 +68,7 @@ void CMask8::DefocusConvolution(CMask8* temp, int16_t d) {
     ConvolveColumns(*this, *temp, d);
     for (int32_t y = 0; y < height_; ++y) {
         uint8_t* out = RowPointer(y);
-        Convolve(temp->RowPointer(y), width_, 1, d, [out](int32_t x, int32_t v) { out[x] = static_cast<uint8_t>(v); });
+        ConvolveRow(temp->RowPointer(y), width_, d, [out](int32_t x, int32_t v) { out[x] = static_cast<uint8_t>(v); });
     }
 }
 
@@ -76,7 +76,7 @@ void CMask8::InterpolatedDefocusConvolution(CMask8* temp, int16_t d, int32_t fra
     ConvolveColumns(*this, *temp, d);
     for (int32_t y = 0; y < height_; ++y) {
         uint8_t* out = RowPointer(y);
-        Convolve(temp->RowPointer(y), width_, 1, d, [=](int32_t x, int32_t v) { out[x] = Blend(out[x], v, fraction); });
+        ConvolveRow(temp->RowPointer(y), width_, d, [=](int32_t x, int32_t v) { out[x] = Blend(out[x], v, fraction); });
     }
 }
 

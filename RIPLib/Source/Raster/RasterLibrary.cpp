@@ -21,7 +21,8 @@ void RIP::RRandomData::buildAirrand() {
         while (drawn >= 21846);
         entry = drawn + 5461;
     }
-    for (size_t i = 0; i < table_.size(); ++i) table_[i] = ring[(i + 2 * kRing - kLongestRun) % kRing];
+    for (size_t i = 0; i < table_.size(); ++i)
+        table_[i] = ring[(i + 2 * kRing - kLongestRun) % kRing];
     current_ = 0;
 }
 

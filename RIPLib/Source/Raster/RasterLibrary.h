@@ -70,7 +70,7 @@ public:
     IPictureDatabase* CreatePictureDatabase(int width, int height, uint32_t value, tile_data_type type, double min,
                                             double max);
     IPictureDatabase* CreatePictureDatabase(int width, int height, IPictureDatabase* model);
-    ViewTracingProcedure get_view_tracing(int16_t n);
+    ViewTracingProcedure get_view_tracing(int16_t n) { return get_tracing_procedure(n); }
 
     // Chooses the procedure that combines a layer's rows into what lies below; see CombineSetup.h.
     void float_combine_setup(uint16_t opacity, bool viewMask, int16_t method, bool layerMask, bool layerMaskInverted,

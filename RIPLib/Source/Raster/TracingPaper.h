@@ -7,11 +7,5 @@
 using ViewTracingProcedure = void (*)(ITile* t0, ITile* t1, ITile* t2, ITile* t3, ITile* t4, uint32_t* dst,
                                       int16_t src_stride, int16_t dst_stride, int16_t step, Rect* r);
 
-void tile_to_view_tracing(ITile* t0, ITile* t1, ITile* t2, ITile* t3, ITile* t4, uint32_t* dst, int16_t src_stride,
-                          int16_t dst_stride, int16_t step, Rect* r);
-void tile_to_view_tracing3(ITile* t0, ITile* t1, ITile* t2, ITile* t3, ITile* t4, uint32_t* dst, int16_t src_stride,
-                           int16_t dst_stride, int16_t step, Rect* r);
-void tile_to_view_tracing4(ITile* t0, ITile* t1, ITile* t2, ITile* t3, ITile* t4, uint32_t* dst, int16_t src_stride,
-                           int16_t dst_stride, int16_t step, Rect* r);
-void tile_to_view_tracing5(ITile* t0, ITile* t1, ITile* t2, ITile* t3, ITile* t4, uint32_t* dst, int16_t src_stride,
-                           int16_t dst_stride, int16_t step, Rect* r);
+// The procedure for 2 to 5 tiles; null for other numbers.
+ViewTracingProcedure get_tracing_procedure(int n);

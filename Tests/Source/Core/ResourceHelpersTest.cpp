@@ -46,6 +46,14 @@ TEST_F(ResourceHelpers, KeepRecordsInNativeOrder) {
     CloseResFile(file);
     EXPECT_NE(Read("settings").find(std::string("\0\0\0\4\0\0\0\x4D", 8)), std::string::npos);
     EXPECT_EQ(CurResFile(), before);
+
+    // What cannot be written leaves the old resource in place.
+    const int16_t locked = open_resource_file(volume, folderID, PStr("settings"), fsRdPerm, true, false);
+    EXPECT_FALSE(add_resource(locked, 4, &number, 'LONG', id, PStr("third"), true));
+    EXPECT_TRUE(read_resource(locked, 4, &value, 'LONG', id, name));
+    EXPECT_EQ(value, 77);
+    EXPECT_EQ(TextOf(name), "second");
+    CloseResFile(locked);
 }
 
 TEST_F(ResourceHelpers, ReadTextLineByLine) {

@@ -1,0 +1,125 @@
+#include "Tests/BrushEngine/EngineHost.h"
+
+#include <numeric>
+
+namespace {
+int total(const Dab& dab) { return std::accumulate(dab->coverage(), dab->coverage() + dab->nrows * dab->ncols, 0); }
+} // namespace
+
+TEST(Dabs, SmallOnesAreBuiltBetweenThePixels) {
+    EngineHost host(240, 240);
+    host.brush.radius = 4;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    const aa_pen& pen = *(*glbUmbrane.pen_vector)[0];
+    ASSERT_EQ(pen.n, 4);
+    for (int i = 0; i < 16; ++i) {
+        ASSERT_TRUE(pen.pens[i]);
+        EXPECT_EQ(pen.pens[i]->nrows, 12);
+        EXPECT_EQ(pen.pens[i]->ncols, 12);
+        EXPECT_NEAR(total(pen.pens[i]), total(pen.pens[0]), 0.02 * total(pen.pens[0]));
+    }
+    // Shifted by half a pixel, the dab is even around there.
+    const Dab& half = pen.pens[2];
+    for (int i = 0; i < 6; ++i)
+        EXPECT_NEAR(half->coverage()[6 * 12 + 6 - i], half->coverage()[6 * 12 + 7 + i], 2);
+}
+
+TEST(Dabs, LargeOnesReachTheirRimAllRound) {
+    EngineHost host(240, 240);
+    host.brush.radius = 700;
+    host.brush.profile = DabProfile::Trapezoid;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    const pen_header* dab = (*glbUmbrane.pen_vector)[0]->pens[0].get();
+    const uint8_t* middle = dab->coverage() + dab->center_v * dab->ncols;
+    for (int side : {-1, 1}) {
+        EXPECT_EQ(middle[dab->center_h + side * 698], 255);
+        EXPECT_EQ(middle[dab->center_h + side * 701], 0);
+    }
+}
+
+// Whatever a brush file says, there is at least one size and one angle, and an end to both.
+TEST(Dabs, StepsAreBounded) {
+    EngineHost host(240, 240);
+    struct Case {
+        float radius, least, ratio, delta_angle, min_angle;
+        size_t sizes, angles;
+    } const cases[] = {
+        {10, 1, 1.05f, 0, 0, 1, 1},     {10, 0.5f, 2, 0.1f, 0, 2, 4},  {10, 0.5f, 1, 0, 0, 71, 1},
+        {0.5f, 0.5f, 1.1f, 0, 0, 1, 1}, {10, 0.9f, 5, 0.01f, 0, 1, 1}, {10, 0, 1.00001f, 900, 0, 232, 360},
+        {10, 0.5f, 1.1f, -3, 0, 8, 1},
+    };
+    for (const Case& c : cases) {
+        host.brush.radius = c.radius;
+        host.brush.min_radius_fraction = c.least;
+        host.brush.radius_log = c.ratio;
+        host.brush.delta_angle = c.delta_angle;
+        host.brush.min_angle = c.min_angle;
+        const PenSteps steps = compute_pen_steps();
+        EXPECT_EQ(steps.radii.size(), c.sizes) << (&c - cases);
+        EXPECT_EQ(steps.angles.size(), c.angles) << (&c - cases);
+        EXPECT_NEAR(steps.radii.back(), to_fixed(c.radius), 2);
+    }
+}
+
+TEST(Dabs, BristlesMoveWithTheDab) {
+    EngineHost host(240, 240);
+    speckles = {.points = {{0.5, 0.5}}, .avgmindist = 0.2, .s_scale = 10};
+    host.brush.dab_type = DabType::StaticBristle;
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    // The middle of all coverage lies a quarter of a pixel further in each dab than in the one before.
+    double last = 0;
+    for (int i = 0; i < 4; ++i) {
+        const Dab& dab = (*glbUmbrane.pen_vector)[0]->pens[i];
+        double sum = 0;
+        for (int v = 0; v < dab->nrows; ++v)
+            for (int h = 0; h < dab->ncols; ++h)
+                sum += dab->coverage()[v * dab->ncols + h] * (h - dab->center_h);
+        const double middle = sum / total(dab);
+        if (i == 0) last = middle - 0.25;
+        EXPECT_NEAR(middle - last, 0.25, 0.06);
+        last = middle;
+    }
+}
+
+TEST(Dabs, CrossTilesSeamlesslyAndCanBeUndone) {
+    const auto painted = [](int h, int v, HostPicture& target, EngineHost& host) {
+        host.brush.radius = 40;
+        host.brush.pen_type = PenMethod::GrainOpacity;
+        host.paint_on(target);
+        host.set_color(0x00336699);
+        host.build();
+        host.stroke({EngineHost::point(h, v)});
+        std::vector<uint32_t> block;
+        for (int y = v - 44; y < v + 44; ++y)
+            for (int x = h - 44; x < h + 44; ++x)
+                block.push_back(target.pixel(x, y));
+        return block;
+    };
+    EngineHost host;
+    for (HostPicture* target : {&host.document, &host.layer}) {
+        const std::vector<uint32_t> whole = painted(120, 120, *target, host), split = painted(480, 240, *target, host);
+        EXPECT_EQ(whole, split);
+        EXPECT_NE(whole.front(), whole[44 * 88 + 44]);
+        EXPECT_EQ(target->copies[kColorPlane]->GetPixel(240, 480) | 0xFF000000, 0xFFFFFFFFu);
+        EXPECT_TRUE(target->copies[kColorPlane]->GetTileControl(4 + 2)->IsUndone());
+    }
+}
+
+TEST(Dabs, MethodsChooseTheirProcedures) {
+    EngineHost host(240, 240);
+    const auto chosen = [&](int16_t method, HostPicture& target) {
+        host.brush.pen_type = method;
+        host.paint_on(target);
+        set_pen_type();
+        return vectorproc;
+    };
+    EXPECT_EQ(chosen(PenMethod::Opacity, host.document), pen_opacity);
+    EXPECT_EQ(chosen(PenMethod::Eraser, host.document), pen_eraser);
+    const VectorProc layer_eraser = chosen(PenMethod::Eraser, host.layer);
+    EXPECT_NE(layer_eraser, pen_eraser);
+    host.preserve_transparency = true;
+    EXPECT_EQ(chosen(PenMethod::Eraser, host.layer), pen_eraser);
+    EXPECT_EQ(chosen(PenMethod::FirstPlugin, host.layer), pen_eraser); // plug-ins bring their own
+    host.brush.dab_type = DabType::Eraser;
+    EXPECT_EQ(chosen(PenMethod::Opacity, host.document), vector_nop);
+}

@@ -1,0 +1,209 @@
+#include "RIPLib/Source/BrushEngine/DensityVectors.h"
+#include "RIPLib/Source/BrushEngine/DepthVectors.h"
+#include "RIPLib/Source/BrushEngine/MaskVectors.h"
+#include "Tests/BrushEngine/EngineHost.h"
+
+#include <random>
+
+namespace {
+
+struct Row {
+    std::vector<uint32_t> pixels, selection, depth, source;
+    std::vector<uint8_t> coverage, grain;
+    VectorBrushMessage message;
+
+    explicit Row(int count, uint32_t pixel = 0x00FFFFFF, uint8_t c = 255, uint8_t g = 255)
+        : pixels(count, pixel), selection(count, 0), depth(count, 32768), source(count, 0), coverage(count, c),
+          grain(count, g) {
+        message = {.kind = MaskMode::Unmasked,
+                   .count = static_cast<int16_t>(count),
+                   .pixels = pixels.data(),
+                   .coverage = coverage.data(),
+                   .grain_row = grain.data(),
+                   .clone_row = source.data(),
+                   .depth_row = depth.data(),
+                   .selection_row = selection.data()};
+    }
+};
+
+class Vectors : public testing::Test {
+protected:
+    EngineHost host{240, 240};
+    BrushStateRec& state = host.state();
+
+    void use(uint32_t color, double opacity, double grain = 1) {
+        host.set_color(color);
+        set_brush_state_opacity(to_fixed(opacity));
+        set_brush_state_grain(to_fixed(grain));
+    }
+    uint32_t paint(VectorProc proc, Row&& row) {
+        proc(&row.message, &state);
+        return row.pixels[0];
+    }
+};
+
+} // namespace
+
+TEST_F(Vectors, StrengthKeepsItsScaledForms) {
+    use(0, 1);
+    EXPECT_EQ(state.opacity_u16, 0xFFFF);
+    EXPECT_EQ(state.opacity_k16447, 16447);
+    use(0, 0.5);
+    EXPECT_EQ(state.opacity_u16, 0x8000);
+    EXPECT_EQ(state.opacity_k257, 129);
+    EXPECT_EQ(state.opacity_k258, 129);
+    EXPECT_EQ(state.opacity_k516, 258);
+}
+
+TEST_F(Vectors, FullPaintCoversExactly) {
+    use(0x00123456, 1);
+    for (uint32_t under : {0xAB000000u, 0xABFFFFFFu}) {
+        EXPECT_EQ(paint(flat_overwrite, Row(1, under, 3)), 0xAB123456u);
+        for (int i = 0; i < 200; ++i)
+            EXPECT_NEAR(int(paint(pen_opacity, Row(1, under)) & 255), 0x56, 1);
+    }
+    EXPECT_EQ(paint(flat_overwrite, Row(1, 0xAB111111, 0)), 0xAB111111u);
+}
+
+TEST_F(Vectors, LayersBecomeOpaqueByThePaint) {
+    host.paint_on(host.layer);
+    use(0x00FF0000, 0.5);
+    EXPECT_EQ(paint(flat_overwrite, Row(1, 0xFF000000)), 0x7FFF0202u);
+    EXPECT_EQ(trans_mask_encode(200, 150, 220, 240) >> 24, 150u);
+}
+
+// Whole rows are mixed in steps of eight; one pixel at a time must give the same.
+TEST_F(Vectors, RowsAgreeWithSinglePixels) {
+    std::minstd_rand random(7);
+    host.paint_on(host.layer);
+    for (int round = 0; round < 400; ++round) {
+        const int count = 1 + round % 37;
+        Row row(count);
+        for (int i = 0; i < count; ++i) {
+            row.pixels[i] = random() << 8 ^ random();
+            if (random() % 4 == 0) row.pixels[i] |= 0xFF000000;
+            if (random() % 4 == 0) row.pixels[i] &= 0xFFFFFF;
+            row.coverage[i] = static_cast<uint8_t>(random() % 3 ? random() : 0);
+        }
+        use(random() & 0xFFFFFF, random() % 1000 / 999.0);
+        std::vector<uint32_t> expected = row.pixels;
+        for (int i = 0; i < count; ++i) {
+            // As grain_pen_opacity has it where the paper is all peak.
+            const uint32_t weight = (row.coverage[i] * 255u * state.opacity_k516 + 512) >> 10;
+            uint8_t t, r, g, b;
+            if (!trans_mask_load(expected[i], weight >> 7, t, r, g, b)) continue;
+            const auto mixed = [&](int x, int shift) {
+                return static_cast<uint32_t>(x + (((int(state.color >> shift & 255) - x) * int(weight) + 16384) >> 15));
+            };
+            trans_mask_store(&expected[i], t, mixed(r, 16), mixed(g, 8), mixed(b, 0));
+        }
+        grain_pen_opacity(&row.message, &state);
+        ASSERT_EQ(row.pixels, expected) << "round " << round;
+    }
+}
+
+TEST_F(Vectors, MasksHoldPaintBack) {
+    use(0, 1);
+    // A document's mask rides in its own pixels, a layer's beside them.
+    for (const bool on_layer : {false, true}) {
+        host.preserve_transparency = true;
+        host.paint_on(on_layer ? host.layer : host.document);
+        for (const uint32_t mask : {0u, 255u}) {
+            for (const uint16_t kind : {MaskMode::Selection, MaskMode::InvertedSelection}) {
+                Row row(1, on_layer ? 0x00FFFFFF : mask << 24 | 0xFFFFFF);
+                row.selection[0] = mask << 24;
+                row.message.kind = kind;
+                flat_overwrite(&row.message, &state);
+                const bool painted = (mask == 255) == (kind == MaskMode::Selection);
+                EXPECT_EQ(row.pixels[0] & 0xFFFFFF, painted ? 0u : 0xFFFFFFu);
+            }
+        }
+    }
+}
+
+TEST_F(Vectors, PaperShowsThrough) {
+    struct Case {
+        VectorProc proc;
+        double grain;
+        uint8_t coverage, paper;
+        bool paints;
+    } const cases[] = {
+        {grain_threshold_overwrite, 0.125, 255, 255, true},
+        {grain_threshold_overwrite, 0, 255, 1, false},
+        {grain_threshold_overwrite, 0, 255, 0, true},
+        {grain_bandpass_opacity, 0.05, 255, 200, false},
+        {grain_bandpass_opacity, 1, 255, 200, true},
+        {grain_pen_opacity, 1, 255, 0, false},
+        {grain_pen_opacity, 0, 255, 0, true},
+        {grain_flat_opacity, 1, 1, 0, false},
+    };
+    for (const Case& c : cases) {
+        use(0, 1, c.grain);
+        EXPECT_EQ(paint(c.proc, Row(1, 0x00FFFFFF, c.coverage, c.paper)) == 0, c.paints) << (&c - cases);
+    }
+}
+
+TEST_F(Vectors, CloneSelectionIsObeyedAndCopied) {
+    use(0, 1);
+    for (const auto& [top, painted] : {std::pair{127u, true}, {128u, false}}) {
+        host.brush.clone_flags = CloneFlag::ObeySourceSelection;
+        Row row(1, 0xFFFFFFFF);
+        row.source[0] = top << 24 | 0x102030;
+        clone_flat_overwrite(&row.message, &state);
+        EXPECT_EQ(row.pixels[0], painted ? 0xFF102030u : 0xFFFFFFFFu);
+    }
+    host.brush.clone_flags = CloneFlag::CopySourceSelection;
+    Row row(1, 0xFFFFFFFF);
+    row.source[0] = 0x40102030;
+    clone_flat_overwrite(&row.message, &state);
+    EXPECT_EQ(row.pixels[0], 0x40102030u);
+}
+
+TEST_F(Vectors, DyesDarkenAndDensityScales) {
+    use(0x0000FFFF, 1);
+    EXPECT_EQ(paint(pen_subtractive, Row(1, 0x00FFFFFF)), 0x0000FFFFu);
+    EXPECT_EQ(paint(pen_subtractive, Row(1, 0x00FFFF00)), 0x0000FF00u); // cyan on yellow is green
+    use(0x00FFFFFF, 1);
+    EXPECT_EQ(paint(pen_subtractive, Row(1, 0x00406080)), 0x00406080u);
+    EXPECT_EQ(paint(pen_remove_density, Row(1, 0x00406080)), 0x00FFFFFFu);
+    EXPECT_LT(paint(pen_increase_density, Row(1, 0x00808080)) & 255, 0x60u);
+    host.paint_on(host.layer);
+    EXPECT_EQ(paint(grain_threshold_subtractive, Row(1, 0x80808080)) >> 24, 0u);
+}
+
+TEST_F(Vectors, MaskBytesLieAtAnyStride) {
+    use(0x00FF0040, 1);
+    Row row(3, 0x80112233);
+    row.message.pixels = reinterpret_cast<uint8_t*>(row.pixels.data()) + 3;
+    state.mask_stride = 4;
+    flat_mask_overwrite(&row.message, &state);
+    EXPECT_EQ(row.pixels, std::vector<uint32_t>(3, 0x40112233));
+    mask_eraser(&row.message, &state);
+    EXPECT_EQ(row.pixels, std::vector<uint32_t>(3, 0xFF112233));
+    state.mask_stride = 1;
+    row.message.pixels = row.pixels.data();
+    pen_zbuf_mask(&row.message, &state);
+    EXPECT_EQ(row.pixels[0], 0xFFFFFFFFu);
+    EXPECT_EQ(row.pixels[1], 0xFF112233u);
+}
+
+TEST_F(Vectors, DepthStaysInRange) {
+    struct Case {
+        VectorProc proc;
+        uint8_t drawing_mask;
+        uint32_t before, after;
+    } const cases[] = {
+        {vp_pen, 0, 32768, 32768 + 511}, {vp_pen, DepthDrawingMask::Subtract, 32768, 32768 - 511},
+        {vp_pen, 0, 65400, 65535},       {vp_pen, DepthDrawingMask::Subtract, 100, 0},
+        {vp_pen_limit, 0, 32700, 32768}, {vp_pen_limit, 0, 40000, 39489},
+    };
+    state.depth = kFixedOne;
+    state.depth_8 = 256;
+    for (const Case& c : cases) {
+        Row row(1);
+        row.depth[0] = c.before;
+        state.z_drawing_mask = c.drawing_mask;
+        c.proc(&row.message, &state);
+        EXPECT_EQ(row.depth[0], c.after) << (&c - cases);
+    }
+}
