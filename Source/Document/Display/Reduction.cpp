@@ -66,7 +66,7 @@ HOT void add_weighted_rows(Sums& s, const uint32_t* p, int stride, int rows, int
 }
 
 template <int F>
-[[gnu::optimize("O3")]] void gather_blocks(const Sums::Row& sums, Sums::Row& __restrict totals, int blocks) {
+void gather_blocks(const Sums::Row& sums, Sums::Row& __restrict totals, int blocks) {
     for (int x = 0; x < blocks; ++x) {
         uint32_t total = 0;
         for (int i = 0; i < F; ++i)
