@@ -72,7 +72,12 @@ enum : uint32_t {
 // kEventClassKeyboard
 enum : uint32_t { kEventRawKeyDown = 1, kEventRawKeyRepeat = 2, kEventRawKeyUp = 3, kEventRawKeyModifiersChanged = 4 };
 // kEventClassApplication
-enum : uint32_t { kEventAppActivated = 1, kEventAppDeactivated = 2, kEventAppQuit = 3 };
+enum : uint32_t {
+    kEventAppActivated = 1,
+    kEventAppDeactivated = 2,
+    kEventAppQuit = 3,
+    kEventAppScreenResized = 100, // the screen, the menu bar and the windows at its edge have their new places already
+};
 // kEventClassAppleEvent
 enum : uint32_t { kEventAppleEvent = 1 };
 // kEventClassMenu

@@ -109,7 +109,8 @@ bool clickControls(WindowRef window, const EventRecord& event) {
         return control != nullptr;
     }
     EventRef click = nullptr;
-    if (CreateEvent(nullptr, kEventClassControl, kEventControlClick, GetCurrentEventTime(), 0, &click) != noErr)
+    // With the time of the press: a pen's samples are found by it.
+    if (CreateEvent(nullptr, kEventClassControl, kEventControlClick, event.when / 60.0, 0, &click) != noErr)
         return false;
     SetParameter(click, kEventParamDirectObject, typeControlRef, control);
     SetParameter(click, kEventParamMouseLocation, typeQDPoint, event.where);

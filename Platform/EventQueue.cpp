@@ -181,7 +181,10 @@ void AcceptKey(const HostInput& input) {
     const uint32_t kind = up                                         ? kEventRawKeyUp
                           : input.kind == HostInput::Kind::keyRepeat ? kEventRawKeyRepeat
                                                                      : kEventRawKeyDown;
-    if (input.text.empty()) return; // a modifier key, or a dead key that waits for its letter
+    if (input.text.empty()) { // a modifier key, or a dead key that waits for its letter
+        QueueEvent(EventOf(input, kEventClassKeyboard, kEventRawKeyModifiersChanged));
+        return;
+    }
     const std::string characters = MacRomanFromUTF8(input.text, 0);
     if (characters.empty()) {
         if (!up) CurrentHost().Beep();
@@ -198,6 +201,17 @@ void LoseButtons() {
     release.modifiers = devices.modifiers;
     OwnedEvent event = EventOf(release, kEventClassMouse, kEventMouseUp);
     SetParameter(event.get(), kEventParamMouseButton, typeMouseButton, uint16_t{kEventMouseButtonPrimary});
+    QueueEvent(std::move(event));
+}
+
+// Windows move with the screen, and that is told to their handlers: it waits for its turn. The last size counts.
+void QueueResize(int width, int height) {
+    const auto isResize = [](const OwnedEvent& event) {
+        return event->eventClass == kEventClassApplication && event->kind == kEventAppScreenResized;
+    };
+    std::erase_if(queue.events, isResize);
+    OwnedEvent event = MakeEvent(kEventClassApplication, kEventAppScreenResized);
+    event->SetPlace(kEventParamDimensions, width, height);
     QueueEvent(std::move(event));
 }
 
@@ -224,7 +238,7 @@ void Accept(const HostInput& input) {
         devices.modifiers = input.modifiers;
         return AcceptKey(input);
     case Kind::resize:
-        return ScreenResized(input.width, input.height);
+        return QueueResize(input.width, input.height);
     case Kind::activate:
     case Kind::deactivate:
         if (input.kind == Kind::deactivate) {
@@ -416,6 +430,8 @@ bool EventAvail(EventMask mask, EventRecord* event) {
 }
 
 void FlushEvents(EventMask which, EventMask stop) {
+    constexpr EventMask input = mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask;
+    which &= input;
     ReadDesktop(0);
     for (auto event = queue.events.begin(); event != queue.events.end();) {
         const EventMask mask = ClassicMaskOf(**event);

@@ -74,7 +74,7 @@ bool WaitNextEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle
 bool GetNextEvent(EventMask mask, EventRecord* event);
 // Looks at it and leaves it there. Sees input that arrived while the program was busy, and runs no handler.
 bool EventAvail(EventMask mask, EventRecord* event);
-// Drops waiting events of the first mask, up to the first event of the second.
+// Drops waiting presses, releases and keys of the first mask, up to the first event of the second.
 void FlushEvents(EventMask which, EventMask stop);
 OSErr PostEvent(EventKind what, uint32_t message);
 

@@ -1,7 +1,9 @@
 #include "Platform/Scrap.h"
 
+#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/EventInternals.h"
+#include "Platform/Images.h"
 
 #include <cstring>
 
@@ -24,7 +26,6 @@ struct {
     std::vector<Flavor> flavors;
     ScrapPromiseKeeperUPP keeper = nullptr;
     const void* keeperData = nullptr;
-    ScrapPictureBridge pictures;
 } scrap;
 
 ScrapRef Reference() { return reinterpret_cast<ScrapRef>(scrap.state); }
@@ -52,6 +53,23 @@ std::vector<uint8_t> TextForDesktop(const std::vector<uint8_t>& data) {
     return Bytes(text);
 }
 
+std::vector<uint8_t> PictureForDesktop(const std::vector<uint8_t>& data) {
+    Handle block = nullptr;
+    if (PtrToHand(data.data(), &block, static_cast<int32_t>(data.size())) != noErr) return {};
+    const OwnedHandle picture(block);
+    const auto pixels = PixelsFromPicture(reinterpret_cast<PicHandle>(block));
+    return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
+}
+
+std::vector<uint8_t> PictureFromDesktop(const std::vector<uint8_t>& data) {
+    const auto image = DecodeImage(data);
+    if (!image) return {};
+    const OwnedHandle picture(
+        reinterpret_cast<Handle>(PictureFromPixels(image->pixels.data(), image->width, image->height, image->width)));
+    const std::span<uint8_t> bytes = HandleBytes(picture.get());
+    return {bytes.begin(), bytes.end()};
+}
+
 Flavor* Find(ScrapFlavorType type) {
     const auto found = std::ranges::find(scrap.flavors, type, &Flavor::type);
     return found == scrap.flavors.end() ? nullptr : &*found;
@@ -71,16 +89,13 @@ std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
     const bool picture = type == kPng;
     const std::vector<uint8_t>* data = DataOf(picture ? kScrapFlavorTypePicture : kScrapFlavorTypeText);
     if (!data) return {};
-    return picture ? scrap.pictures.toPng(*data) : TextForDesktop(*data);
+    return picture ? PictureForDesktop(*data) : TextForDesktop(*data);
 }
 
 void OfferToDesktop() {
     std::vector<std::string> types;
-    if (Find(kScrapFlavorTypeText)) {
-        types.emplace_back(kUnicodeText);
-        types.emplace_back(kPlainText);
-    }
-    if (Find(kScrapFlavorTypePicture) && scrap.pictures.toPng) types.emplace_back(kPng);
+    if (Find(kScrapFlavorTypeText)) types.insert(types.end(), {kUnicodeText, kPlainText});
+    if (Find(kScrapFlavorTypePicture)) types.emplace_back(kPng);
     CurrentHost().OfferClipboard(std::move(types), ProvideToDesktop);
 }
 
@@ -93,9 +108,12 @@ void ReadFromDesktop() {
     const auto offers = [&types](std::string_view type) {
         return std::ranges::any_of(types, [type](const std::string& offered) { return offered.starts_with(type); });
     };
-    if (scrap.pictures.fromPng && offers(kPng)) {
-        std::vector<uint8_t> picture = scrap.pictures.fromPng(host.ClipboardData(kPng));
-        if (!picture.empty()) scrap.flavors.push_back({kScrapFlavorTypePicture, 0, std::move(picture)});
+    for (const char* type : {kPng, "image/bmp", "image/tiff", "image/jpeg"}) {
+        if (!offers(type)) continue;
+        std::vector<uint8_t> picture = PictureFromDesktop(host.ClipboardData(type));
+        if (picture.empty()) continue;
+        scrap.flavors.push_back({kScrapFlavorTypePicture, 0, std::move(picture)});
+        break;
     }
     if (offers(kPlainText))
         scrap.flavors.push_back({kScrapFlavorTypeText, 0, TextFromDesktop(host.ClipboardData(kPlainText))});
@@ -174,5 +192,3 @@ OSStatus SetScrapPromiseKeeper(ScrapRef reference, ScrapPromiseKeeperUPP keeper,
 
 OSStatus LoadScrap() { return noErr; }
 OSStatus UnloadScrap() { return noErr; }
-
-void SetScrapPictureBridge(ScrapPictureBridge bridge) { scrap.pictures = std::move(bridge); }

@@ -4,9 +4,6 @@
 
 #include "Platform/Basics/Types.h"
 
-#include <functional>
-#include <vector>
-
 // Names one state of the clipboard: differs as soon as any program has changed it.
 struct ScrapState;
 using ScrapRef = ScrapState*;
@@ -42,10 +39,3 @@ OSStatus SetScrapPromiseKeeper(ScrapRef scrap, ScrapPromiseKeeperUPP keeper, con
 // The clipboard is never kept on disk: both answer noErr.
 OSStatus LoadScrap();
 OSStatus UnloadScrap();
-
-// How pictures cross to and from the desktop's clipboard. The picture code installs the pair at start-up.
-struct ScrapPictureBridge {
-    std::function<std::vector<uint8_t>(const std::vector<uint8_t>& pict)> toPng;
-    std::function<std::vector<uint8_t>(const std::vector<uint8_t>& png)> fromPng;
-};
-void SetScrapPictureBridge(ScrapPictureBridge bridge);

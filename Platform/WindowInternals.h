@@ -14,6 +14,14 @@ struct WindowGroup {
 };
 
 struct Window {
+    Window() = default;
+    ~Window() {
+        DisposePort(port);
+        DisposePort(bar);
+    }
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
     WindowClass windowClass = kDocumentWindowClass;
     WindowAttributes attributes = 0;
     WindowGroupRef group = nullptr;

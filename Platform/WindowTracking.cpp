@@ -421,6 +421,12 @@ bool DispatchEvent(EventRef event) {
     switch (event->eventClass) {
     case kEventClassMouse:
         return SendMouseEvent(event);
+    case kEventClassApplication:
+        if (event->kind == kEventAppScreenResized) {
+            const Point size = EventParameter<Point>(event, kEventParamDimensions, typeQDPoint);
+            ScreenResized(size.h, size.v);
+        }
+        break;
     case kEventClassAppleEvent:
         if (TakeDroppedFiles(event)) return true;
         break;

@@ -243,8 +243,6 @@ void DisposeWindow(WindowRef window) {
     if (current == window->port) SetPort(nullptr);
     const std::unique_ptr<Window> gone = TakeOut(window);
     DisposeEventTarget(gone->target);
-    DisposePort(gone->port);
-    if (gone->bar) DisposePort(gone->bar);
 }
 
 void ReleaseWindow(WindowRef window) { DisposeWindow(window); }

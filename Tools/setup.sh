@@ -5,7 +5,7 @@ set -euo pipefail
 packages=(
   g++ cmake ninja-build ccache mold pkg-config python3
   qt6-base-dev libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter
-  libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev
+  libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev xvfb xdotool
 )
 missing=()
 for package in "${packages[@]}"; do

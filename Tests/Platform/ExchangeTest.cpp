@@ -3,6 +3,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Drag.h"
 #include "Platform/Host/KeyTable.h"
+#include "Platform/Images.h"
 #include "Platform/Scrap.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
@@ -36,6 +37,29 @@ TEST_F(ExchangeTest, TextCrossesTheClipboardInBothForms) {
     EXPECT_EQ(text, "\x8E\rx\ry");
     EXPECT_EQ(GetScrapFlavorSize(foreign, kScrapFlavorTypePicture, &size), noTypeErr);
     EXPECT_NE(PutScrapFlavor(scrap, kScrapFlavorTypeText, 0, 1, "a"), noErr) << "it is no longer the program's own";
+}
+
+TEST_F(ExchangeTest, PicturesCrossTheClipboardAsImageFiles) {
+    const std::vector<uint32_t> pixels{0xFF102030, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF, 0xFF000000};
+    ImagePixels image;
+    image.width = 3;
+    image.height = 2;
+    image.pixels = pixels;
+    Desktop().SetForeignClipboard("image/png", EncodePNG(image));
+    Settle();
+    ScrapRef scrap = nullptr;
+    int32_t size = 0;
+    GetCurrentScrap(&scrap);
+    ASSERT_EQ(GetScrapFlavorSize(scrap, kScrapFlavorTypePicture, &size), noErr);
+    std::vector<uint8_t> picture(size);
+    GetScrapFlavorData(scrap, kScrapFlavorTypePicture, &size, picture.data());
+
+    ClearCurrentScrap();
+    GetCurrentScrap(&scrap);
+    PutScrapFlavor(scrap, kScrapFlavorTypePicture, 0, size, picture.data());
+    const auto back = DecodeImage(Desktop().ClipboardData("image/png"));
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->pixels, pixels);
 }
 
 TEST_F(ExchangeTest, PromisedDataIsMadeWhenSomebodyAsks) {

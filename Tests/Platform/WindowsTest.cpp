@@ -1,6 +1,6 @@
 #include "Platform/Windows.h"
 
-#include "Platform/Basics/Text.h"
+#include "Platform/Controls.h"
 #include "Platform/CoreGraphics.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
@@ -179,6 +179,47 @@ TEST_F(WindowsTest, AClickAsksThenActivatesThenReachesTheContent) {
     Play(Kind::pointerUp, 150, 150);
     EXPECT_EQ(OfKind(Settle(), mouseDown).size(), 1u);
     EXPECT_EQ(log, "");
+}
+
+TEST_F(WindowsTest, AControlLearnsOfAPressWithItsOwnTime) {
+    static uint32_t sample, click;
+    const WindowRef window = MakeWindow({100, 100, 200, 200}, kDocumentWindowClass, kWindowStandardHandlerAttribute);
+    const Rect bounds{0, 0, 100, 100};
+    ControlRef control = nullptr;
+    CreatePushButtonControl(window, &bounds, nullptr, &control);
+    const auto note = [](EventHandlerCallRef, EventRef event, void* ticks) -> OSStatus {
+        *static_cast<uint32_t*>(ticks) = static_cast<uint32_t>(GetEventTime(event) * 60 + 0.5);
+        return GetEventClass(event) == kEventClassControl ? OSStatus{noErr} : eventNotHandledErr;
+    };
+    const EventTypeSpec press{kEventClassMouse, kEventMouseDown}, hit{kEventClassControl, kEventControlClick};
+    InstallWindowEventHandler(window, note, 1, &press, &sample, nullptr);
+    InstallControlEventHandler(control, note, 1, &hit, &click, nullptr);
+    Settle();
+    Play(Kind::pointerDown, 150, 150);
+    Delay(30, nullptr); // the program was busy
+    Play(Kind::pointerUp, 150, 150);
+    Settle();
+    EXPECT_EQ(click, sample);
+    EXPECT_GT(click, 0u);
+}
+
+TEST_F(WindowsTest, WindowsFollowTheDesktopsSize) {
+    const WindowRef document = MakeWindow({100, 100, 300, 300});
+    const WindowRef panel = MakeWindow({60, 590, 300, 790}, kFloatingWindowClass);
+    Settle();
+    Desktop().Resize(1000, 500);
+    EventRecord event;
+    EXPECT_FALSE(EventAvail(everyEvent, &event));
+    EXPECT_EQ(ScreenBounds().right, 800) << "a peek moves nothing";
+    Settle();
+    Rect bounds;
+    GetWindowBounds(panel, kWindowContentRgn, &bounds);
+    EXPECT_EQ(bounds, (Rect{60, 790, 300, 990}));
+    GetWindowBounds(document, kWindowContentRgn, &bounds);
+    EXPECT_EQ(bounds, (Rect{100, 100, 300, 300}));
+    PixelAt(0, 0);
+    Desktop().Resize(800, 600);
+    Settle();
 }
 
 TEST_F(WindowsTest, PopUpsKeepWhatWasDrawnBeforeTheyShow) {

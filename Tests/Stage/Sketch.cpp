@@ -84,6 +84,7 @@ int RunSketch(std::unique_ptr<Host> host) {
             BeginUpdate(window);
             EndUpdate(window);
         }
+        if (event.what == keyDown && (event.modifiers & cmdKey)) quitting |= (event.message & charCodeMask) == 'q';
         if (event.what != mouseDown) continue;
         WindowRef hit = nullptr;
         switch (const WindowPartCode part = FindWindow(event.where, &hit)) {
