@@ -27,6 +27,9 @@ struct CarbonEvent {
     void SetPlace(OSType name, double x, double y);
 };
 
+// Of kEventClassApplication: the desktop's window has another size, and the screen follows when it is this event's turn.
+inline constexpr uint32_t kEventAppScreenResized = 100;
+
 struct EventReleaser {
     void operator()(EventRef event) const { ReleaseEvent(event); }
 };
@@ -76,6 +79,9 @@ bool IsWindowBlocked(WindowRef window);
 
 void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point where);
 void QuitRequested();
+void ScreensChanged();
+// Before the first event: the program was started without files, when none have come.
+void ProgramStarted();
 // Offers files that were dropped on a window to its drag handlers; false: the program is to open them.
 bool TakeDroppedFiles(EventRef event);
 bool DropFiles(const std::vector<std::string>& paths, Point where);

@@ -43,7 +43,8 @@ struct Window {
     bool active = false;
     bool collapsed = false;
     bool modified = false;
-    bool modal = false;
+    std::optional<bool> modal; // when the program has decided it
+    int modalLoops = 0;
     float alpha = 1;
 
     Region update; // local
@@ -53,6 +54,7 @@ struct Window {
     Rect standardState, userState;
 
     bool Shown() const { return visible && !suspended; }
+    bool IsModal() const { return modal.value_or(modalLoops > 0); }
     // Its pixels have transparency: 0xAARRGGBB, premultiplied.
     bool Translucent() const { return windowClass == kOverlayWindowClass; }
 };

@@ -325,10 +325,17 @@ OSStatus SetWindowModality(WindowRef window, uint32_t modality, WindowRef) {
     return noErr;
 }
 
+ModalLoop::ModalLoop(WindowRef window) : window_(window) {
+    if (IsValidWindowPtr(window_)) ++window_->modalLoops;
+}
+ModalLoop::~ModalLoop() {
+    if (IsValidWindowPtr(window_)) --window_->modalLoops;
+}
+
 bool IsWindowBlocked(WindowRef window) {
     for (const auto& other : Windows()) {
         if (other.get() == window) return false;
-        if (other->modal && other->Shown()) return true;
+        if (other->IsModal() && other->Shown()) return true;
     }
     return false;
 }
