@@ -1,23 +1,13 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Images.h"
-#include "Platform/PackBits.h"
 #include "Platform/PortDrawing.h"
+#include "Platform/StoredPixels.h"
 
 namespace {
 
 constexpr OSErr kDamagedPicture = -50;
 constexpr size_t kMostPixels = 100'000'000;
-
-// Pixels as a drawing stores them, in the colours of the screen.
-struct StoredPixels {
-    PixMap map;
-    std::vector<uint32_t> words; // colours
-    std::vector<uint8_t> bits;   // or one bit a pixel
-    Rect from, to;
-    int mode = srcCopy;
-    std::optional<Region> mask;
-};
 
 class Player {
 public:
@@ -149,6 +139,12 @@ private:
         case 0x0A:
             fillPattern_ = pattern();
             return true;
+        case 0x12:
+            return colorPattern(port_.bkPat);
+        case 0x13:
+            return colorPattern(port_.pnPat);
+        case 0x14:
+            return colorPattern(fillPattern_);
         case 0x0B:
             oval_ = point();
             return true;
@@ -219,7 +215,7 @@ private:
         for (const Length& l : fixed)
             if (code >= l.first && code <= l.last) return in_.Skip(l.bytes), true;
         if (code == 0xA1) in_.Skip(2);
-        if (code <= 0x14) return false; // colour patterns are not understood
+        if (code < 0x20 || code == 0x8200) return false; // the latter are pixels packed as films are
         if (code < 0xB0)
             in_.Skip(in_.UShort());
         else if (code < 0x100 || code >= 0x8100)
@@ -328,18 +324,30 @@ private:
     }
 
     bool pixels(int code) {
+        bool direct = code == 0x9A || code == 0x9B;
+        if (direct) in_.Skip(4);
         StoredPixels stored;
-        if (!readPixels(code, stored)) return false;
-        Rect to = map(stored.to);
-        Region mask = stored.mask ? mapped(*stored.mask) : Region();
-        if (EmptyRect(&stored.from) || EmptyRect(&to)) return true;
-        CopyBits(&stored.map, GetPortBitMapForCopyBits(&port_), &stored.from, &to, stored.mode,
-                 stored.mask ? &mask : nullptr);
+        if (!stored.readHead(in_, direct)) return false;
+        Rect from = in_.GetRect(), to = map(in_.GetRect());
+        int mode = in_.Short();
+        Region mask = code & 1 ? mapped(region()) : Region();
+        if (!stored.readRows(in_, code >= 0x98)) return false;
+        CopyBits(&stored.map(), GetPortBitMapForCopyBits(&port_), &from, &to, mode, code & 1 ? &mask : nullptr);
         return true;
     }
 
-    bool readPixels(int code, StoredPixels& stored);
-    bool readRow(std::span<uint8_t> row, bool packed, int unit);
+    // Only the one-bit form of a colour pattern is used.
+    bool colorPattern(Pattern& result) {
+        constexpr int kSolidColor = 2;
+        int type = in_.Short();
+        result = pattern();
+        if (type == kSolidColor) {
+            in_.Skip(6);
+            return true;
+        }
+        StoredPixels stored;
+        return stored.readHead(in_, false) && stored.readRows(in_, true);
+    }
 
     BigReader in_;
     int originH_, originV_;
@@ -354,106 +362,6 @@ private:
     Polygon polygon_;
     Region region_;
 };
-
-bool Player::readRow(std::span<uint8_t> row, bool packed, int unit) {
-    size_t size = packed ? (row.size() > 250 ? in_.UShort() : in_.Byte()) : row.size();
-    std::span<const uint8_t> data = in_.Bytes(size);
-    if (!in_.Good()) return false;
-    if (packed) return UnpackBytes(data, row, unit);
-    std::copy(data.begin(), data.end(), row.begin());
-    return true;
-}
-
-bool Player::readPixels(int code, StoredPixels& stored) {
-    bool direct = code == 0x9A || code == 0x9B;
-    if (direct) in_.Skip(4);
-    int rowBytes = in_.UShort();
-    bool isColor = rowBytes & 0x8000;
-    rowBytes &= 0x3FFF;
-    PixMap& map = stored.map;
-    map.bounds = in_.GetRect();
-    int packType = 0, planes = 1;
-    map.pixelSize = 1;
-    std::vector<uint32_t> table;
-    if (isColor || direct) {
-        in_.Skip(2);
-        packType = in_.Short();
-        in_.Skip(4 + 8 + 2);
-        map.pixelSize = in_.Short();
-        planes = in_.Short();
-        in_.Skip(2 + 12);
-        if (!direct) {
-            in_.Skip(4);
-            bool inOrder = in_.UShort() & 0x8000;
-            int last = in_.Short();
-            for (int i = 0; i <= last && in_.Good(); ++i) {
-                size_t value = in_.UShort();
-                if (inOrder) value = i;
-                uint32_t word = WordOf(color());
-                if (value > 255) return false;
-                table.resize(std::max(table.size(), value + 1));
-                table[value] = word;
-            }
-        }
-    }
-    stored.from = in_.GetRect();
-    stored.to = in_.GetRect();
-    stored.mode = in_.Short();
-    if (code & 1) stored.mask = region();
-
-    int width = RectWidthOf(map.bounds), height = RectHeightOf(map.bounds), depth = map.pixelSize;
-    bool known = direct ? depth == 16 || depth == 32 : depth == 1 || depth == 2 || depth == 4 || depth == 8;
-    if (!in_.Good() || !known || width <= 0 || height <= 0 || static_cast<size_t>(width) * height > kMostPixels ||
-        rowBytes * 8 < width * depth || in_.Left() < static_cast<size_t>(height))
-        return false;
-
-    bool packed = code >= 0x98 && rowBytes >= 8 && packType != 1;
-    if (direct && depth == 32 && packed && packType != 2) rowBytes = width * (planes == 4 ? 4 : 3);
-    if (direct && packType == 2) {
-        packed = false;
-        rowBytes = width * 3;
-        planes = 0; // red, green, blue pixel by pixel
-    }
-    std::vector<uint8_t> row(rowBytes);
-    if (!isColor && !direct) {
-        stored.bits.resize(static_cast<size_t>(rowBytes) * height);
-        for (int y = 0; y < height; ++y)
-            if (!readRow(std::span(stored.bits).subspan(static_cast<size_t>(y) * rowBytes, rowBytes), packed, 1))
-                return false;
-        map.baseAddr = reinterpret_cast<Ptr>(stored.bits.data());
-        map.rowBytes = rowBytes;
-        return true;
-    }
-
-    table.resize(256);
-    stored.words.resize(static_cast<size_t>(width) * height);
-    for (int y = 0; y < height; ++y) {
-        if (!readRow(row, packed, depth == 16 ? 2 : 1)) return false;
-        uint32_t* to = &stored.words[static_cast<size_t>(y) * width];
-        for (int x = 0; x < width; ++x) {
-            if (depth == 16) {
-                uint32_t c = GetBig<uint16_t>(&row[2 * x]);
-                auto wide = [](uint32_t five) { return five << 3 | five >> 2; };
-                to[x] = wide(c >> 10 & 31) << 16 | wide(c >> 5 & 31) << 8 | wide(c & 31);
-            } else if (depth == 32 && planes == 0) {
-                to[x] = uint32_t{row[3 * x]} << 16 | uint32_t{row[3 * x + 1]} << 8 | row[3 * x + 2];
-            } else if (depth == 32 && !packed) {
-                to[x] = GetBig<uint32_t>(&row[4 * x]);
-            } else if (depth == 32) {
-                const uint8_t* c = &row[planes == 4 ? width + x : x];
-                to[x] = uint32_t{c[0]} << 16 | uint32_t{c[width]} << 8 | c[2 * width];
-                if (planes == 4) to[x] |= uint32_t{row[x]} << 24;
-            } else {
-                int bit = x * depth;
-                to[x] = table[row[bit >> 3] >> (8 - depth - (bit & 7)) & ((1 << depth) - 1)];
-            }
-        }
-    }
-    map.pixelSize = 32;
-    map.rowBytes = width * 4;
-    map.baseAddr = reinterpret_cast<Ptr>(stored.words.data());
-    return true;
-}
 
 } // namespace
 

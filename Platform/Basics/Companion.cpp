@@ -146,14 +146,11 @@ uint32_t ResourceForkSize(const std::string& path) {
     return fork ? fork->length : 0;
 }
 
-OSErr ReplaceResourceFork(const std::string& path, uint32_t length, void (*write)(FileReplacement&, void*),
-                          void* context, ForkPlace* place) {
+OSErr ReplaceResourceFork(const std::string& path, uint32_t length, const std::function<void(FileReplacement&)>& write,
+                          ForkPlace* place) {
     const std::string companion = CompanionPath(path);
     if (companion.empty()) return bdNamErr;
     const OpenedFile old(companion);
-    const auto plan =
-        PlanParts(ReadCompanionParts(old.file), kResourceForkEntry, write ? std::optional(length) : std::nullopt);
-    if (plan.empty()) return unlink(companion.c_str()) != 0 && errno != ENOENT ? ErrorFromSystem(errno) : noErr;
-    return WriteParts(
-        companion, old.file, plan, [&](FileReplacement& out) { write(out, context); }, place);
+    const auto plan = PlanParts(ReadCompanionParts(old.file), kResourceForkEntry, length);
+    return WriteParts(companion, old.file, plan, write, place);
 }

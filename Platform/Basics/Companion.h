@@ -5,6 +5,7 @@
 #include "Platform/Basics/Files.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -37,12 +38,12 @@ OSErr StoreFinderInfo(const std::string& path, const std::optional<StoredFinderI
 uint32_t ResourceForkSize(const std::string& path);
 
 // Writes a companion with a new resource fork and all that it held besides. `write` fills in the fork; the descriptor
-// of the new file and the fork's place in it come back. No `write` removes the fork.
+// of the new file and the fork's place in it come back.
 class FileReplacement;
 struct ForkPlace {
     int file = -1;
     uint32_t offset = 0;
     uint32_t length = 0;
 };
-OSErr ReplaceResourceFork(const std::string& path, uint32_t length, void (*write)(FileReplacement&, void*),
-                          void* context, ForkPlace* place);
+OSErr ReplaceResourceFork(const std::string& path, uint32_t length, const std::function<void(FileReplacement&)>& write,
+                          ForkPlace* place);

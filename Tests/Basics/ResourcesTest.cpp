@@ -9,6 +9,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <random>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -358,9 +359,33 @@ TEST_F(ResourcesTest, KeepsWhatTheLayoutCannotHold) {
     AddResource(more, 'MORE', 1, nullptr);
     WriteResource(more);
     EXPECT_EQ(ResError(), addResFailed);
-    RemoveResource(more);
+    DetachResource(more);
     DisposeHandle(more);
+    **Get1Resource('TEXT', 1) = 'S'; // the rest can still be written
+    ChangedResource(Get1Resource('TEXT', 1));
     CloseResFile(CurResFile());
+    EXPECT_EQ(ResError(), noErr);
     Reopen("file");
-    EXPECT_EQ(Contents(Get1Resource('TEXT', 1)), "small");
+    EXPECT_EQ(Contents(Get1Resource('TEXT', 1)), "Small");
+}
+
+TEST_F(ResourcesTest, KeepsTheOldFileWhenTheDiskIsFull) {
+    Make("file");
+    Add('TEXT', 1, "old");
+    const std::string before = TextIn(At("file"));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{100000, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const Handle large = NewHandleClear(200000);
+    AddResource(large, 'TEXT', 2, nullptr);
+    WriteResource(large);
+    EXPECT_EQ(ResError(), dskFulErr);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    DetachResource(large);
+    DisposeHandle(large);
+    CloseResFile(CurResFile());
+    EXPECT_EQ(TextIn(At("file")), before);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
 }

@@ -9,6 +9,8 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
 // The engine knows pictures only as pointers, so any record will do behind them.
@@ -116,15 +118,26 @@ public:
     static BrushSavePnt point(double x, double y, double pressure = 1) {
         return {.x = to_fixed(x), .y = to_fixed(y), .pressure = to_fixed(pressure), .wheel = kFixedOne};
     }
-    void stroke(std::vector<BrushSavePnt> points) {
+    void stroke(std::vector<BrushSavePnt> points, StructuredCloneParams hose = {}) {
         StrokeParams params{.direc = &stroke_direc_};
-        StructuredCloneParams hose;
         for (size_t i = 0; i < points.size(); ++i)
             (i == 0 ? BrushEngine_brush_first_point : BrushEngine_brush_next_point)(&points[i], params, hose, false);
         BrushEngine_brush_draw_end();
     }
 
     BrushStateRec& state() { return state_; }
+
+    // Control points of cloning, h before v: from the source, and where they come to lie.
+    void clone_from(HostPicture& source, std::vector<std::array<int16_t, 4>> points = {}) {
+        clone_source_ = source;
+        max_ = cnt_ = static_cast<int16_t>(points.size());
+        for (size_t i = 0; i < points.size(); ++i) {
+            const auto [h, v, to_h, to_v] = points[i];
+            org_h_[i] = h, org_v_[i] = v, dest_h_[i] = to_h, dest_v_[i] = to_v;
+            src_[i][0] = h, src_[i][1] = v, dest_[i][0] = to_h, dest_[i][1] = to_v;
+        }
+    }
+    int16_t methods_category = 0; // 5: cloning
     int strokes_begun = 0;
     bool preserve_transparency = false;
 
@@ -136,6 +149,8 @@ private:
 
     void connect();
 
+    int16_t org_h_[4] = {}, org_v_[4] = {}, dest_h_[4] = {}, dest_v_[4] = {};
+    double src_[4][2] = {}, dest_[4][2] = {};
     BrushStateRec state_;
     BrushDefinitionRecord built_;
     picture* drawing_picture_ = nullptr;
@@ -165,9 +180,15 @@ inline void EngineHost::connect() {
     const UmbraneGlobalContext context{
         .color_set_handle = &color_set_,
         .n_colors_in_set = &colors_in_set_,
+        .clone_src = src_,
+        .clone_dest = dest_,
         .clone_awaiting = &awaiting_,
         .clone_delta_h = &delta_h_,
         .clone_delta_v = &delta_v_,
+        .clone_org_h = org_h_,
+        .clone_org_v = org_v_,
+        .clone_dest_h = dest_h_,
+        .clone_dest_v = dest_v_,
         .master_clone_delta_h = &master_h_,
         .master_clone_delta_v = &master_v_,
         .clone_cnt = &cnt_,
@@ -223,9 +244,29 @@ inline void EngineHost::connect() {
         width = HostPicture::of(p).view.width;
         height = HostPicture::of(p).view.height;
     };
-    f.zelkGetPictureRow = [](picture*, PictureLayerType, int16_t row, int16_t column, int16_t count, uint32_t* out) {
-        current()->document.view.color->pb_get_extended(row, column, count, out);
+    f.zelkTouchRect = [](const Rect&, picture*, int16_t) -> int16_t { return 0; };
+    f.zelkGetPicturePixel = [](picture* p, PictureLayerType plane, uint32_t& out, int16_t h, int16_t v) {
+        out = load_pixel_layer(HostPicture::of(p).view, plane, h, v);
     };
+    f.zelkGetPicturePixelInterp = [](picture* p, PictureLayerType, uint32_t& out, Fixed h, Fixed v) {
+        out = pb_get_tmap_alpha(HostPicture::of(p).view, h, v);
+    };
+    f.zelkGetPictureRow = [](picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count,
+                             uint32_t* out) {
+        const PictureView& view = plane == kSelectionRows ? current()->document.view : HostPicture::of(p).view;
+        view.plane(plane == kSelectionRows ? kColorPlane : plane)->pb_get_extended(row, column, count, out);
+    };
+    f.zelkPutPictureRow = [](picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count,
+                             const uint32_t* in) {
+        HostPicture::of(p).view.plane(plane)->pb_put(row, column, count, in);
+    };
+    f.clone_screen_update = [](Point) {};
+    f.composite_start = [] {};
+    f.pb_get_composited = [](canvas* c, int16_t row, int16_t column, int16_t count, uint32_t* out, bool) {
+        HostPicture::of(c).view.color->pb_get(row, column, count, out);
+    };
+    f.fc_max_mask_flat = RIP_fc_max_mask_flat;
+    f.fc_opacity_mask_flat = RIP_fc_opacity_mask_flat;
     f.GetOrgX = f.GetOrgY = [](picture*) -> int16_t { return 0; };
     f.load_pixel_layer = [](picture* p, PictureLayerType plane, int16_t h, int16_t v) {
         return HostPicture::of(p).view.plane(plane)->GetPixel(v, h);
@@ -242,7 +283,7 @@ inline void EngineHost::connect() {
     f.start_undo_stroke_start = [] { ++current()->strokes_begun; };
     f.stop_alert = [](int16_t) {};
     f.GetDirectionalGrain = [] { return false; };
-    f.get_methods_category = []() -> int16_t { return 0; };
+    f.get_methods_category = [] { return current()->methods_category; };
     f.touch_tile = [](IPictureDatabase* db, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {
         if (save && copy) db->TouchTile(copy, column, row);
         return save && !copy;

@@ -112,6 +112,36 @@ TEST(Images, OldDrawingsPlayTheirShapes) {
                     "........");
 }
 
+// Other programs store three planes, or fewer bits a pixel.
+TEST(Images, OtherLayoutsOfStoredPixelsAreRead) {
+    constexpr int kWidth = 70;
+    const Rect frame{0, 0, 1, kWidth};
+    auto layout = [&](BigWriter& out, int rowBytes, int packType, int depth, int planes) {
+        out.Short(rowBytes | 0x8000).PutRect(frame).Short(0).Short(packType).Zeros(12).Short(depth > 8 ? 16 : 0);
+        out.Short(depth).Short(planes).Short(8).Zeros(12);
+    };
+    auto ends = [](const BigWriter& out) {
+        auto image = DecodeImage(out.Data());
+        return image ? std::pair(image->pixels.front(), image->pixels.back()) : std::pair(0u, 0u);
+    };
+    BigWriter planes = oldDrawing(frame);
+    planes.Byte(0x9A).Int(0xFF);
+    layout(planes, kWidth * 4, 4, 32, 3);
+    planes.PutRect(frame).PutRect(frame).Short(srcCopy).Short(6);
+    for (int value : {0x12, 0x34, 0x56})
+        planes.Byte(257 - kWidth).Byte(value);
+    planes.Byte(0xFF);
+    EXPECT_EQ(ends(planes), std::pair(0xFF123456u, 0xFF123456u));
+
+    BigWriter indexed = oldDrawing(frame);
+    indexed.Byte(0x98);
+    layout(indexed, 36, 0, 4, 1);
+    indexed.Int(0).Short(0).Short(1).Short(3).Short(0xFFFF).Short(0).Short(0).Short(5).Short(0).Short(0xFFFF).Short(0);
+    indexed.PutRect(frame).PutRect(frame).Short(srcCopy);
+    indexed.Byte(5).Byte(257 - 34).Byte(0x35).Byte(1).Byte(0x35).Byte(0).Byte(0xFF);
+    EXPECT_EQ(ends(indexed), std::pair(0xFFFF0000u, 0xFF00FF00u));
+}
+
 TEST(Images, CutAndDamagedFilesEndInAnError) {
     ImagePixels image = sample(40, 20);
     PicHandle picture = PictureFromPixels(image.pixels.data(), 40, 20, 40);

@@ -172,6 +172,12 @@ TEST_F(QuickDraw, CopiesScaleTintAndKeepTheTopByte) {
     EXPECT_EQ(at(10, 20), 0x11FF0000u);
     EXPECT_EQ(at(11, 20), 0x22FFFFFFu);
 
+    ForeColor(blackColor);
+    Rect pixel{40, 40, 41, 41}; // shrinking with dither mixes what falls together
+    CopyBits(&map, screen, &map.bounds, &pixel, ditherCopy, nullptr);
+    EXPECT_EQ(at(40, 40) & 0xFFFFFF, 0xA06060u);
+    RGBForeColor(&red);
+
     uint8_t bits[] = {0x80, 0, 0, 0, 0x40, 0, 0, 0};
     BitMap oneBit{reinterpret_cast<Ptr>(bits), 4, {0, 0, 2, 2}};
     Rect place{30, 30, 32, 32};

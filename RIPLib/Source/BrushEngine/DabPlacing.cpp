@@ -17,20 +17,6 @@ namespace {
 
 const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
-// A dab changes the current colours for itself alone.
-class ColorsOfOneDab {
-public:
-    ColorsOfOneDab() : brush_(pBSR->color), hsv_(*glbUmbrane.fore_hsv_color), rgb_(*glbUmbrane.fore_rgb_color) {}
-    ~ColorsOfOneDab() {
-        pBSR->color = brush_;
-        *glbUmbrane.fore_hsv_color = hsv_;
-        *glbUmbrane.fore_rgb_color = rgb_;
-    }
-
-private:
-    uint32_t brush_, hsv_, rgb_;
-};
-
 Fixed share_of(float setting, Fixed fraction) { return FixedProduct(fraction, to_fixed(setting)); }
 
 void set_dab_strength(Fixed grain, Fixed opacity, Fixed depth) {

@@ -117,37 +117,10 @@ void taper_resaturation(Fixed dist) {
                        : 0;
 }
 
-// Changes of the pen for each pixel of the way, as 16.16.
-struct Rates {
-    Fixed pressure, tilt, wheel, bearing, rotation, velocity;
-
-    Rates(const BrushSavePnt& from, const BrushSavePnt& to, Fixed dist, Fixed from_velocity)
-        : pressure(per_pixel(to.pressure - from.pressure, dist)), tilt(per_pixel(to.tilt - from.tilt, dist)),
-          wheel(per_pixel(to.wheel - from.wheel, dist)),
-          bearing(per_pixel(short_turn(to.bearing - from.bearing), dist)),
-          rotation(per_pixel(short_turn(to.rotation - from.rotation), dist)),
-          velocity(per_pixel(dist - from_velocity, dist)) {}
-
-    void advance(BrushSavePnt& p, Fixed by) const {
-        p.pressure += FixedProduct(pressure, by);
-        p.tilt += FixedProduct(tilt, by);
-        p.wheel += FixedProduct(wheel, by);
-        p.bearing += FixedProduct(bearing, by);
-        p.rotation += FixedProduct(rotation, by);
-    }
-
-private:
-    static Fixed per_pixel(Fixed change, Fixed dist) { return dist == 0 ? 0 : FixedQuotient(change, dist); }
-    // The shorter way round.
-    static Fixed short_turn(Fixed difference) {
-        if (difference > kFixedOne / 2) return difference - kFixedOne;
-        return difference < -kFixedOne / 2 ? difference + kFixedOne : difference;
-    }
-};
-
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
                      StructuredCloneParams& hose) {
-    const Rates rates(lastpoint, *p, dist, last_v);
+    const PenRates rates(lastpoint, *p, dist);
+    const Fixed acceleration = dist == 0 ? 0 : FixedQuotient(dist - last_v, dist);
     Fixed step = dab_step(ux, uy), spacing = dab_spacing(*glbUmbrane.cur_radius, step);
     if (!phase_init) phase = spacing;
     phase_init = true;
@@ -167,7 +140,7 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
         lastpoint.x += FixedProduct(ux, phase);
         lastpoint.y += FixedProduct(uy, phase);
         rates.advance(lastpoint, phase);
-        last_v += rates.velocity;
+        last_v += acceleration;
         lay();
         const bool turns = *glbUmbrane.n_ang_steps >= 2;
         if (turns) step = dab_step(ux, uy);

@@ -1,7 +1,8 @@
 // State of the running stroke that its several kinds of brushes share.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Basics/FixMath.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 
 #include <array>
 
@@ -19,3 +20,45 @@ extern float stroke_resat; // the stroke's resaturation, as far as it has run ou
 // What a computed brush paints in this stroke.
 extern bool cbrush_do_color;
 extern bool cbrush_do_depth;
+
+// Changes of the pen for each pixel of the way between two points.
+class PenRates {
+public:
+    PenRates(const BrushSavePnt& from, const BrushSavePnt& to, Fixed dist)
+        : pressure_(per_pixel(to.pressure - from.pressure, dist)), tilt_(per_pixel(to.tilt - from.tilt, dist)),
+          wheel_(per_pixel(to.wheel - from.wheel, dist)),
+          bearing_(per_pixel(short_turn(to.bearing - from.bearing), dist)),
+          rotation_(per_pixel(short_turn(to.rotation - from.rotation), dist)) {}
+
+    void advance(BrushSavePnt& p, Fixed by) const {
+        p.pressure += FixedProduct(pressure_, by);
+        p.tilt += FixedProduct(tilt_, by);
+        p.wheel += FixedProduct(wheel_, by);
+        p.bearing += FixedProduct(bearing_, by);
+        p.rotation += FixedProduct(rotation_, by);
+    }
+    static Fixed per_pixel(Fixed change, Fixed dist) { return dist == 0 ? 0 : FixedQuotient(change, dist); }
+
+private:
+    // The shorter way round.
+    static Fixed short_turn(Fixed difference) {
+        if (difference > kFixedOne / 2) return difference - kFixedOne;
+        return difference < -kFixedOne / 2 ? difference + kFixedOne : difference;
+    }
+
+    Fixed pressure_, tilt_, wheel_, bearing_, rotation_;
+};
+
+// A dab changes the current colours for itself alone.
+class ColorsOfOneDab {
+public:
+    ColorsOfOneDab() : brush_(pBSR->color), hsv_(*glbUmbrane.fore_hsv_color), rgb_(*glbUmbrane.fore_rgb_color) {}
+    ~ColorsOfOneDab() {
+        pBSR->color = brush_;
+        *glbUmbrane.fore_hsv_color = hsv_;
+        *glbUmbrane.fore_rgb_color = rgb_;
+    }
+
+private:
+    uint32_t brush_, hsv_, rgb_;
+};

@@ -1,0 +1,172 @@
+// Brushes that paint with pictures: clone sources, wells, pushed paint, the image hose; and the rake.
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
+#include "RIPLib/Source/BrushEngine/DirectionalGrain.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "Tests/BrushEngine/EngineHost.h"
+
+namespace {
+using Host = EngineHost;
+
+// Every pixel tells its place.
+void number_pixels(HostPicture& p) {
+    for (int v = 0; v < p.view.height; ++v) {
+        std::vector<uint32_t> row(p.view.width);
+        for (int h = 0; h < p.view.width; ++h)
+            row[h] = static_cast<uint32_t>(h << 8 | v);
+        p.view.color->pb_put(v, 0, p.view.width, row.data());
+    }
+}
+} // namespace
+
+TEST(CloneMapping, FollowsItsPoints) {
+    Host host(240, 240);
+    struct Case {
+        uint8_t type;
+        std::vector<std::array<int16_t, 4>> points; // source h, v, destination h, v
+        Point in, out;
+    };
+    const std::vector<std::array<int16_t, 4>> turned = {{10, 10, 100, 100}, {10, 30, 110, 100}};
+    const Case cases[] = {
+        {CloneType::NormalClone1, {{10, 20, 100, 100}}, {.v = 105, .h = 103}, {.v = 25, .h = 13}},
+        // A quarter turn at twice the size, only the size, only the turn, and mirrored.
+        {CloneType::RotateScaleClone2, turned, {.v = 105, .h = 100}, {.v = 10, .h = 0}},
+        {CloneType::ScaleClone2, turned, {.v = 105, .h = 100}, {.v = 20, .h = 10}},
+        {CloneType::RotateClone2, turned, {.v = 105, .h = 100}, {.v = 10, .h = 5}},
+        {CloneType::RotateMirrorClone2, turned, {.v = 105, .h = 100}, {.v = 10, .h = 15}},
+        {CloneType::RotateScaleShearClone3,
+         {{0, 0, 100, 100}, {20, 0, 110, 100}, {0, 30, 100, 110}},
+         {.v = 105, .h = 105},
+         {.v = 15, .h = 10}},
+        // Three points on a line say nothing.
+        {CloneType::RotateScaleShearClone3,
+         {{0, 0, 1, 1}, {9, 0, 2, 2}, {0, 9, 3, 3}},
+         {.v = 7, .h = 8},
+         {.v = 7, .h = 8}},
+    };
+    for (const Case& c : cases) {
+        host.brush.clone_type = c.type;
+        host.clone_from(host.document, c.points);
+        refigure_clone_mapping();
+        Point out;
+        map_clone_point(&c.in, &out);
+        EXPECT_NEAR(out.h, c.out.h, 1) << "type " << int{c.type};
+        EXPECT_NEAR(out.v, c.out.v, 1) << "type " << int{c.type};
+    }
+    for (const uint8_t type : {CloneType::BilinearClone4, CloneType::PerspectiveClone4}) {
+        host.brush.clone_type = type;
+        host.clone_from(host.document, {{0, 0, 100, 100}, {50, 5, 200, 100}, {60, 70, 200, 200}, {0, 60, 100, 200}});
+        refigure_clone_mapping();
+        for (const auto& [in, expected] :
+             {std::pair{Point{200, 200}, Point{70, 60}}, {Point{100, 200}, Point{5, 50}}}) {
+            Point out;
+            map_clone_point(&in, &out);
+            EXPECT_NEAR(out.h, expected.h, 1) << "type " << int{type};
+            EXPECT_NEAR(out.v, expected.v, 1) << "type " << int{type};
+        }
+    }
+}
+
+TEST(CloneStore, PaintsTheSourceAndKeepsWhatItLacks) {
+    Host host(300, 300);
+    HostPicture source(60, 60, 0);
+    number_pixels(source);
+    host.clone_from(source, {{30, 30, 100, 100}});
+    host.brush.pen_type = PenMethod::CloneFlatOverwrite;
+    host.brush.clone_type = CloneType::NormalClone1;
+    refigure_clone_mapping();
+    host.build();
+    host.stroke({Host::point(100, 100)});
+    EXPECT_EQ(host.document.pixel(100, 100), 30u << 8 | 30);
+    EXPECT_EQ(host.document.pixel(95, 104), 25u << 8 | 34);
+    host.stroke({Host::point(130, 100)}); // across the source's right edge
+    EXPECT_EQ(host.document.pixel(129, 100), 59u << 8 | 30);
+    EXPECT_EQ(host.document.pixel(131, 100), 0x00FFFFFFu);
+}
+
+TEST(PixelWell, SmearsWhatLiesUnderTheFirstPoint) {
+    Host host(300, 300);
+    number_pixels(host.document);
+    host.brush.behavior_flags = BehaviorFlag::TwoDimensionalWell;
+    host.brush.resat = 0;
+    host.brush.pen_type = PenMethod::FlatOverwrite;
+    host.build();
+    // The stroke driver loads the well.
+    pixel_well_init({.v = 100, .h = 50});
+    host.stroke({Host::point(50, 100), Host::point(150, 100)});
+    EXPECT_EQ(host.document.pixel(150, 103), 50u << 8 | 103);
+}
+
+TEST(Drop, PushesPaintAlongTheStroke) {
+    Host host(300, 300);
+    number_pixels(host.document);
+    host.brush.pen_type = PenMethod::HardDrop;
+    host.brush.dab_type = DabType::SinglePixel;
+    host.brush.opacity = 0;
+    host.brush.grain = 0.5f;
+    host.brush.advance = 10;
+    host.build();
+    host.stroke({Host::point(50, 100)});
+    EXPECT_EQ(host.document.pixel(50, 100), 50u << 8 | 100); // no direction yet
+    host.stroke({Host::point(50, 100), Host::point(150, 100)});
+    EXPECT_EQ(host.document.pixel(150, 100), 145u << 8 | 100);
+}
+
+TEST(ImageHose, LaysItemsInSequenceAndTurned) {
+    Host host(300, 300);
+    HostPicture nozzle(40, 10, 0);
+    number_pixels(nozzle);
+    uint16_t next = 3;
+    const StructuredCloneParams hose{.columns = 4,
+                                     .item_width = 10,
+                                     .item_height = 10,
+                                     .rank1_count = 4,
+                                     .ranks = 1,
+                                     .rank1_next = &next,
+                                     .nozzle = nozzle};
+    host.brush.stroke_type = StrokeType::ImageHose;
+    host.brush.rank1_animator = Animator::Sequential;
+    host.brush.radius = 5;
+    host.build();
+    for (uint32_t item : {0, 1, 2, 3, 0}) {
+        host.stroke({Host::point(100, 100)}, hose);
+        EXPECT_EQ(host.document.pixel(97, 98), (item * 10 + 2) << 8 | 3);
+    }
+    host.brush.base_angle = 1.5707963f; // a quarter turn: right becomes up
+    host.stroke({Host::point(200, 100)}, hose);
+    EXPECT_EQ(host.document.pixel(203, 98), 16u << 8 | 8);
+    EXPECT_EQ(host.document.pixel(206, 98), 0x00FFFFFFu);
+}
+
+TEST(Rake, PaintsAsManyLinesAsItHasBristles) {
+    Host host(300, 300);
+    host.brush.stroke_type = StrokeType::Rake;
+    host.brush.dab_type = DabType::SinglePixel;
+    host.brush.radius = 10;
+    host.brush.njitter = 5;
+    host.brush.bristle_scale = 1;
+    host.brush.contact_angle = 1.5f;
+    host.brush.min_advance = 1;
+    host.brush.advance = 0;
+    host.build();
+    host.set_color(0);
+    host.stroke({Host::point(50, 150), Host::point(100, 150), Host::point(250, 150)});
+    int lines = 0;
+    for (int v = 0; v < 300; ++v) {
+        if (host.document.pixel(150, v) & 0xFFFFFF) continue;
+        ++lines;
+        for (int h = 110; h < 240; ++h)
+            ASSERT_EQ(host.document.pixel(h, v) & 0xFFFFFF, 0u) << h << ", " << v;
+    }
+    EXPECT_EQ(lines, 3); // two of the five are turned away from the paper
+}
+
+TEST(DirectionalGrain, FollowsTheStroke) {
+    compute_grain_convolution(0, 1);
+    EXPECT_EQ(grain_direction_kernal[3], -2731);
+    EXPECT_EQ(grain_direction_kernal[4], 0);
+    EXPECT_EQ(grain_direction_kernal[5], 2731);
+    const uint8_t slope[9] = {0, 60, 120, 0, 60, 120, 0, 60, 120};
+    uint8_t filtered;
+    grain_convolve(slope, 3, 3, &filtered);
+    EXPECT_EQ(filtered, 128 + 60);
+}
