@@ -145,7 +145,7 @@ void ResetVisibleRegion(Window& window) {
 
 void SetShown(Window& window, bool visible) {
     if (window.visible == visible) return;
-    const bool drawn = visible && IsDrawnHidden(window) && !EmptyRect(&window.port->damage);
+    const bool drawn = visible && IsDrawnHidden(window) && !window.port->damage.empty();
     MarkWindow(window);
     window.visible = visible;
     ResetVisibleRegion(window);
