@@ -94,7 +94,10 @@ std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
 
 void OfferToDesktop() {
     std::vector<std::string> types;
-    if (Find(kScrapFlavorTypeText)) types.insert(types.end(), {kUnicodeText, kPlainText});
+    if (Find(kScrapFlavorTypeText)) {
+        types.emplace_back(kUnicodeText);
+        types.emplace_back(kPlainText);
+    }
     if (Find(kScrapFlavorTypePicture)) types.emplace_back(kPng);
     CurrentHost().OfferClipboard(std::move(types), ProvideToDesktop);
 }

@@ -43,7 +43,7 @@ protected:
     DisplayTarget target;
 };
 
-TEST_F(DisplayTest, ShowsEveryPixelAt100Percent) {
+TEST_F(DisplayTest, ShowsEveryPixelFrom100PercentOn) {
     canvas* doc = Open(600, 500);
     Paint(doc, doc->bounds, Color);
     for (int i = 0; i < 5; ++i) {
@@ -53,13 +53,14 @@ TEST_F(DisplayTest, ShowsEveryPixelAt100Percent) {
         item->method = static_cast<int16_t>(i * 5);
         item->opacity = 50000;
     }
-    Show(550, 480, 1, 37, 20);
-    EXPECT_FALSE(Draw());
     std::vector<uint32_t> row(480);
-    for (int y = 0; y < 550; ++y) {
-        pb_get_composited_extended(doc, static_cast<int16_t>(y + 20), 37, 480, row.data());
-        for (int x = 0; x < 480; ++x)
-            ASSERT_EQ(Shown(y, x), row[x] & 0xFFFFFF) << x << " " << y;
+    for (const int zoom : {1, 2, 4}) {
+        Show(550, 480, zoom, 37, 20);
+        EXPECT_FALSE(Draw());
+        for (int y = 0; y < 550; ++y) {
+            pb_get_composited_extended(doc, static_cast<int16_t>(y / zoom + 20), 37, 480, row.data());
+            for (int x = 0; x < 480; ++x) ASSERT_EQ(Shown(y, x), row[x / zoom] & 0xFFFFFF) << x << " " << y;
+        }
     }
 }
 
