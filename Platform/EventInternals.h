@@ -27,7 +27,8 @@ struct CarbonEvent {
     void SetPlace(OSType name, double x, double y);
 };
 
-// Of kEventClassApplication: the desktop's window has another size, and the screen follows when it is this event's turn.
+// Of kEventClassApplication: the desktop's window has another size, and the screen follows when it is this event's
+// turn.
 inline constexpr uint32_t kEventAppScreenResized = 100;
 
 struct EventReleaser {
@@ -61,6 +62,9 @@ Point PointerPlace();
 bool IsButtonHeld();
 // The first waiting event of these types, taken out; null when there is none.
 OwnedEvent TakeQueuedEvent(std::span<const EventTypeSpec> types);
+
+// Calls `follow` with each new place of the pointer until the button is up or it answers false.
+void FollowDrag(Point start, const PumpOptions& options, const std::function<bool(Point)>& follow);
 
 void RunDueTimers();
 double SecondsToNextTimer(); // below 0: there is none

@@ -66,6 +66,10 @@ Rect TitleBarOf(const Window& window); // empty when it has none
 // The corner by which a window is sized, empty when it can't be.
 Rect GrowBoxOf(const Window& window);
 
+// Drawn before it is shown, as menus, tips and overlays are; drawing into other hidden windows has no effect.
+bool IsDrawnHidden(const Window& window);
+void ResetVisibleRegion(Window& window);
+
 // What lies there must be composed again.
 void MarkScreen(const Rect& global);
 // The window with its frame and shadow.
