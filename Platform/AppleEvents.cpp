@@ -306,10 +306,21 @@ void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point whe
     QueueEvent(std::move(carrier));
 }
 
-void QuitRequested() {
-    AppleEvent event = CoreEvent(kAEQuitApplication);
+namespace {
+
+void QueueCoreEvent(AEEventID id) {
+    AppleEvent event = CoreEvent(id);
     QueueEvent(EventCarrying(&event));
     AEDisposeDesc(&event);
+}
+
+} // namespace
+
+void QuitRequested() { QueueCoreEvent(kAEQuitApplication); }
+void ScreensChanged() { QueueCoreEvent(kAESystemConfigNotice); }
+
+void ProgramStarted() {
+    if (pending.events.empty()) QueueCoreEvent(kAEOpenApplication);
 }
 
 bool TakeDroppedFiles(EventRef event) {

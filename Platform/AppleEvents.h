@@ -28,6 +28,7 @@ enum : OSType {
     kAEPrintDocuments = 'pdoc',
     kAEQuitApplication = 'quit',
     kAEAnswer = 'ansr',
+    kAESystemConfigNotice = 'cnfg', // the screen has another size
     keyDirectObject = '----',
     keyErrorNumber = 'errn',
     keyMissedKeywordAttr = 'miss',

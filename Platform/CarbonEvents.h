@@ -76,7 +76,6 @@ enum : uint32_t {
     kEventAppActivated = 1,
     kEventAppDeactivated = 2,
     kEventAppQuit = 3,
-    kEventAppScreenResized = 100, // the screen, the menu bar and the windows at its edge have their new places already
 };
 // kEventClassAppleEvent
 enum : uint32_t { kEventAppleEvent = 1 };

@@ -147,9 +147,10 @@ void ModalDialog(ModalFilterUPP filter, DialogItemIndex* item) {
     const WindowRef window = FrontNonFloatingWindow();
     DialogRef dialog = GetDialogFromWindow(window);
     if (!dialog) return;
+    const ModalLoop modal(window);
     while (GetDialogFromWindow(window) && !CurrentHost().Gone()) {
         EventRecord event;
-        WaitNextEvent(everyEvent, &event, kModalSleepTicks, nullptr);
+        WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
         if (filter && filter(dialog, &event, item)) return;
         if (GetDialogFromWindow(window) && ServeModalEvent(dialog, &event, item)) return;
     }

@@ -12,6 +12,8 @@
 std::string SubstituteParamText(const std::string& text);
 
 inline constexpr uint32_t kModalSleepTicks = 6;
+// What the desktop asks of the program (open these files, quit) waits until the dialog is done.
+inline constexpr EventMask kModalEvents = everyEvent & ~highLevelEventMask;
 // What a modal dialog does with an event that nobody else wanted; true when an enabled item was hit.
 bool ServeModalEvent(DialogRef dialog, EventRecord* event, DialogItemIndex* item);
 

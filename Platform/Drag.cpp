@@ -34,8 +34,6 @@ struct DragSession {
 
 namespace {
 
-constexpr int kDragSlop = 3;
-
 struct TrackingHandler {
     DragTrackingHandlerUPP procedure;
     WindowRef window;
@@ -269,26 +267,15 @@ OSStatus SetDragImageWithCGImage(DragRef drag, CGImageRef image, const CGPoint* 
 }
 
 OSErr TrackDrag(DragRef drag, const EventRecord* event, RgnHandle outline) {
-    constexpr EventTypeSpec moves[] = {{kEventClassMouse, kEventMouseDragged}, {kEventClassMouse, kEventMouseMoved}};
-    constexpr EventTypeSpec release[] = {{kEventClassMouse, kEventMouseUp}};
     drag->mouse = event->where;
     DragPlace place(drag);
     DragPicture picture(*drag);
     place.MoveTo(event->where);
-    PumpUntil(
-        [&] {
-            while (TakeQueuedEvent(moves)) {
-            }
-            const OwnedEvent up = TakeQueuedEvent(release);
-            const Point now =
-                up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
-            if (now != drag->mouse) {
-                picture.MoveTo(now);
-                place.MoveTo(now);
-            }
-            return up || !IsButtonHeld();
-        },
-        {.timers = true, .updates = true});
+    FollowDrag(event->where, {.timers = true, .updates = true}, [&](Point now) {
+        picture.MoveTo(now);
+        place.MoveTo(now);
+        return true;
+    });
     return place.Drop() ? OSErr{noErr} : dragNotAcceptedErr;
 }
 

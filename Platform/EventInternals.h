@@ -27,6 +27,10 @@ struct CarbonEvent {
     void SetPlace(OSType name, double x, double y);
 };
 
+// Of kEventClassApplication: the desktop's window has another size, and the screen follows when it is this event's
+// turn.
+inline constexpr uint32_t kEventAppScreenResized = 100;
+
 struct EventReleaser {
     void operator()(EventRef event) const { ReleaseEvent(event); }
 };
@@ -59,6 +63,9 @@ bool IsButtonHeld();
 // The first waiting event of these types, taken out; null when there is none.
 OwnedEvent TakeQueuedEvent(std::span<const EventTypeSpec> types);
 
+// Calls `follow` with each new place of the pointer until the button is up or it answers false.
+void FollowDrag(Point start, const PumpOptions& options, const std::function<bool(Point)>& follow);
+
 void RunDueTimers();
 double SecondsToNextTimer(); // below 0: there is none
 
@@ -76,6 +83,9 @@ bool IsWindowBlocked(WindowRef window);
 
 void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point where);
 void QuitRequested();
+void ScreensChanged();
+// Before the first event: the program was started without files, when none have come.
+void ProgramStarted();
 // Offers files that were dropped on a window to its drag handlers; false: the program is to open them.
 bool TakeDroppedFiles(EventRef event);
 bool DropFiles(const std::vector<std::string>& paths, Point where);

@@ -390,8 +390,9 @@ void SettleActivation() {
 
 bool WaitNextEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
     const double end = SecondsSinceStart() + sleep / 60.0;
-    for (bool first = true;; first = false) {
-        if (first) ReadDesktop(0);
+    ReadDesktop(0);
+    if (static bool started = false; !std::exchange(started, true)) ProgramStarted();
+    for (;;) {
         RunDueTimers();
         if (NextClassicEvent(mask, event) || NextUpdate(mask, event)) return true;
         if ((mask & osMask) && PointerLeft(mouseRegion)) {

@@ -1,13 +1,10 @@
 #include "Platform/FontFiles.h"
 
-#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/FontDescription.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
-#include FT_FONT_FORMATS_H
-#include FT_SFNT_NAMES_H
-#include FT_TRUETYPE_IDS_H
 
 #include <filesystem>
 #include <set>
@@ -41,7 +38,7 @@ std::vector<fs::path> fontFolders() {
 }
 
 std::vector<fs::path> fontFilesIn(const fs::path& folder) {
-    static const std::set<std::string> kinds{".otf", ".ttf", ".ttc", ".otc", ".pfb", ".pfa"};
+    static const std::set<std::string> kinds{".otf", ".ttf", ".ttc", ".otc"};
     std::vector<fs::path> files;
     std::error_code error;
     auto options = fs::directory_options::skip_permission_denied | fs::directory_options::follow_directory_symlink;
@@ -58,44 +55,20 @@ std::vector<fs::path> fontFilesIn(const fs::path& folder) {
 }
 
 // Names as old font menus know them: a family has at most a plain, a bold, an italic and a bold italic face.
-std::string faceName(FT_Face face, int code) {
-    std::string roman;
-    for (FT_UInt i = 0; i < FT_Get_Sfnt_Name_Count(face); ++i) {
-        FT_SfntName name;
-        if (FT_Get_Sfnt_Name(face, i, &name) || name.name_id != code) continue;
-        if (name.platform_id == TT_PLATFORM_MICROSOFT && name.language_id == TT_MS_LANGID_ENGLISH_UNITED_STATES) {
-            std::u16string text(name.string_len / 2, u'\0');
-            for (size_t c = 0; c < text.size(); ++c)
-                text[c] = GetBig<uint16_t>(name.string + 2 * c);
-            return UTF8FromUTF16(text);
-        }
-        if (name.platform_id == TT_PLATFORM_MACINTOSH && name.encoding_id == TT_MAC_ID_ROMAN)
-            roman = UTF8FromMacRoman({reinterpret_cast<const char*>(name.string), name.string_len});
-    }
-    return roman;
-}
-
 void readFaces(const fs::path& file, ATSFontContainerRef container, std::vector<FontFace>& faces) {
-    for (int index = 0, count = 1; index < count; ++index) {
-        FT_Face face = nullptr;
-        if (FT_New_Face(library(), file.c_str(), index, &face)) return;
-        count = static_cast<int>(std::min<FT_Long>(face->num_faces, 64));
-        if (FT_IS_SCALABLE(face)) {
-            auto orElse = [](std::string name, const char* other) { return name.empty() && other ? other : name; };
-            FontFace f;
-            f.path = file.string();
-            f.index = index;
-            f.family = orElse(faceName(face, kFontFamilyName), face->family_name);
-            f.style = orElse(faceName(face, kFontStyleName), face->style_name);
-            f.full = orElse(faceName(face, kFontFullName), f.family.c_str());
-            f.postscript = orElse(faceName(face, kFontPostscriptName), FT_Get_Postscript_Name(face));
-            f.styleBits = (face->style_flags & FT_STYLE_FLAG_BOLD ? bold : 0) |
-                          (face->style_flags & FT_STYLE_FLAG_ITALIC ? italic : 0);
-            f.cubic = std::string_view(FT_Get_Font_Format(face)) != "TrueType";
-            f.container = container;
-            if (!f.family.empty()) faces.push_back(std::move(f));
-        }
-        FT_Done_Face(face);
+    int index = 0;
+    for (const FontDescription& font : DescribeFontFile(file.string())) {
+        FontFace face;
+        face.path = file.string();
+        face.index = index++;
+        face.family = font.names[kFontFamilyName];
+        face.style = font.names[kFontStyleName];
+        face.full = font.names[kFontFullName].empty() ? face.family : font.names[kFontFullName];
+        face.postscript = font.names[kFontPostscriptName];
+        face.styleBits = (font.isBold ? bold : 0) | (font.isItalic ? italic : 0);
+        face.cubic = font.isCubic;
+        face.container = container;
+        if (!face.family.empty()) faces.push_back(std::move(face));
     }
 }
 
@@ -256,10 +229,8 @@ OSStatus ATSUFindFontName(ATSUFontID font, FontNameCode code, std::string* name)
     case kFontPostscriptName:
         *name = face->postscript;
         break;
-    default: {
-        FT_Face open = OpenFace(face->path, face->index);
-        *name = open ? faceName(open, static_cast<int>(code)) : std::string();
-    }
+    default:
+        *name = DescribeFontFile(face->path)[face->index].names[code];
     }
     return name->empty() ? kATSUInvalidFontErr : OSStatus{noErr};
 }

@@ -52,6 +52,23 @@ OSStatus TrackMouseLocationWithOptions(CGrafPtr port, uint32_t, double timeout, 
     return noErr;
 }
 
+void FollowDrag(Point start, const PumpOptions& options, const std::function<bool(Point)>& follow) {
+    constexpr EventTypeSpec moves[] = {{kEventClassMouse, kEventMouseDragged}, {kEventClassMouse, kEventMouseMoved}};
+    constexpr EventTypeSpec release[] = {{kEventClassMouse, kEventMouseUp}};
+    Point last = start;
+    PumpUntil(
+        [&] {
+            while (TakeQueuedEvent(moves)) {
+            }
+            const OwnedEvent up = TakeQueuedEvent(release);
+            const Point now =
+                up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
+            const bool goesOn = now == last || follow(last = now);
+            return up || !IsButtonHeld() || !goesOn;
+        },
+        options);
+}
+
 // --- Tracking regions
 
 struct MouseTrackingRegion {

@@ -512,9 +512,10 @@ struct NavChooser {
     }
 
     void run() {
+        const ModalLoop modal(window);
         while (!finished && GetDialogFromWindow(window) && !CurrentHost().Gone()) {
             EventRecord event;
-            WaitNextEvent(everyEvent, &event, kModalSleepTicks, nullptr);
+            WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
             if (event.what == nullEvent) updatePreview();
             if (event.what != mouseDown && event.what != keyDown && event.what != autoKey)
                 call(kNavCBEvent, nullptr, &event);

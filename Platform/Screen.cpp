@@ -300,6 +300,7 @@ void ScreenResized(int width, int height) {
         OffsetRect(&content, h - content.left, v - content.top);
         ChangeContentBounds(window, content, false);
     }
+    ScreensChanged();
 }
 
 void SetMenuBarPort(CGrafPtr port, std::function<void(int width)> resized) {

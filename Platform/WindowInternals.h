@@ -43,7 +43,8 @@ struct Window {
     bool active = false;
     bool collapsed = false;
     bool modified = false;
-    bool modal = false;
+    std::optional<bool> modal; // when the program has decided it
+    int modalLoops = 0;
     float alpha = 1;
 
     Region update; // local
@@ -53,6 +54,7 @@ struct Window {
     Rect standardState, userState;
 
     bool Shown() const { return visible && !suspended; }
+    bool IsModal() const { return modal.value_or(modalLoops > 0); }
     // Its pixels have transparency: 0xAARRGGBB, premultiplied.
     bool Translucent() const { return windowClass == kOverlayWindowClass; }
 };
@@ -63,6 +65,10 @@ Rect StructureOf(const Window& window);
 Rect TitleBarOf(const Window& window); // empty when it has none
 // The corner by which a window is sized, empty when it can't be.
 Rect GrowBoxOf(const Window& window);
+
+// Drawn before it is shown, as menus, tips and overlays are; drawing into other hidden windows has no effect.
+bool IsDrawnHidden(const Window& window);
+void ResetVisibleRegion(Window& window);
 
 // What lies there must be composed again.
 void MarkScreen(const Rect& global);

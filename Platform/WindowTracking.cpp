@@ -85,23 +85,12 @@ Rect ProposeBounds(WindowRef window, const Rect& original, Rect proposed) {
     return EventParameter(event.get(), kEventParamCurrentBounds, typeQDRectangle, proposed);
 }
 
-// Calls `follow` with each new place of the pointer until the button is up or the window has gone.
-template <class Follow>
-void FollowDrag(WindowRef window, Point start, bool updates, Follow follow) {
-    constexpr EventTypeSpec moves[] = {{kEventClassMouse, kEventMouseDragged}, {kEventClassMouse, kEventMouseMoved}};
-    constexpr EventTypeSpec release[] = {{kEventClassMouse, kEventMouseUp}};
-    Point last = start;
-    PumpUntil(
-        [&] {
-            while (TakeQueuedEvent(moves)) {
-            }
-            const OwnedEvent up = TakeQueuedEvent(release);
-            const Point now =
-                up ? EventParameter<Point>(up.get(), kEventParamMouseLocation, typeQDPoint) : PointerPlace();
-            if (now != last && IsValidWindowPtr(window)) follow(last = now);
-            return up || !IsButtonHeld() || !IsValidWindowPtr(window);
-        },
-        {.updates = updates});
+// A handler may dispose of the window while it is dragged.
+void FollowDragOf(WindowRef window, Point start, bool updates, const std::function<void(Point)>& follow) {
+    FollowDrag(start, {.updates = updates}, [&](Point now) {
+        if (IsValidWindowPtr(window)) follow(now);
+        return IsValidWindowPtr(window);
+    });
 }
 
 Point MinimumSizeOf(WindowRef window) {
@@ -267,7 +256,7 @@ void DragWindow(WindowRef window, Point start, const Rect* limit) {
     const Rect original = window->content;
     Rect reach = limit ? *limit : ScreenBounds();
     bool dragging = false;
-    FollowDrag(window, start, false, [&](Point now) {
+    FollowDragOf(window, start, false, [&](Point now) {
         if (!std::exchange(dragging, true)) Tell(window, kEventWindowDragStarted);
         if (!IsValidWindowPtr(window)) return;
         now.h = std::clamp<int16_t>(now.h, reach.left, reach.right);
@@ -304,7 +293,7 @@ bool ResizeWindow(WindowRef window, Point start, const Rect* sizeLimits, Rect* n
     // An edge is grasped alone, the corner both ways.
     const bool wide = start.h >= original.right - kGrowBox, high = start.v >= original.bottom - kGrowBox;
     bool sizing = false;
-    FollowDrag(window, start, true, [&](Point now) {
+    FollowDragOf(window, start, true, [&](Point now) {
         if (!std::exchange(sizing, true)) Tell(window, kEventWindowResizeStarted);
         if (!IsValidWindowPtr(window)) return;
         const int width = RectWidthOf(original) + (wide ? now.h - start.h : 0);
@@ -333,7 +322,7 @@ bool TrackBox(WindowRef window, Point start, WindowPartCode part) {
     };
     bool inside = true;
     press(true);
-    FollowDrag(window, start, false, [&](Point now) { press(inside = PtInRect(now, &place)); });
+    FollowDragOf(window, start, false, [&](Point now) { press(inside = PtInRect(now, &place)); });
     if (!IsValidWindowPtr(window)) return false;
     press(false);
     return inside;

@@ -1,7 +1,6 @@
 #include "Platform/Windows.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Basics/Time.h"
 #include "Platform/WindowInternals.h"
 
 namespace {
@@ -91,6 +90,7 @@ void Raise(WindowRef window) { PutInFront(TakeOut(window)); }
 // --- Activation
 
 bool TakesActivation(const Window& window) {
+    if (window.attributes & kWindowNoActivatesAttribute) return false;
     switch (window.windowClass) {
     case kFloatingWindowClass:
     case kUtilityWindowClass:
@@ -131,18 +131,6 @@ void SendWindowEvent(Window& window, uint32_t kind) {
     SendEventToEventTargetWithOptions(event.get(), window.target, kEventTargetDontPropagate);
 }
 
-// Menus, tips and overlays are drawn before they are shown; drawing into other hidden windows has no effect.
-bool IsDrawnHidden(const Window& window) {
-    return !TakesActivation(window) && window.windowClass != kFloatingWindowClass &&
-           window.windowClass != kUtilityWindowClass;
-}
-
-void ResetVisibleRegion(Window& window) {
-    Rect local;
-    GetPortBounds(window.port, &local);
-    window.port->visible = window.visible || IsDrawnHidden(window) ? Region(local) : Region();
-}
-
 void SetShown(Window& window, bool visible) {
     if (window.visible == visible) return;
     const bool drawn = visible && IsDrawnHidden(window) && !EmptyRect(&window.port->damage);
@@ -160,6 +148,18 @@ void SetShown(Window& window, bool visible) {
 int PortLength(int length) { return std::clamp(length, 1, 32767); }
 
 } // namespace
+
+// Menus, tips and overlays are drawn before they are shown; drawing into other hidden windows has no effect.
+bool IsDrawnHidden(const Window& window) {
+    return !TakesActivation(window) && window.windowClass != kFloatingWindowClass &&
+           window.windowClass != kUtilityWindowClass;
+}
+
+void ResetVisibleRegion(Window& window) {
+    Rect local;
+    GetPortBounds(window.port, &local);
+    window.port->visible = window.visible || IsDrawnHidden(window) ? Region(local) : Region();
+}
 
 const std::vector<std::unique_ptr<Window>>& WindowList() { return Windows(); }
 const WindowControls& Controls() { return controls; }
@@ -216,7 +216,7 @@ WindowRef NewCWindow(void*, const Rect* bounds, ConstStr255Param title, bool vis
         {8, kDocumentWindowClass, sizes | kWindowFullZoomAttribute},
         {1057, kFloatingWindowClass, 0},
         {1073, kFloatingWindowClass, kWindowSideTitlebarAttribute},
-        {1104, kPlainWindowClass, 0},
+        {1104, kPlainWindowClass, kWindowNoActivatesAttribute},
     };
     const auto* form = std::ranges::find(forms, definition, &Form::definition);
     if (form == std::end(forms)) form = forms;
@@ -325,10 +325,17 @@ OSStatus SetWindowModality(WindowRef window, uint32_t modality, WindowRef) {
     return noErr;
 }
 
+ModalLoop::ModalLoop(WindowRef window) : window_(window) {
+    if (IsValidWindowPtr(window_)) ++window_->modalLoops;
+}
+ModalLoop::~ModalLoop() {
+    if (IsValidWindowPtr(window_)) --window_->modalLoops;
+}
+
 bool IsWindowBlocked(WindowRef window) {
     for (const auto& other : Windows()) {
         if (other.get() == window) return false;
-        if (other->modal && other->Shown()) return true;
+        if (other->IsModal() && other->Shown()) return true;
     }
     return false;
 }
@@ -714,84 +721,4 @@ OSStatus SendWindowGroupBehind(WindowGroupRef group, WindowGroupRef behind) {
         group->order = behind->order - 0.5;
     });
     return noErr;
-}
-
-// --- What must be drawn again
-
-OSStatus InvalWindowRect(WindowRef window, const Rect* local) {
-    Region region(*local);
-    return InvalWindowRgn(window, &region);
-}
-
-OSStatus InvalWindowRgn(WindowRef window, RgnHandle local) {
-    if (!IsValidWindowPtr(window)) return errInvalidWindowPtr;
-    Rect bounds;
-    GetPortBounds(window->port, &bounds);
-    const Region added = *local & Region(bounds);
-    if (!window->visible || added.empty()) return noErr;
-    window->update = window->update | added;
-    window->updateTold = -1;
-    return noErr;
-}
-
-OSStatus ValidWindowRect(WindowRef window, const Rect* local) {
-    Region region(*local);
-    return ValidWindowRgn(window, &region);
-}
-
-OSStatus ValidWindowRgn(WindowRef window, RgnHandle local) {
-    if (!IsValidWindowPtr(window)) return errInvalidWindowPtr;
-    window->update = window->update - *local;
-    return noErr;
-}
-
-bool IsWindowUpdatePending(WindowRef window) { return IsValidWindowPtr(window) && !window->update.empty(); }
-
-void OffsetWindowUpdate(WindowRef window, int16_t dh, int16_t dv) {
-    Region moved = window->update;
-    moved.offset(dh, dv);
-    window->update.clear();
-    InvalWindowRgn(window, &moved);
-}
-
-void BeginUpdate(WindowRef window) {
-    if (!IsValidWindowPtr(window) || window->updating) return;
-    window->updating = true;
-    window->port->visible = window->port->visible & window->update;
-    window->update.clear();
-}
-
-void EndUpdate(WindowRef window) {
-    if (!IsValidWindowPtr(window) || !window->updating) return;
-    window->updating = false;
-    ResetVisibleRegion(*window);
-}
-
-OSStatus ScrollWindowRect(WindowRef window, const Rect* local, int16_t dh, int16_t dv, uint32_t options,
-                          RgnHandle exposed) {
-    if (!IsValidWindowPtr(window)) return errInvalidWindowPtr;
-    const PortGuard guard(window->port);
-    Region uncovered;
-    ScrollRect(local, dh, dv, &uncovered);
-    if (options & kScrollWindowInvalidate) InvalWindowRgn(window, &uncovered);
-    if (exposed) *exposed = uncovered;
-    return noErr;
-}
-
-WindowRef ServeUpdate(bool again) {
-    constexpr double kRepeatSeconds = 0.1;
-    for (const WindowRef window : AllWindows()) {
-        if (!IsValidWindowPtr(window) || !window->Shown() || window->update.empty() || window->updating) continue;
-        const OwnedEvent event = MakeEvent(kEventClassWindow, kEventWindowUpdate);
-        event->window = window;
-        SetParameter(event.get(), kEventParamDirectObject, typeWindowRef, window);
-        if (DispatchEvent(event.get())) continue;
-        // The program is told once for each change, and again only after a while, when it put the drawing off.
-        if (!IsWindowUpdatePending(window)) continue;
-        const double now = SecondsSinceStart();
-        if (!again && window->updateTold >= 0 && now - window->updateTold < kRepeatSeconds) continue;
-        window->updateTold = now;
-        return window;
-    }
-    return nullptr;
 }

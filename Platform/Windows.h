@@ -116,10 +116,20 @@ OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title);
 bool IsWindowModified(WindowRef window);
 OSStatus SetWindowModified(WindowRef window, bool modified);
 OSStatus SetWindowProxyCreatorAndType(WindowRef window, OSType creator, OSType type, int16_t volume);
-// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic
-// way. Loops of dialogs that let nothing else happen set this while they run.
+// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic way.
 enum : uint32_t { kWindowModalityNone = 0, kWindowModalitySystemModal = 1, kWindowModalityAppModal = 2 };
 OSStatus SetWindowModality(WindowRef window, uint32_t modality, WindowRef unavailable);
+// Makes a window modal for as long as a dialog's loop runs, unless the program has set its modality itself.
+class ModalLoop {
+public:
+    explicit ModalLoop(WindowRef window);
+    ~ModalLoop();
+    ModalLoop(const ModalLoop&) = delete;
+    ModalLoop& operator=(const ModalLoop&) = delete;
+
+private:
+    WindowRef window_;
+};
 
 // --- Its port
 

@@ -228,17 +228,25 @@ struct canvas : picture {
     void DeleteEmbeddedCloneSource();
 
     // Conversions between picture and window, see ViewTransforms.h for the rounding. Points of two Fixed are x first.
-    void _picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const;
-    void _picture_point_to_window_fixed(Point from, Fixed* to) const;
-    void _picture_fixed_to_window_point(const Fixed* from, Point* to) const;
-    void _picture_point_to_window_point(Point from, Point* to) const;
-    void _picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const;
-    void _picture_rect_to_window_rect(const Rect* from, Rect* to) const;
-    void _window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const;
-    void _window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const;
-    void _window_point_to_picture_fixed(Point from, Fixed* to) const;
-    void _window_point_to_picture_point(Point from, Point* to) const;
-    void _window_rect_to_picture_rect(const Rect* from, Rect* to) const;
+    void _picture_fixed_to_window_fixed(const Fixed* f, Fixed* t) const {
+        transforms.picture_fixed_to_window_fixed(f, t);
+    }
+    void _picture_point_to_window_fixed(Point f, Fixed* t) const { transforms.picture_point_to_window_fixed(f, t); }
+    void _picture_fixed_to_window_point(const Fixed* f, Point* t) const {
+        transforms.picture_fixed_to_window_point(f, t);
+    }
+    void _picture_point_to_window_point(Point f, Point* t) const { transforms.picture_point_to_window_point(f, t); }
+    void _picture_rect_to_window_rect4(const Rect* f, Fixed* t) const { transforms.picture_rect_to_window_rect4(f, t); }
+    void _picture_rect_to_window_rect(const Rect* f, Rect* t) const { transforms.picture_rect_to_window_rect(f, t); }
+    void _window_fixed_to_picture_fixed(const Fixed* f, Fixed* t) const {
+        transforms.window_fixed_to_picture_fixed(f, t);
+    }
+    void _window_fixed_to_picture_fixed_vector(const Fixed* f, Fixed* t) const {
+        transforms.window_fixed_to_picture_fixed_vector(f, t);
+    }
+    void _window_point_to_picture_fixed(Point f, Fixed* t) const { transforms.window_point_to_picture_fixed(f, t); }
+    void _window_point_to_picture_point(Point f, Point* t) const { transforms.window_point_to_picture_point(f, t); }
+    void _window_rect_to_picture_rect(const Rect* f, Rect* t) const { transforms.window_rect_to_picture_rect(f, t); }
     void _picture_to_window_pair(int16_t* a, int16_t* b) const;
     Fixed _one_pixel() const;                                   // the size of a window pixel in the picture
     Fixed _at_least_one_pixel() const;                          // the same, but never below 1.0

@@ -13,34 +13,6 @@ int16_t narrow(int64_t value) { return static_cast<int16_t>(std::clamp<int64_t>(
 // Windows at high zoom reach beyond what points and rectangles hold: everything stops at their ends.
 int64_t whole(Fixed value) { return (int64_t{value} + 15) >> 16; }
 
-void transform(const COffsetAffine2D& by, const Fixed* from, Fixed* to) {
-    CFixedPoint2 p{from[0], from[1]};
-    by.Transform(p);
-    to[0] = p.x;
-    to[1] = p.y;
-}
-
-void transform_vector(const COffsetAffine2D& by, const Fixed* from, Fixed* to) {
-    CFixedVector2 v{from[0], from[1]};
-    by.VecTransform(v);
-    to[0] = v.x;
-    to[1] = v.y;
-}
-
-void transform_point(const COffsetAffine2D& by, Point from, Fixed* to) {
-    const Fixed fixed[2] = {from.h * kFixedOne, from.v * kFixedOne};
-    transform(by, fixed, to);
-}
-
-Point to_point(const Fixed* from) { return {narrow(whole(from[1])), narrow(whole(from[0]))}; }
-
-void transform_rect4(const COffsetAffine2D& by, const Rect& r, Fixed* corners) {
-    transform_point(by, {r.top, r.left}, corners);
-    transform_point(by, {r.top, r.right}, corners + 2);
-    transform_point(by, {r.bottom, r.left}, corners + 4);
-    transform_point(by, {r.bottom, r.right}, corners + 6);
-}
-
 struct Extent {
     int32_t left, top, right, bottom;
 };
@@ -81,99 +53,53 @@ void CanvasTransforms::Init(const Fixed* picture_centre, const Fixed* window_cen
                            window_centre[1]);
 }
 
-void CanvasTransforms::picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const {
-    transform(picture_to_window, from, to);
-}
-void CanvasTransforms::picture_fixed_to_window_fixed_vector(const Fixed* from, Fixed* to) const {
-    transform_vector(picture_to_window, from, to);
-}
-void CanvasTransforms::picture_point_to_window_fixed(Point from, Fixed* to) const {
-    transform_point(picture_to_window, from, to);
-}
-void CanvasTransforms::picture_fixed_to_window_point(const Fixed* from, Point* to) const {
-    Fixed moved[2];
-    transform(picture_to_window, from, moved);
-    *to = to_point(moved);
-}
-void CanvasTransforms::picture_point_to_window_point(Point from, Point* to) const {
-    Fixed moved[2];
-    transform_point(picture_to_window, from, moved);
-    *to = to_point(moved);
-}
-void CanvasTransforms::picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const {
-    transform_rect4(picture_to_window, *from, corners);
-}
-void CanvasTransforms::picture_rect_to_window_rect(const Rect* from, Rect* to) const {
-    Fixed corners[8];
-    transform_rect4(picture_to_window, *from, corners);
-    Rect4Bounds(corners, to);
-}
 void CanvasTransforms::picture_fixed_to_window_real64(const Fixed* from, double* to) const {
     to[0] = from[0];
     to[1] = from[1];
     picture_to_window.Transform(to);
 }
 
-void CanvasTransforms::window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const {
-    transform(window_to_picture, from, to);
-}
-void CanvasTransforms::window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const {
-    transform_vector(window_to_picture, from, to);
-}
-void CanvasTransforms::window_point_to_picture_fixed(Point from, Fixed* to) const {
-    transform_point(window_to_picture, from, to);
-}
-void CanvasTransforms::window_fixed_to_picture_point(const Fixed* from, Point* to) const {
-    Fixed moved[2];
-    transform(window_to_picture, from, moved);
-    *to = to_point(moved);
-}
-void CanvasTransforms::window_point_to_picture_point(Point from, Point* to) const {
-    Fixed moved[2];
-    transform_point(window_to_picture, from, moved);
-    *to = to_point(moved);
-}
-void CanvasTransforms::window_rect_to_picture_rect4(const Rect* from, Fixed* corners) const {
-    transform_rect4(window_to_picture, *from, corners);
-}
-void CanvasTransforms::window_rect_to_picture_rect(const Rect* from, Rect* to) const {
-    Fixed corners[8];
-    transform_rect4(window_to_picture, *from, corners);
-    Rect4Bounds(corners, to);
+void ViewMapping::FixedToFixed(const Fixed* from, Fixed* to) const {
+    CFixedPoint2 p{from[0], from[1]};
+    Transform(p);
+    to[0] = p.x;
+    to[1] = p.y;
 }
 
-void canvas::_picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const {
-    transforms.picture_fixed_to_window_fixed(from, to);
+void ViewMapping::VectorToVector(const Fixed* from, Fixed* to) const {
+    CFixedVector2 v{from[0], from[1]};
+    VecTransform(v);
+    to[0] = v.x;
+    to[1] = v.y;
 }
-void canvas::_picture_point_to_window_fixed(Point from, Fixed* to) const {
-    transforms.picture_point_to_window_fixed(from, to);
+
+void ViewMapping::PointToFixed(Point from, Fixed* to) const {
+    const Fixed fixed[2] = {from.h * kFixedOne, from.v * kFixedOne};
+    FixedToFixed(fixed, to);
 }
-void canvas::_picture_fixed_to_window_point(const Fixed* from, Point* to) const {
-    transforms.picture_fixed_to_window_point(from, to);
+
+void ViewMapping::FixedToPoint(const Fixed* from, Point* to) const {
+    Fixed fixed[2];
+    FixedToFixed(from, fixed);
+    *to = {narrow(whole(fixed[1])), narrow(whole(fixed[0]))};
 }
-void canvas::_picture_point_to_window_point(Point from, Point* to) const {
-    transforms.picture_point_to_window_point(from, to);
+
+void ViewMapping::PointToPoint(Point from, Point* to) const {
+    const Fixed fixed[2] = {from.h * kFixedOne, from.v * kFixedOne};
+    FixedToPoint(fixed, to);
 }
-void canvas::_picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const {
-    transforms.picture_rect_to_window_rect4(from, corners);
+
+void ViewMapping::RectToCorners(const Rect* from, Fixed* corners) const {
+    PointToFixed({from->top, from->left}, corners);
+    PointToFixed({from->top, from->right}, corners + 2);
+    PointToFixed({from->bottom, from->left}, corners + 4);
+    PointToFixed({from->bottom, from->right}, corners + 6);
 }
-void canvas::_picture_rect_to_window_rect(const Rect* from, Rect* to) const {
-    transforms.picture_rect_to_window_rect(from, to);
-}
-void canvas::_window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const {
-    transforms.window_fixed_to_picture_fixed(from, to);
-}
-void canvas::_window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const {
-    transforms.window_fixed_to_picture_fixed_vector(from, to);
-}
-void canvas::_window_point_to_picture_fixed(Point from, Fixed* to) const {
-    transforms.window_point_to_picture_fixed(from, to);
-}
-void canvas::_window_point_to_picture_point(Point from, Point* to) const {
-    transforms.window_point_to_picture_point(from, to);
-}
-void canvas::_window_rect_to_picture_rect(const Rect* from, Rect* to) const {
-    transforms.window_rect_to_picture_rect(from, to);
+
+void ViewMapping::RectToRect(const Rect* from, Rect* to) const {
+    Fixed corners[8];
+    RectToCorners(from, corners);
+    Rect4Bounds(corners, to);
 }
 
 void canvas::_picture_to_window_pair(int16_t* a, int16_t* b) const {

@@ -19,30 +19,47 @@ struct long_rect {
     friend bool operator==(const long_rect&, const long_rect&) = default;
 };
 
-// "Fixed" points are two 16.16 values, x first. Whole points come from (value + 15) >> 16 and saturate.
+// One direction between picture and window. "Fixed" points are two 16.16 values, x first. Whole points come from
+// (value + 15) >> 16 and stop at the ends of their range.
+class ViewMapping : public COffsetAffine2D {
+public:
+    void FixedToFixed(const Fixed* from, Fixed* to) const;
+    void VectorToVector(const Fixed* from, Fixed* to) const; // the matrix alone
+    void PointToFixed(Point from, Fixed* to) const;
+    void FixedToPoint(const Fixed* from, Point* to) const;
+    void PointToPoint(Point from, Point* to) const;
+    // The corners (left, top), (right, top), (left, bottom), (right, bottom), and their bounds.
+    void RectToCorners(const Rect* from, Fixed* corners) const;
+    void RectToRect(const Rect* from, Rect* to) const;
+};
+
 struct CanvasTransforms {
-    COffsetAffine2D window_to_picture;
-    COffsetAffine2D picture_to_window;
+    ViewMapping window_to_picture;
+    ViewMapping picture_to_window;
 
     void Init(const Fixed* picture_centre, const Fixed* window_centre, Fixed zoom, const Fixed* matrix);
 
-    void picture_fixed_to_window_fixed(const Fixed* from, Fixed* to) const;
-    void picture_fixed_to_window_fixed_vector(const Fixed* from, Fixed* to) const;
-    void picture_point_to_window_fixed(Point from, Fixed* to) const;
-    void picture_fixed_to_window_point(const Fixed* from, Point* to) const;
-    void picture_point_to_window_point(Point from, Point* to) const;
-    // The corners (left, top), (right, top), (left, bottom), (right, bottom).
-    void picture_rect_to_window_rect4(const Rect* from, Fixed* corners) const;
-    void picture_rect_to_window_rect(const Rect* from, Rect* to) const;
+    // The program's names for the conversions.
+    void picture_fixed_to_window_fixed(const Fixed* f, Fixed* t) const { picture_to_window.FixedToFixed(f, t); }
+    void picture_fixed_to_window_fixed_vector(const Fixed* f, Fixed* t) const {
+        picture_to_window.VectorToVector(f, t);
+    }
+    void picture_point_to_window_fixed(Point f, Fixed* t) const { picture_to_window.PointToFixed(f, t); }
+    void picture_fixed_to_window_point(const Fixed* f, Point* t) const { picture_to_window.FixedToPoint(f, t); }
+    void picture_point_to_window_point(Point f, Point* t) const { picture_to_window.PointToPoint(f, t); }
+    void picture_rect_to_window_rect4(const Rect* f, Fixed* t) const { picture_to_window.RectToCorners(f, t); }
+    void picture_rect_to_window_rect(const Rect* f, Rect* t) const { picture_to_window.RectToRect(f, t); }
     void picture_fixed_to_window_real64(const Fixed* from, double* to) const;
 
-    void window_fixed_to_picture_fixed(const Fixed* from, Fixed* to) const;
-    void window_fixed_to_picture_fixed_vector(const Fixed* from, Fixed* to) const;
-    void window_point_to_picture_fixed(Point from, Fixed* to) const;
-    void window_fixed_to_picture_point(const Fixed* from, Point* to) const;
-    void window_point_to_picture_point(Point from, Point* to) const;
-    void window_rect_to_picture_rect4(const Rect* from, Fixed* corners) const;
-    void window_rect_to_picture_rect(const Rect* from, Rect* to) const;
+    void window_fixed_to_picture_fixed(const Fixed* f, Fixed* t) const { window_to_picture.FixedToFixed(f, t); }
+    void window_fixed_to_picture_fixed_vector(const Fixed* f, Fixed* t) const {
+        window_to_picture.VectorToVector(f, t);
+    }
+    void window_point_to_picture_fixed(Point f, Fixed* t) const { window_to_picture.PointToFixed(f, t); }
+    void window_fixed_to_picture_point(const Fixed* f, Point* t) const { window_to_picture.FixedToPoint(f, t); }
+    void window_point_to_picture_point(Point f, Point* t) const { window_to_picture.PointToPoint(f, t); }
+    void window_rect_to_picture_rect4(const Rect* f, Fixed* t) const { window_to_picture.RectToCorners(f, t); }
+    void window_rect_to_picture_rect(const Rect* f, Rect* t) const { window_to_picture.RectToRect(f, t); }
 };
 
 // The bounds of four 16.16 corners, and of four raster points.

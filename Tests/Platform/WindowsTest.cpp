@@ -172,13 +172,18 @@ TEST_F(WindowsTest, AClickAsksThenActivatesThenReachesTheContent) {
 
     // Behind a modal window nothing of this happens: its loop gets the click.
     SelectWindow(front);
-    SetWindowModality(front, kWindowModalityAppModal, nullptr);
+    const ModalLoop modal(front);
     Settle();
     log.clear();
     Play(Kind::pointerDown, 150, 150);
     Play(Kind::pointerUp, 150, 150);
     EXPECT_EQ(OfKind(Settle(), mouseDown).size(), 1u);
     EXPECT_EQ(log, "");
+    SetWindowModality(front, kWindowModalityNone, nullptr); // the program has the last word
+    Play(Kind::pointerDown, 150, 150);
+    Play(Kind::pointerUp, 150, 150);
+    Settle();
+    EXPECT_EQ(log, "7 5 37 ");
 }
 
 TEST_F(WindowsTest, AControlLearnsOfAPressWithItsOwnTime) {
@@ -211,7 +216,7 @@ TEST_F(WindowsTest, WindowsFollowTheDesktopsSize) {
     EventRecord event;
     EXPECT_FALSE(EventAvail(everyEvent, &event));
     EXPECT_EQ(ScreenBounds().right, 800) << "a peek moves nothing";
-    Settle();
+    EXPECT_EQ(OfKind(Settle(), kHighLevelEvent).size(), 1u) << "the program hears of the new size";
     Rect bounds;
     GetWindowBounds(panel, kWindowContentRgn, &bounds);
     EXPECT_EQ(bounds, (Rect{60, 790, 300, 990}));

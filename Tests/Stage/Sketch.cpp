@@ -1,8 +1,10 @@
 // A small program for trying the platform layer: one draws in its window, with a pen by its pressure. With a scenario
 // it runs on the stage, without one on the desktop.
 #include "Platform/AppleEvents.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Controls.h"
+#include "Platform/Dialogs.h"
 #include "Platform/Host/Desktop.h"
 #include "Platform/Menus.h"
 #include "Platform/QuickDraw.h"
@@ -13,6 +15,7 @@ namespace {
 
 constexpr MenuID kFileMenu = 1, kDrawMenu = 2;
 enum DrawItem : int16_t { kClear = 1, kThick = 3 };
+constexpr int16_t kCloseAlert = 10; // Umbrane's own: save, cancel, don't save
 
 bool quitting = false;
 void Clear(WindowRef window) {
@@ -53,7 +56,10 @@ MenuRef AddMenu(MenuID id, const char* title, const char* items) {
 int RunSketch(std::unique_ptr<Host> host) {
     SetHost(std::move(host));
     CurrentHost().SetTitle("Sketch");
-    AddMenu(kFileMenu, "File", "Quit/Q");
+    FSSpec resources;
+    SpecFromPath(ShippedFile("Umbrane.rsrc"), &resources);
+    FSpOpenResFile(&resources, 1);
+    AddMenu(kFileMenu, "File", "Close...;Quit/Q");
     const MenuRef drawMenu = AddMenu(kDrawMenu, "Draw", "Clear;-;Thick");
     DrawMenuBar();
     AEInstallEventHandler(
@@ -70,7 +76,11 @@ int RunSketch(std::unique_ptr<Host> host) {
     bool thick = false;
     const auto choose = [&](int32_t choice) {
         const int16_t menu = static_cast<int16_t>(choice >> 16), item = static_cast<int16_t>(choice);
-        if (menu == kFileMenu) quitting = true;
+        if (menu == kFileMenu && item == 1) {
+            ParamText(PStr("Untitled"), nullptr, nullptr, nullptr);
+            SetWindowTitle(window, "Answer " + std::to_string(CautionAlert(kCloseAlert, nullptr)));
+        }
+        if (menu == kFileMenu && item == 2) quitting = true;
         if (menu == kDrawMenu && item == kClear) Clear(window);
         if (menu == kDrawMenu && item == kThick) CheckMenuItem(drawMenu, kThick, thick = !thick);
         HiliteMenu(0);

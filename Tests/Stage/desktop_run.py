@@ -99,6 +99,12 @@ def work(screen, environment, program):
     user("key", "Escape")
     wait_for(lambda: screen.pixel(100, 34) == ground, "the menu is closed")
 
+    user("mousemove", 25, 12, "click", 1)
+    user("mousemove", 40, 36, "click", 1)
+    wait_for(lambda: screen.pixel(600, 330) not in (black, white), "a question lies over the window")
+    user("key", "Escape")
+    wait_for(lambda: screen.pixel(600, 330) == white, "the question is answered")
+
     user("mousemove", 655, 475, "mousedown", 1, "mousemove", 755, 575, "mouseup", 1)
     wait_for(lambda: screen.pixel(700, 500) == white, "the window is larger")
 

@@ -20,57 +20,100 @@ uint32_t PackModel(int32_t hue, int32_t saturation, int32_t light, int32_t top) 
     return Pack(hue & 0xFF, saturation, light, top);
 }
 
-int32_t Largest(const Channels& c) { return std::max({c.red, c.green, c.blue}); }
-int32_t Smallest(const Channels& c) { return std::min({c.red, c.green, c.blue}); }
+// The conversions have no branches and no calls, so that the compiler turns their rows into vector code.
+#define FORMULA [[gnu::always_inline]] inline
+
+FORMULA int32_t Choose(bool first, int32_t a, int32_t b) { return b ^ ((a ^ b) & -static_cast<int32_t>(first)); }
+FORMULA int32_t Larger(int32_t a, int32_t b) { return a > b ? a : b; }
+FORMULA int32_t Smaller(int32_t a, int32_t b) { return a < b ? a : b; }
+
+// Exact for the small numbers here: a true quotient is never so near the next whole number that it would round up.
+FORMULA int32_t Quotient(int32_t a, int32_t b) {
+    return static_cast<int32_t>(static_cast<float>(a) / static_cast<float>(b));
+}
+
+struct Range {
+    int32_t max, min, d;
+    FORMULA explicit Range(const Channels& c)
+        : max(Larger(Larger(c.red, c.green), c.blue)), min(Smaller(Smaller(c.red, c.green), c.blue)), d(max - min) {}
+    // What the hue rests on, in sixths of d: the difference of the two smaller channels.
+    FORMULA int32_t Difference(const Channels& c) const {
+        return Choose(max == c.red, c.green - c.blue, Choose(max == c.green, c.blue - c.red, c.red - c.green));
+    }
+};
+
+// One of three values by the largest channel.
+FORMULA int32_t ByLargest(const Channels& c, const Range& r, int32_t red, int32_t green, int32_t blue) {
+    return Choose(r.max == c.red, red, Choose(r.max == c.green, green, blue));
+}
+
+// One of six values by the sixth of the circle that the hue lies in.
+FORMULA int32_t BySector(int32_t h, int32_t a, int32_t b, int32_t c, int32_t d, int32_t e, int32_t f) {
+    const int32_t first = Choose(h < 43, a, Choose(h < 85, b, c)), second = Choose(h < 171, d, Choose(h < 213, e, f));
+    return Choose(h < 128, first, second);
+}
+
+FORMULA uint32_t ToBrightness(uint32_t pixel) {
+    const Channels c(pixel);
+    const Range r(c);
+    const int32_t turn = Quotient(r.Difference(c) * 256, 6 * Larger(r.d, 1)) + ByLargest(c, r, 85, 171, 0);
+    return PackModel(Choose(r.d == 0, 0, turn), Quotient(r.d * 255, Larger(r.max, 1)), r.max, c.top);
+}
+
+FORMULA uint32_t FromBrightness(uint32_t hsb) {
+    const int32_t h = hsb >> 24, s = hsb >> 16 & 0xFF, v = hsb >> 8 & 0xFF, a = hsb & 0xFF;
+    const int32_t m = s * v / 255, p = v - m;
+    const int32_t x = p + (6 * m * BySector(h, h, 85 - h, h - 85, 170 - h, h - 171, 255 - h) >> 8);
+    return Pack(a, BySector(h, x, v, v, x, p, p), BySector(h, p, p, x, v, v, x), BySector(h, v, x, p, p, x, v));
+}
+
+FORMULA uint32_t ToLightness(uint32_t pixel) {
+    const Channels c(pixel);
+    const Range r(c);
+    const int32_t sum = r.max + r.min, light = (sum + 1) >> 1;
+    const int32_t saturation = Smaller(255, Quotient(r.d << 8, Larger(Choose(light > 128, 511 - sum, sum), 1)));
+    const int32_t turn = Quotient(r.Difference(c) * 256 + r.d * ByLargest(c, r, 512, 1024, 0), 6 * Larger(r.d, 1));
+    return PackModel(turn, saturation, light, c.top);
+}
+
+FORMULA uint32_t FromLightness(uint32_t hsl) {
+    const int32_t h = hsl >> 24, s = hsl >> 16 & 0xFF, l = hsl >> 8 & 0xFF, a = hsl & 0xFF;
+    const int32_t peak = Choose(l <= 128, l * (s + 256) >> 8, l + s - (s * l >> 8)), base = 2 * l - peak;
+    const int32_t d = peak - base, q = h * 6 * d / 255;
+    const int32_t high = Smaller(peak, 255), low = Smaller(base, 255);
+    const int32_t ramp = low + BySector(h, q, 2 * d - q, 6 * d * (h - 85) >> 8, 4 * d - q, q - 4 * d, 6 * d - q);
+    const int32_t x = Smaller(ramp, 255);
+    return Pack(a, BySector(h, x, high, high, x, low, low), BySector(h, low, low, x, high, high, x),
+                BySector(h, high, x, low, low, x, high));
+}
+
+#ifdef __x86_64__
+#define EACH_PROCESSOR [[gnu::target_clones("avx2", "default")]]
+#else
+#define EACH_PROCESSOR
+#endif
 } // namespace
 
-uint32_t RIP_rgb2hsb(uint32_t pixel) {
-    const Channels c(pixel);
-    const int32_t max = Largest(c), d = max - Smallest(c);
-    if (d == 0) return PackModel(0, 0, max, c.top);
-    const int32_t hue = max == c.red     ? (c.green - c.blue) * 256 / (6 * d) + 85
-                        : max == c.green ? (c.blue - c.red) * 256 / (6 * d) + 171
-                                         : (c.red - c.green) * 256 / (6 * d);
-    return PackModel(hue, d * 255 / max, max, c.top);
-}
+uint32_t RIP_rgb2hsb(uint32_t pixel) { return ToBrightness(pixel); }
+uint32_t RIP_hsb2rgb(uint32_t hsb) { return FromBrightness(hsb); }
+uint32_t RIP_rgb2hsv(uint32_t pixel) { return ToLightness(pixel); }
+uint32_t RIP_hsv2rgb(uint32_t hsl) { return FromLightness(hsl); }
 
-uint32_t RIP_hsb2rgb(uint32_t hsb) {
-    const int32_t h = hsb >> 24, s = hsb >> 16 & 0xFF, v = hsb >> 8 & 0xFF, a = hsb & 0xFF;
-    const int32_t m = s * v / 255, p = v - m, k = 6 * m;
-    if (h < 43) return Pack(a, p + (k * h >> 8), p, v);
-    if (h < 85) return Pack(a, v, p, p + (k * (85 - h) >> 8));
-    if (h < 128) return Pack(a, v, p + (k * (h - 85) >> 8), p);
-    if (h < 171) return Pack(a, p + (k * (170 - h) >> 8), v, p);
-    if (h < 213) return Pack(a, p, v, p + (k * (h - 171) >> 8));
-    return Pack(a, p, p + (k * (255 - h) >> 8), v);
+EACH_PROCESSOR void rgb2hsb_row(const uint32_t* in, uint32_t* out, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        out[i] = ToBrightness(in[i]);
 }
-
-uint32_t RIP_rgb2hsv(uint32_t pixel) {
-    const Channels c(pixel);
-    const int32_t max = Largest(c), min = Smallest(c), sum = max + min, d = max - min;
-    const int32_t light = (sum + 1) >> 1;
-    if (d == 0) return PackModel(0, 0, light, c.top);
-    const int32_t saturation = std::min(255, (d << 8) / (light > 128 ? 511 - sum : sum));
-    const int32_t hue = max == c.red     ? ((c.green - c.blue) * 256 + d * 512) / (6 * d)
-                        : max == c.green ? ((c.blue - c.red) * 256 + d * 1024) / (6 * d)
-                                         : (c.red - c.green) * 256 / (6 * d);
-    return PackModel(hue, saturation, light, c.top);
+EACH_PROCESSOR void hsb2rgb_row(const uint32_t* in, uint32_t* out, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        out[i] = FromBrightness(in[i]);
 }
-
-uint32_t RIP_hsv2rgb(uint32_t hsl) {
-    const int32_t h = hsl >> 24, s = hsl >> 16 & 0xFF, l = hsl >> 8 & 0xFF, a = hsl & 0xFF;
-    int32_t high = l <= 128 ? l * (s + 256) >> 8 : l + s - (s * l >> 8);
-    int32_t low = 2 * l - high;
-    const int32_t d = high - low, q = h * 6 * d / 255;
-    high = std::min(high, 255);
-    low = std::min(low, 255);
-    const auto cap = [](int32_t x) { return std::min(x, 255); };
-    if (h < 43) return Pack(a, cap(low + q), low, high);
-    if (h < 85) return Pack(a, high, low, cap(low + 2 * d - q));
-    if (h < 128) return Pack(a, high, low + (6 * d * (h - 85) >> 8), low);
-    if (h < 171) return Pack(a, cap(low + 4 * d - q), high, low);
-    if (h < 213) return Pack(a, low, high, cap(low - 4 * d + q));
-    return Pack(a, low, cap(low + 6 * d - q), high);
+EACH_PROCESSOR void rgb2hsv_row(const uint32_t* in, uint32_t* out, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        out[i] = ToLightness(in[i]);
+}
+EACH_PROCESSOR void hsv2rgb_row(const uint32_t* in, uint32_t* out, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        out[i] = FromLightness(in[i]);
 }
 
 uint32_t RIP_colormix1(uint32_t a, uint32_t b, uint16_t weight) {

@@ -12,6 +12,12 @@ uint32_t RIP_hsb2rgb(uint32_t hsb);
 uint32_t RIP_rgb2hsv(uint32_t pixel);
 uint32_t RIP_hsv2rgb(uint32_t hsl);
 
+// The same for rows; out may be in.
+void rgb2hsb_row(const uint32_t* in, uint32_t* out, int32_t count);
+void hsb2rgb_row(const uint32_t* in, uint32_t* out, int32_t count);
+void rgb2hsv_row(const uint32_t* in, uint32_t* out, int32_t count);
+void hsv2rgb_row(const uint32_t* in, uint32_t* out, int32_t count);
+
 // The parts of a model word, and a word with some parts from one and the rest from another.
 inline constexpr uint32_t kModelHue = 0xFF000000, kModelSaturation = 0x00FF0000, kModelLight = 0x0000FF00;
 constexpr uint32_t combine_model_words(uint32_t parts, uint32_t from, uint32_t rest) {

@@ -127,7 +127,7 @@ LANE L PlainWeight(L st, L dt, L opacity) {
     return weight;
 }
 
-inline constexpr int kLaneMethods = 11;
+inline constexpr int kLaneMethods = 12;
 inline constexpr int kMaskModes = 9;
 
 // For every method in the order below, its procedures in the order of the modes.
@@ -137,6 +137,7 @@ struct LaneProcedures {
 enum LaneMethod {
     lane_max,
     lane_opacity,
+    lane_mix, // as lane_opacity, with the common weight for opaque pixels too
     lane_reverse,
     lane_multiply,
     lane_screen,
@@ -162,6 +163,7 @@ constexpr LaneProcedures MakeLaneProcedures() {
     };
     method.template operator()<PlainBlend, Scaling::none>(lane_max);
     method.template operator()<PlainBlend, Scaling::plain>(lane_opacity);
+    method.template operator()<PlainBlend, Scaling::opacity>(lane_mix);
     method.template operator()<ReverseBlend, Scaling::opacity>(lane_reverse);
     method.template operator()<MultiplyBlend, Scaling::opacity>(lane_multiply);
     method.template operator()<ScreenBlend, Scaling::opacity>(lane_screen);

@@ -62,66 +62,92 @@ const LaneProcedures& Lanes() {
     return wide ? *wide : kPlainProcedures;
 }
 
-// The methods that look at whole pixels: each gives the new colour of d for a source s of weight w.
+template <template <CombineMode> typename Row>
+CombineProcedure InMode(CombineMode mode) {
+    static constexpr auto table = []<int... kMode>(std::integer_sequence<int, kMode...>) {
+        return std::array<CombineProcedure, kMaskModes>{Row<static_cast<CombineMode>(kMode)>::Run...};
+    }
+    (std::make_integer_sequence<int, kMaskModes>());
+    return table[static_cast<int>(mode)];
+}
+
+// The methods that make a colour from whole pixels, toward which the destination then moves like a plain layer. Each
+// fills blend for a block of pixels; its top bytes are taken from the source afterwards.
+constexpr int kBlock = 256;
+
+// Some parts of the source's model word, the rest from the destination's. lift moves the source's bytes up first.
+template <auto kToModel, auto kFromModel, uint32_t kParts, int kLift = 0>
+struct ModelColours {
+    static void Fill(const uint32_t* d, const uint32_t* s, uint32_t* blend, int count) {
+        uint32_t from_s[kBlock], from_d[kBlock];
+        kToModel(s, from_s, count);
+        kToModel(d, from_d, count);
+        for (int i = 0; i < count; ++i)
+            from_d[i] = combine_model_words(kParts, from_s[i] << kLift, from_d[i]);
+        kFromModel(from_d, blend, count);
+        if constexpr (kParts == kModelSaturation)
+            for (int i = 0; i < count; ++i)
+                if ((from_s[i] & kModelSaturation) == 0) blend[i] = d[i]; // grey has no say
+    }
+};
+template <uint32_t kParts>
+using Brightness = ModelColours<rgb2hsb_row, hsb2rgb_row, kParts>;
+using Colorize = ModelColours<rgb2hsv_row, hsv2rgb_row, kModelHue | kModelSaturation>;
+using Pseudocolour = ModelColours<rgb2hsv_row, hsv2rgb_row, kModelHue, 16>;
+
+struct Brighter {
+    static void Fill(const uint32_t* d, const uint32_t* s, uint32_t* blend, int count) {
+        for (int i = 0; i < count; ++i)
+            blend[i] = pixel_luminance(d[i]) < pixel_luminance(s[i]) ? s[i] : d[i];
+    }
+};
+
+template <typename Method>
+struct Blocks {
+    template <CombineMode kMode>
+    struct Row {
+        static void Run(uint32_t* destination, const uint32_t* source, int16_t count) {
+            const CombineProcedure mix = Lanes().of[lane_mix][static_cast<int>(kMode)];
+            uint32_t blend[kBlock];
+            for (int at = 0; at < count; at += kBlock) {
+                const int n = std::min(kBlock, count - at);
+                Method::Fill(destination + at, source + at, blend, n);
+                for (int i = 0; i < n; ++i)
+                    blend[i] = (blend[i] & kColour) | (source[at + i] & kTop);
+                mix(destination + at, blend, static_cast<int16_t>(n));
+            }
+        }
+    };
+};
+
+// The methods that take the weight in their own way: each gives the new colour of d for a source s of weight w.
 struct Dye {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return RIP_colormix1(d, s, w); }
 };
 struct Gelcover {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return colormix_gelcover(d, s, w); }
 };
-// Some parts of the source's brightness word, the rest from the destination's.
-template <uint32_t kParts>
-struct Brightness {
-    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return RIP_mix_colors(d, RIP_hsb2rgb(combine_model_words(kParts, RIP_rgb2hsb(s), RIP_rgb2hsb(d))), w);
-    }
-};
-struct Saturation {
-    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return (RIP_rgb2hsb(s) & kModelSaturation) == 0 ? d : Brightness<kModelSaturation>::Apply(d, s, w);
-    }
-};
-struct Colorize {
-    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return RIP_mix_colors(
-            d, RIP_hsv2rgb(combine_model_words(kModelHue | kModelSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d))), w);
-    }
-};
-struct Pseudocolour {
-    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return RIP_mix_colors(d, RIP_hsv2rgb(combine_model_words(kModelHue, RIP_rgb2hsv(s) << 16, RIP_rgb2hsv(d))), w);
-    }
-};
-struct Brighter {
-    static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) {
-        return pixel_luminance(d) < pixel_luminance(s) ? RIP_mix_colors(d, s, w) : d;
-    }
-};
 struct Dissolve {
     static uint32_t Apply(uint32_t d, uint32_t s, uint16_t w) { return w > GetDissolveValue() ? s : d; }
 };
 
-template <typename Method, CombineMode kMode>
-void PixelRow(uint32_t* destination, const uint32_t* source, int16_t count) {
-    const Lane opacity{IRIP::float_combine_opacity};
-    for (int i = 0; i < count; ++i) {
-        const uint32_t s = source[i], d = destination[i];
-        const Lane st{static_cast<int32_t>(s >> 24)}, dt{static_cast<int32_t>(d >> 24)};
-        // The tables need not give back a colour that is mixed with nothing.
-        if (std::is_same_v<Method, Dye> && kMode == CombineMode::mask_flat && st.v == 255) continue;
-        const auto w = static_cast<uint16_t>(Weight<kMode>(st, dt, opacity).v);
-        destination[i] = (d & kTop) | (Method::Apply(d, s, w) & kColour);
-    }
-}
-
 template <typename Method>
-CombineProcedure PixelProcedure(CombineMode mode) {
-    static constexpr auto table = []<int... kMode>(std::integer_sequence<int, kMode...>) {
-        return std::array<CombineProcedure, kMaskModes>{PixelRow<Method, static_cast<CombineMode>(kMode)>...};
-    }
-    (std::make_integer_sequence<int, kMaskModes>());
-    return table[static_cast<int>(mode)];
-}
+struct Pixels {
+    template <CombineMode kMode>
+    struct Row {
+        static void Run(uint32_t* destination, const uint32_t* source, int16_t count) {
+            const Lane opacity{IRIP::float_combine_opacity};
+            for (int i = 0; i < count; ++i) {
+                const uint32_t s = source[i], d = destination[i];
+                const Lane st{static_cast<int32_t>(s >> 24)}, dt{static_cast<int32_t>(d >> 24)};
+                // The tables need not give back a colour that is mixed with nothing.
+                if (std::is_same_v<Method, Dye> && kMode == CombineMode::mask_flat && st.v == 255) continue;
+                const auto w = static_cast<uint16_t>(Weight<kMode>(st, dt, opacity).v);
+                destination[i] = (d & kTop) | (Method::Apply(d, s, w) & kColour);
+            }
+        }
+    };
+};
 
 int32_t dissolve_x = 0;
 int32_t dissolve_y = 0;
@@ -145,20 +171,20 @@ CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool ful
     case 8:
         return lane(full ? lane_max : lane_opacity);
     case 1:
-        return PixelProcedure<Dye>(mode);
+        return InMode<Pixels<Dye>::Row>(mode);
     case 2:
-        return PixelProcedure<Colorize>(mode);
+        return InMode<Blocks<Colorize>::Row>(mode);
     case 3:
         return lane(lane_reverse);
     case 4:
     case 11:
         return lane(lane_multiply);
     case 5:
-        return PixelProcedure<Brighter>(mode);
+        return InMode<Blocks<Brighter>::Row>(mode);
     case 6:
-        return PixelProcedure<Pseudocolour>(mode);
+        return InMode<Blocks<Pseudocolour>::Row>(mode);
     case 9:
-        return PixelProcedure<Dissolve>(mode);
+        return InMode<Pixels<Dissolve>::Row>(mode);
     case 12:
         return lane(lane_screen);
     case 13:
@@ -174,15 +200,15 @@ CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool ful
     case 19:
         return lane(lane_difference);
     case 21:
-        return PixelProcedure<Brightness<kModelHue>>(mode);
+        return InMode<Blocks<Brightness<kModelHue>>::Row>(mode);
     case 22:
-        return PixelProcedure<Saturation>(mode);
+        return InMode<Blocks<Brightness<kModelSaturation>>::Row>(mode);
     case 23:
-        return PixelProcedure<Brightness<kModelHue | kModelSaturation>>(mode);
+        return InMode<Blocks<Brightness<kModelHue | kModelSaturation>>::Row>(mode);
     case 24:
-        return PixelProcedure<Brightness<kModelLight>>(mode);
+        return InMode<Blocks<Brightness<kModelLight>>::Row>(mode);
     case 25:
-        return PixelProcedure<Gelcover>(mode);
+        return InMode<Pixels<Gelcover>::Row>(mode);
     default:
         return nullptr;
     }

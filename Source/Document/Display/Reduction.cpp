@@ -45,7 +45,7 @@ HOT Tops tops_of(const uint32_t* p, int stride, int rows, int count) {
 
 // Weighted, clear pixels do not tint what they are averaged with.
 template <bool kWeighted>
-[[gnu::always_inline]] inline void add_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
+[[gnu::always_inline]] inline void add_rows(Sums& __restrict s, const uint32_t* p, int stride, int rows, int count) {
     for (Sums::Row* sums : {&s.red, &s.green, &s.blue, &s.clear})
         std::fill_n(sums->begin(), count, 0);
     for (int i = 0; i < rows; ++i, p += stride) {
@@ -66,12 +66,12 @@ HOT void add_weighted_rows(Sums& s, const uint32_t* p, int stride, int rows, int
 }
 
 template <int F>
-void gather_blocks(Sums::Row& sums, int blocks) {
+void gather_blocks(const Sums::Row& sums, Sums::Row& __restrict totals, int blocks) {
     for (int x = 0; x < blocks; ++x) {
         uint32_t total = 0;
         for (int i = 0; i < F; ++i)
             total += sums[F * x + i];
-        sums[x] = total;
+        totals[x] = total;
     }
 }
 
@@ -79,20 +79,21 @@ void gather_blocks(Sums::Row& sums, int blocks) {
 [[gnu::always_inline]] inline uint32_t quotient(uint32_t sum, float by) {
     return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(static_cast<int32_t>(sum)) / by));
 }
-HOT void divide_blocks(const Sums& s, uint32_t* out, int blocks, uint32_t pixels, bool weighted) {
+HOT void divide_blocks(const Sums& s, uint32_t* __restrict out, int blocks, uint32_t pixels, bool weighted) {
     const auto all = static_cast<float>(pixels);
+    const uint32_t full = weighted ? 255 * pixels : pixels, cleared = weighted ? ~0u : 0;
     for (int x = 0; x < blocks; ++x) {
-        const uint32_t weight = weighted ? 255 * pixels - s.clear[x] : pixels;
-        const auto by = static_cast<float>(static_cast<int32_t>(weight | (weight == 0)));
+        const uint32_t weight = full - (s.clear[x] & cleared), nothing = weight == 0;
+        const auto by = static_cast<float>(static_cast<int32_t>(weight | nothing));
         const uint32_t mean = quotient(s.clear[x], all) << 24 | quotient(s.red[x], by) << 16 |
                               quotient(s.green[x], by) << 8 | quotient(s.blue[x], by);
-        out[x] = weight ? mean : kClear;
+        out[x] = mean | (0 - nothing); // all bits set is clear
     }
 }
 
 template <int F>
 void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int columns, bool opaque) {
-    Sums sums;
+    Sums sums, totals;
     for (int row = first; row < last; ++row) {
         const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(row) * F * s.stride;
         uint32_t* to = out + static_cast<ptrdiff_t>(row) * (s.stride / F);
@@ -103,9 +104,9 @@ void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int colu
         }
         const bool weighted = tops.any >> 24;
         (weighted ? add_weighted_rows : add_plain_rows)(sums, from, s.stride, F, columns * F);
-        for (Sums::Row* channel : {&sums.red, &sums.green, &sums.blue, &sums.clear})
-            gather_blocks<F>(*channel, columns);
-        divide_blocks(sums, to, columns, F * F, weighted);
+        for (Sums::Row Sums::*channel : {&Sums::red, &Sums::green, &Sums::blue, &Sums::clear})
+            gather_blocks<F>(sums.*channel, totals.*channel, columns);
+        divide_blocks(totals, to, columns, F * F, weighted);
     }
 }
 

@@ -1,0 +1,121 @@
+// The window on the real desktop, with the desktop library's own stand-in for a display.
+#include "Platform/EventQueue.h"
+#include "Platform/Host/Desktop.h"
+
+#include <gtest/gtest.h>
+
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QPointingDevice>
+#include <QTabletEvent>
+#include <QWheelEvent>
+#include <QWindow>
+
+namespace {
+
+class DesktopHostTest : public testing::Test {
+protected:
+    using Kind = HostInput::Kind;
+
+    void SetUp() override {
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+        host = MakeDesktopHost(argc, argv, {"/a picture.riff"});
+        ASSERT_TRUE(host);
+        window = QGuiApplication::topLevelWindows().front();
+    }
+
+    // The next input of this kind.
+    std::optional<HostInput> Next(Kind kind) {
+        while (auto input = host->Next(0))
+            if (input->kind == kind) return input;
+        return {};
+    }
+
+    int argc = 1;
+    char name[5] = "test";
+    char* argv[2] = {name, nullptr};
+    std::unique_ptr<Host> host;
+    QWindow* window = nullptr;
+};
+
+TEST_F(DesktopHostTest, PensAreToldWithAllTheyMeasure) {
+    using Device = QInputDevice;
+    const Device::Capabilities measures =
+        Device::Capability::Pressure | Device::Capability::XTilt | Device::Capability::Rotation;
+    const QPointingDevice tip("pen", 3, Device::DeviceType::Stylus, QPointingDevice::PointerType::Pen, measures, 1, 2,
+                              {}, QPointingDeviceUniqueId::fromNumericId(77));
+    const QPointingDevice back("pen", 3, Device::DeviceType::Stylus, QPointingDevice::PointerType::Eraser, measures, 1,
+                               2, {}, QPointingDeviceUniqueId::fromNumericId(77));
+    const auto send = [this](const QPointingDevice& device, QEvent::Type type, double x, double pressure) {
+        QTabletEvent event(type, &device, {x, 20.5}, {x, 20.5}, pressure, 30, -10, 0, -90, 0, Qt::ControlModifier,
+                           Qt::LeftButton, Qt::LeftButton);
+        QCoreApplication::sendEvent(window, &event);
+        EXPECT_TRUE(event.isAccepted()) << "or the desktop sends it again as a mouse's";
+    };
+    send(tip, QEvent::TabletPress, 10.25, 0.5);
+    for (int i = 0; i < 10; ++i)
+        send(tip, QEvent::TabletMove, 10.25 + i, 0.6);
+    send(back, QEvent::TabletMove, 30, 0);
+
+    const auto press = Next(Kind::pointerDown);
+    ASSERT_TRUE(press && press->pen);
+    EXPECT_EQ(press->x, 10.25);
+    EXPECT_EQ(press->button, 1);
+    EXPECT_EQ(press->modifiers, cmdKey);
+    EXPECT_EQ(press->pen->pressure, 0.5);
+    EXPECT_EQ(press->pen->tiltX, 30);
+    EXPECT_EQ(press->pen->rotation, 270);
+    EXPECT_EQ(press->pen->capabilities, 0x1400u);
+    std::optional<HostInput> move;
+    for (int i = 0; i < 10; ++i) {
+        move = Next(Kind::pointerMove);
+        ASSERT_TRUE(move) << "sample " << i;
+        EXPECT_EQ(move->x, 10.25 + i);
+        EXPECT_EQ(move->pen->id, press->pen->id);
+    }
+    move = Next(Kind::pointerMove);
+    ASSERT_TRUE(move);
+    EXPECT_EQ(move->pen->end, HostPen::End::eraser);
+    EXPECT_NE(move->pen->id, press->pen->id);
+}
+
+TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
+    const auto given = Next(Kind::filesOpened);
+    ASSERT_TRUE(given);
+    EXPECT_EQ(given->files, std::vector<std::string>(1, "/a picture.riff"));
+
+    QKeyEvent control(QEvent::KeyPress, Qt::Key_Control, Qt::NoModifier, 37, 0, 0);
+    QKeyEvent letter(QEvent::KeyPress, Qt::Key_S, Qt::ControlModifier, 39, 0, 0, "\x13");
+    QCoreApplication::sendEvent(window, &control);
+    QCoreApplication::sendEvent(window, &letter);
+    auto key = Next(Kind::keyDown);
+    ASSERT_TRUE(key);
+    EXPECT_EQ(key->modifiers, cmdKey) << "the key itself counts already";
+    key = Next(Kind::keyDown);
+    ASSERT_TRUE(key);
+    EXPECT_EQ(key->text, "s");
+    EXPECT_EQ(key->keyCode, 1);
+
+    QWheelEvent wheel({40, 50}, {40, 50}, {}, {0, 60}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(window, &wheel);
+    const auto turn = Next(Kind::wheel);
+    ASSERT_TRUE(turn);
+    EXPECT_EQ(turn->wheelY, 0.5);
+
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile("/tmp/a b.png"), QUrl("https://example.org/x.png")});
+    QDropEvent drop({60, 70}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(window, &drop);
+    const auto dropped = Next(Kind::filesDropped);
+    ASSERT_TRUE(dropped);
+    EXPECT_EQ(dropped->files, std::vector<std::string>(1, "/tmp/a b.png"));
+    EXPECT_EQ(dropped->x, 60);
+
+    QCloseEvent close;
+    QCoreApplication::sendEvent(window, &close);
+    EXPECT_TRUE(Next(Kind::closeRequest));
+    EXPECT_FALSE(close.isAccepted()) << "the program asks about unsaved pictures first";
+}
+
+} // namespace
