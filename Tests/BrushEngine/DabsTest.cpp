@@ -123,3 +123,9 @@ TEST(Dabs, MethodsChooseTheirProcedures) {
     host.brush.dab_type = DabType::Eraser;
     EXPECT_EQ(chosen(PenMethod::Opacity, host.document), vector_nop);
 }
+
+TEST(BrushEngine, DoesNotStartWithoutItsSpeckles) {
+    EngineHost host(240, 240);
+    EXPECT_FALSE(BrushEngine_brush_init(*RIP_instance()));
+    EXPECT_EQ(host.brush.radius, 10);
+}
