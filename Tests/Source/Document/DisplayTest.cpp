@@ -189,6 +189,19 @@ TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
     }
 }
 
+TEST_F(DisplayTest, TouchesOnlyTheTilesItNeeds) {
+    canvas* doc = Open(900, 1500);
+    Paint(doc, doc->bounds, Color);
+    AddLayer({0, 0, 900, 1500}, 0x80123456);
+    AddLayer({0, 0, 100, 100}, 0x80123456);
+    Show(900, 1500, 1);
+    Draw();
+    const Rect dab{300, 300, 310, 310};
+    const uint64_t before = ITile::LRU;
+    Draw(nullptr, &dab);
+    EXPECT_EQ(ITile::LRU - before, 2u) << "one of the page, one of the layer";
+}
+
 TEST_F(DisplayTest, LightingHasNoSeams) {
     canvas* doc = Open(200, 300, 0x808080);
     picture_database::new_database(doc->depth_plane, doc, 300, 200, 0x8000, kLongData, false, 0, 0);
