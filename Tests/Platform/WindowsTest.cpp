@@ -208,6 +208,42 @@ TEST_F(WindowsTest, AControlLearnsOfAPressWithItsOwnTime) {
     EXPECT_GT(click, 0u);
 }
 
+TEST_F(WindowsTest, EventsThatAWindowSendsOnReachTheApplicationOnce) {
+    static std::string log;
+    log.clear();
+    const WindowRef window = MakeWindow({100, 100, 200, 200}, kDocumentWindowClass, kWindowStandardHandlerAttribute);
+    MakeWindow({300, 300, 400, 400}, kFloatingWindowClass);
+    Settle();
+    const EventTypeSpec types[] = {{kEventClassMouse, kEventMouseDown},
+                                   {kEventClassMouse, kEventMouseUp},
+                                   {kEventClassMouse, kEventMouseMoved},
+                                   {kEventClassMouse, kEventMouseDragged}};
+    InstallWindowEventHandler(
+        window,
+        [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
+            SendEventToEventTarget(event, GetApplicationEventTarget());
+            return eventNotHandledErr;
+        },
+        4, types, nullptr, nullptr);
+    EventHandlerRef handler = nullptr;
+    InstallApplicationEventHandler(
+        [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
+            log += std::to_string(GetEventKind(event));
+            return eventNotHandledErr;
+        },
+        4, types, nullptr, &handler);
+    for (const int16_t place : {150, 350}) {
+        Play(Kind::pointerMove, place, place);
+        Play(Kind::pointerDown, place, place);
+        Play(Kind::pointerMove, place + 1, place);
+        Play(Kind::pointerUp, place + 1, place);
+        Settle();
+        log += ' ';
+    }
+    EXPECT_EQ(log, "5162 5162 ");
+    RemoveEventHandler(handler);
+}
+
 TEST_F(WindowsTest, WindowsFollowTheDesktopsSize) {
     const WindowRef document = MakeWindow({100, 100, 300, 300});
     const WindowRef panel = MakeWindow({60, 590, 300, 790}, kFloatingWindowClass);
