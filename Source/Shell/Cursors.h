@@ -1,12 +1,25 @@
+// The pointer's picture: -1 is the arrow, every other number a cursor resource.
 #pragma once
+
+#include "Platform/Cursors.h"
 
 #include <cstdint>
 
 namespace Tessary::Umbrane {
 
-struct CCursor {
-    // Shows a cursor resource, or the arrow for -1. A colour cursor may be tinted.
+class CCursor {
+public:
+    // Shows a cursor, in colour when asked for and there, its first colour replaced by a tint. The brush outline goes
+    // first, except for cursor 155.
     static void set_cursor(int id, bool colour, const uint32_t* tint);
+    // While suppressed, set_cursor does nothing: for work that must keep its own cursor.
+    static void set_supress_cursor_change(bool suppress);
+
+    // Loaded once. A missing cursor is the arrow; a missing colour cursor is null.
+    static const Cursor* find_cursor(int id);
+    static CCrsrHandle find_color_cursor(int id);
+    // Gives the first colour that is not white this one, 0x00RRGGBB.
+    static void colorize_cursor(CCrsrHandle cursor, uint32_t rgb);
 };
 
 } // namespace Tessary::Umbrane

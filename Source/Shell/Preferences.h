@@ -1,15 +1,95 @@
-// The general preferences that many parts of the program read.
+// The general preferences, which many parts of the program read and some write, and the other records beside them in
+// the settings file.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
-struct prefs_record {
-    static constexpr uint8_t kAreaAveraging = 0x08;
+#include <array>
+#include <string>
 
-    uint8_t flags = 5;
-    uint16_t units = 1; // of document dimensions
+struct prefs_record {
+    enum : uint8_t {
+        kUpdateCloneSource = 0x01, // show the clone source's marker and follow it while cloning
+        kKeepDirtyBuffers = 0x02,  // write no pixels to the disk in idle time
+        kSavedOnce = 0x04,
+        kAreaAveraging = 0x08, // for reduced views
+        kColourLayout = 0x60,  // of the colour palette: 0 standard, 0x20 compact, 0x40 the third
+    };
+
+    uint8_t version = 9;
+    uint8_t flags = kUpdateCloneSource | kSavedOnce;
+    uint16_t cursor_index = 0; // of the nine cursors of the cursor style
+    std::string paper_library; // file names
+    std::string brush_library;
+    std::string selection_library;
+    std::string portfolio_library;
+    std::string color_set_name;
+    std::string scratch_volume;
+    uint16_t spare_word = 0;
+    bool pick_up_underlying_color = false;
+    Fixed zoom_step = 0x00014000; // of one click with the magnifier
+    uint16_t units = 1;           // of document dimensions
+    uint16_t format_word = 1;
+    bool commit_without_asking = false; // shapes and text become image layers
+    bool tool_tips = true;
+    bool auto_build_brush = true;
+    float brush_size_step = 1;
+    bool brush_ghost = true;
+    bool enhanced_brush_ghost = true;
+    bool auto_select_layer = false;
+    bool preserve_transparency = false;
+    uint8_t quick_clone_options = 7; // 1 start empty, 2 tracing paper, 4 cloner tool, 8 clone colour
+    uint32_t foreground_color = 0x002565AF;
+    uint32_t background_color = 0x00FFFFFF;
+    uint32_t memory_usage = 80; // percent of the machine's memory for pictures
+    uint16_t cursor_style = 1;
+    uint32_t cursor_color = 0;
+    bool show_welcome = true;
+    bool welcome_first_visit = true;
+    uint16_t artists_page = 5;
     float tracing_paper_opacity = 0.5f;
     bool color_management = false; // documents are shown through the display's profile
+    uint8_t background_window = 1; // the mode of the window behind the documents
+    uint16_t tutorial_page = 0;
+    bool keep_backup = true; // of a file that is saved again
+    bool tracing_paper_on = false;
+    uint16_t palette_mode = 0;
 };
-
 extern prefs_record prefs;
+inline bool get_prefs_preserve_transparency() { return prefs.preserve_transparency; }
+
+// Paths of the libraries that the user chose, UTF-8; an empty one stands for the library that ships.
+struct prefs_libs {
+    std::string portfolio, selections, brush_looks, gradients, weaves, nozzles, patterns;
+};
+extern prefs_libs prefs_libraries;
+
+// What new shapes look like. Numbers without a name are only kept.
+struct shapes_prefs {
+    uint32_t kept0 = 10;
+    uint32_t flags = 2;
+    std::array<uint32_t, 4> kept8{0x006060FF, 0x00FF0000, 0x006060FF, 0};
+    uint32_t fill_color = 0;
+    uint32_t stroke_color = 0;
+    uint32_t attribute32 = 0xFFFFFFFF;
+    uint32_t attribute36 = 0xFFFFFFFF;
+    Fixed attribute40 = 7 << 16;
+    Fixed attribute44 = 3 << 16;
+    uint16_t attribute48 = 1;
+    uint16_t packed_low = 0; // low and high half of one byte
+    uint16_t packed_high = 0;
+    uint16_t kept54 = 0;
+    Fixed kept56 = 20 << 16;
+    uint16_t kept60 = 0;
+};
+extern shapes_prefs shapes_preferences;
+
+// Missing and unusable records are replaced by the defaults.
+void load_prefs(); // also tells the raster library its memory and scratch disk
+void load_prefs_libs();
+void load_shape_prefs();    // also into the default shape
+void write_prefs_records(); // the general preferences, the libraries and the grids
+void write_shape_prefs();
+int16_t load_undo_levels(); // 1 to 32
+// Everything that is written when the user quits.
+void write_quit_data();
