@@ -85,6 +85,7 @@ namespace {
 bool IsMouseMoved(const EventRecord& event) { return event.what == osEvt && event.message >> 24 == mouseMovedMessage; }
 
 void Update(WindowRef window) {
+    update_thumbnails();
     BeginUpdate(window);
     {
         const PortGuard port(GetWindowPort(window));
