@@ -182,7 +182,7 @@ void menu_update() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/DialogPreview.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
@@ -209,5 +209,8 @@ const Rect& Monitors::getActive() const {
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
 
-// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
-void DoUpdateEvent(EventRecord*) {}
+// Core/DialogPreview
+picture* preview_p = nullptr;
+void preview_null_event(const EventRecord&) {}
+void preview_mouse_down(const EventRecord&) {}
+void preview_inval() {}

@@ -2,6 +2,7 @@
 
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
@@ -201,6 +202,8 @@ void do_mouse_down(const EventRecord& event, bool) {
         break;
     }
 }
+
+void DoUpdateEvent(EventRecord* event) { Update(reinterpret_cast<WindowRef>(event->message)); }
 
 void MainDispatcher::HandleOldUpdateEvents() {
     EventRecord event;
