@@ -13,11 +13,18 @@ namespace {
 
 constexpr int kSignSize = 32;
 constexpr int kMargin = 16;
+constexpr int kTopMargin = 8; // below the frame's own
 constexpr int kGap = 8;
 constexpr int kTextWidth = 330;
 constexpr int kSmallestButton = 76;
 constexpr int16_t kMovableDialogProc = 5;
 constexpr uint16_t kSecondIsDefault = 0x0008;
+
+// The buttons that Return and Escape press.
+struct Answers {
+    DialogItemIndex usual;
+    DialogItemIndex cancel;
+};
 
 struct AlertSign : Control {
     AlertSign(WindowRef owner, const Rect& place, Look::Sign shown) : Control(owner, place), sign(shown) {}
@@ -42,7 +49,7 @@ bool layOut(DialogRef dialog, bool hasSign, int* width, int* height) {
         (kind == kButtonDialogItem ? buttons : texts).push_back(item);
     }
     const int left = kMargin + (hasSign ? kSignSize + kMargin : 0);
-    int top = kMargin, right = left + kTextWidth;
+    int top = kTopMargin, right = left + kTextWidth;
     const auto place = [&](DialogItemIndex item, int h, int v, int wide, int high) {
         MoveDialogItem(dialog, item, static_cast<int16_t>(h), static_cast<int16_t>(v));
         SizeDialogItem(dialog, item, static_cast<int16_t>(wide), static_cast<int16_t>(high));
@@ -63,7 +70,7 @@ bool layOut(DialogRef dialog, bool hasSign, int* width, int* height) {
         place(item, left, top, kTextWidth, textHeight);
         top += textHeight + kGap;
     }
-    top = std::max(top + kGap, kMargin + kSignSize + kGap);
+    top = std::max(top, kTopMargin + kSignSize) + kGap;
 
     const auto rank = [&](DialogItemIndex item) {
         return item == GetDialogDefaultItem(dialog) ? 0 : item == DialogCancelItem(dialog) ? 1 : 2;
@@ -88,7 +95,7 @@ bool layOut(DialogRef dialog, bool hasSign, int* width, int* height) {
     return true;
 }
 
-DialogItemIndex run(Handle items, Rect bounds, bool secondIsDefault, const Look::Sign* sign, ModalFilterUPP filter) {
+DialogItemIndex run(Handle items, Rect bounds, Answers answers, const Look::Sign* sign, ModalFilterUPP filter) {
     const GrafPtr port = [] {
         GrafPtr current = nullptr;
         GetPort(&current);
@@ -98,11 +105,12 @@ DialogItemIndex run(Handle items, Rect bounds, bool secondIsDefault, const Look:
         NewDialog(nullptr, &bounds, nullptr, false, kMovableDialogProc, kFirstWindow, false, nullptr, items);
     if (!dialog) return -1;
     const WindowRef window = GetDialogWindow(dialog);
-    SetDialogDefaultItem(dialog, secondIsDefault ? 2 : 1);
-    if (DialogCancelItem(dialog) == 0) SetDialogCancelItem(dialog, 1);
+    SetDialogDefaultItem(dialog, answers.usual);
+    const bool canCancel = kindOf(dialog, answers.cancel) == kButtonDialogItem;
+    SetDialogCancelItem(dialog, canCancel ? answers.cancel : DialogItemIndex{1});
     if (sign) {
         Rect place;
-        SetRect(&place, kMargin, kMargin, kMargin + kSignSize, kMargin + kSignSize);
+        SetRect(&place, kMargin, kTopMargin, kMargin + kSignSize, kTopMargin + kSignSize);
         ControlRef control = nullptr;
         MakeControl<AlertSign>(&control, window, &place, *sign);
     }
@@ -147,7 +155,8 @@ DialogItemIndex runResource(int16_t alertID, ModalFilterUPP filter, const Look::
     Handle items = GetResource('DITL', record.items);
     if (!items || HandToHand(&items) != noErr) return -1;
     if (record.bounds.left == 0 && record.bounds.top == 0) record.bounds = middleOfScreen();
-    return run(items, record.bounds, record.stages & kSecondIsDefault, sign, filter);
+    return run(items, record.bounds, {record.stages & kSecondIsDefault ? DialogItemIndex{2} : DialogItemIndex{1}, 2},
+               sign, filter);
 }
 
 DialogItemIndex runSign(int16_t alertID, ModalFilterUPP filter, Look::Sign sign) {
@@ -176,11 +185,12 @@ Handle MakeItemList(const std::vector<ItemSource>& items) {
     return handle;
 }
 
-DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons) {
+DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons,
+                            DialogItemIndex cancelItem) {
     std::vector<ItemSource> items;
     for (const std::string& button : buttons)
         items.push_back({kButtonDialogItem, {}, button});
     items.push_back({kStaticTextDialogItem, {}, text});
     Handle list = MakeItemList(items);
-    return list ? run(list, middleOfScreen(), false, &sign, nullptr) : DialogItemIndex{-1};
+    return list ? run(list, middleOfScreen(), {1, cancelItem}, &sign, nullptr) : DialogItemIndex{-1};
 }

@@ -19,22 +19,22 @@ struct ThemeDrawingStateRecord {
 
 namespace {
 
-uint32_t colourOf(ThemeBrush brush) {
-    const Look::Palette& c = Look::colours();
+uint32_t Look::Palette::*entryOf(ThemeBrush brush) {
     switch (brush) {
     case kThemeBrushPrimaryHighlightColor:
-        return c.selected;
     case kThemeBrushSecondaryHighlightColor:
-        return Look::mix(c.field, c.quiet, 60);
+        return &Look::Palette::selected;
     case kThemeBrushListViewBackground:
-        return c.field;
+        return &Look::Palette::field;
     case kThemeBrushPaletteFrame:
     case kThemeBrushSeparatorShade:
-        return c.line;
+        return &Look::Palette::line;
     default:
-        return c.panel;
+        return &Look::Palette::panel;
     }
 }
+
+uint32_t colourOf(ThemeBrush brush) { return Look::colours().*entryOf(brush); }
 
 Look::State stateOf(ThemeDrawState state) {
     return {.active = state != kThemeStateInactive && state != kThemeStateUnavailable,
@@ -248,7 +248,7 @@ OSStatus SetThemeBackground(ThemeBrush brush, int16_t, bool) {
 
 OSStatus SetThemeWindowBackground(WindowRef window, ThemeBrush brush, bool update) {
     if (!IsValidWindowPtr(window)) return errInvalidWindowPtr;
-    SetWindowGround(window, colourOf(brush));
+    SetWindowGround(window, entryOf(brush));
     const RGBColor colour = Look::rgb(colourOf(brush));
     const PortGuard port(GetWindowPort(window));
     RGBBackColor(&colour);

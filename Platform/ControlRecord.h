@@ -106,7 +106,7 @@ uint32_t WindowGround(WindowRef window);
 // The port of a window, ready for an image to be drawn upright into a local rectangle; 40 % strong when dimmed.
 void DrawImageInWindow(WindowRef window, const Rect& area, CGImageRef image, bool dimmed);
 
-void SetWindowGround(WindowRef window, uint32_t colour);
+void SetWindowGround(WindowRef window, uint32_t Look::Palette::*colour);
 // Whether the layer draws the ground; else the program does.
 bool HasWindowGround(WindowRef window);
 // Draws ground and controls of an area, in the window's port.

@@ -26,7 +26,7 @@ struct WindowRecord {
     ControlRef root = nullptr;
     ControlRef focus = nullptr;
     ControlRef hovered = nullptr;
-    uint32_t ground = 0;
+    uint32_t Look::Palette::*ground = &Look::Palette::panel;
     bool hasGround = false; // the layer draws it when the window is drawn again
 };
 
@@ -148,6 +148,7 @@ void hoverControls(WindowRef window, const Point* local) {
     if (!record) return;
     ControlRef under = local ? controlAt(record->root, *local, true) : nullptr;
     if (under == record->hovered) return;
+    const bool wasText = record->hovered && record->hovered->hasTextCursor();
     if (ControlRef before = std::exchange(record->hovered, under)) {
         before->hovered = false;
         before->refresh();
@@ -156,8 +157,8 @@ void hoverControls(WindowRef window, const Point* local) {
         under->hovered = true;
         under->refresh();
     }
-    if (!under || !under->hasHandlers)
-        SetThemeCursor(under && under->hasTextCursor() ? kThemeIBeamCursor : kThemeArrowCursor);
+    const bool isText = under && under->hasTextCursor();
+    if (isText != wasText) SetThemeCursor(isText ? kThemeIBeamCursor : kThemeArrowCursor);
     TrackControlHelp(under);
 }
 
@@ -171,7 +172,7 @@ void drawControls(WindowRef window, RgnHandle area) {
     const ControlWork work;
     const PortGuard port(GetWindowPort(window));
     const Rect bounds = area ? area->bounds() : GetWindowPort(window)->portRect;
-    if (record->hasGround) Look::fill(bounds, record->ground);
+    if (record->hasGround) Look::fill(bounds, Look::colours().*record->ground);
     drawTree(record->root, &bounds);
 }
 
@@ -197,7 +198,6 @@ WindowRecord& needRecord(WindowRef window) {
     static_cast<void>(told);
     WindowRecord& record = windows()[window];
     if (!record.root) {
-        record.ground = Look::colours().panel;
         const Rect everything{-32767, -32767, 32767, 32767};
         auto root = std::make_unique<RootControl>(window, everything);
         record.root = root.get();
@@ -275,11 +275,21 @@ void collectFocusable(ControlRef control, std::vector<ControlRef>& order) {
     }
 }
 
+// As people read: row by row, whatever the order in which the controls were made.
+bool readsBefore(const Control* a, const Control* b) {
+    constexpr int kRowHeight = 12;
+    const auto row = [](const Control* control) {
+        return (control->bounds.top + control->bounds.bottom) / 2 / kRowHeight;
+    };
+    return std::pair(row(a), a->bounds.left) < std::pair(row(b), b->bounds.left);
+}
+
 OSStatus moveFocus(WindowRef window, int direction) {
     const WindowRecord* record = recordOf(window);
     if (!record) return errControlNotFound;
     std::vector<ControlRef> order;
     collectFocusable(record->root, order);
+    std::ranges::stable_sort(order, readsBefore);
     ControlRef next = nextFocus(order, record->focus, direction);
     return next ? SetKeyboardFocus(window, next, kControlFocusNextPart) : errControlNotFound;
 }
@@ -395,10 +405,10 @@ bool HasWindowGround(WindowRef window) {
 
 uint32_t WindowGround(WindowRef window) {
     const WindowRecord* record = recordOf(window);
-    return record && record->hasGround ? record->ground : Look::colours().panel;
+    return Look::colours().*(record ? record->ground : &Look::Palette::panel);
 }
 
-void SetWindowGround(WindowRef window, uint32_t colour) {
+void SetWindowGround(WindowRef window, uint32_t Look::Palette::*colour) {
     WindowRecord& record = needRecord(window);
     record.ground = colour;
     record.hasGround = true;

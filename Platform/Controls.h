@@ -237,6 +237,7 @@ enum : OSType {
     kControlEditTextTextTag = 'text',     // Mac Roman bytes; static text and titles have it too
     kControlEditTextCFStringTag = 'cfst', // a string reference; the caller releases what it gets
     kControlStaticTextTextTag = 'text',
+    kControlStaticTextIsLabelTag = 'labl', // bool: it names what stands at its right
     kControlEditTextSelectionTag = 'sele', // ControlEditTextSelectionRec
     kControlEditTextKeyFilterTag = 'fltr', // ControlKeyFilterUPP
     kControlEditTextTEHandleTag = 'than',  // TEHandle, only to be read
@@ -246,10 +247,11 @@ enum : OSType {
     kControlPopupButtonMenuRefTag = 'mhan',
     kControlPopupButtonOwnedMenuRefTag = 'omrf', // disposed of with the control
     kControlPictureHandleTag = 'pich',
-    kControlTabInfoTag = 'tabi',           // ControlTabInfoRec of the tab whose number is the part
-    kControlTabContentRectTag = 'rect',    // Rect
-    kControlPushButtonDefaultTag = 'dflt', // bool
-    kControlPushButtonCancelTag = 'cncl',  // bool
+    kControlTabInfoTag = 'tabi',                          // ControlTabInfoRec of the tab whose number is the part
+    kControlTabContentRectTag = 'rect',                   // Rect
+    kControlPushButtonDefaultTag = 'dflt',                // bool
+    kControlPushButtonCancelTag = 'cncl',                 // bool
+    kControlDataBrowserIncludesFrameAndFocusTag = 'brdr', // bool
     kControlUserPaneDrawProcTag = 'draw',
     kControlUserPaneHitTestProcTag = 'hitt',
 };

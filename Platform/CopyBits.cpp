@@ -7,6 +7,7 @@
 namespace {
 
 constexpr uint32_t kColorBits = 0xFFFFFF;
+constexpr int kFarApart = 64; // pixels between two places that are shown anew apart
 
 // Where copied pixels may go: the current port's clip counts, other maps take everything inside their bounds.
 class Target {
@@ -21,18 +22,17 @@ public:
         if (mask) area_.limitTo(*mask);
     }
     ~Target() {
-        if (port_) AddPortDamage(port_, damage_);
+        for (const Rect& changed : damage_.rects())
+            if (port_) AddPortDamage(port_, changed);
     }
     Target(const Target&) = delete;
     Target& operator=(const Target&) = delete;
 
     template <typename Draw>
     void forEachPiece(const Rect& rect, Draw draw) {
-        area_.forEachPiece(rect, [&](const Rect& piece) {
-            draw(piece);
-            UnionRect(&damage_, &piece, &damage_);
-        });
+        area_.forEachPiece(rect, draw);
     }
+    void changed(const Rect& rect) { damage_.add(rect); }
     uint32_t* at(int h, int v) const { return PixelAt(map_, h, v); }
     PixelOrder order() const { return order_; }
 
@@ -43,7 +43,7 @@ private:
     GrafPort* port_;
     DrawingArea area_;
     PixelOrder order_ = PixelOrder::Native;
-    Rect damage_;
+    Damage damage_;
 };
 
 // Black and white become the port's colours, those between are mixed.
@@ -95,16 +95,33 @@ void copyBitmap(const BitMap& source, Target& target, const Rect& from, const Re
     Stretch rows(from.top, from.bottom, to.top, to.bottom, source.bounds.top, source.bounds.bottom);
     Rect covered;
     SetRect(&covered, columns.first(), rows.first(), columns.last(), rows.last());
+    // Outlines that run round a selection have few pixels set: only those count as changed.
+    bool sparse = rules.clear.keep == ~0u && rules.clear.put == 0;
     target.forEachPiece(covered, [&](const Rect& piece) {
+        if (!sparse) target.changed(piece);
         for (int v = piece.top; v < piece.bottom; ++v) {
             const auto* bits = reinterpret_cast<const uint8_t*>(source.baseAddr) +
                                static_cast<ptrdiff_t>(rows[v] - source.bounds.top) * source.rowBytes;
             uint32_t* pixels = target.at(piece.left, v);
-            for (int h = piece.left; h < piece.right; ++h, ++pixels) {
+            Rect run;
+            for (int h = piece.left; h < piece.right; ++h) {
                 int x = columns[h] - source.bounds.left;
-                const PixelRule& rule = bits[x >> 3] >> (7 - (x & 7)) & 1 ? rules.set : rules.clear;
-                *pixels = (*pixels & rule.keep) ^ rule.put;
+                if (sparse && columns.plain() && x % 8 == 0 && bits[x >> 3] == 0) {
+                    h += 7;
+                    continue;
+                }
+                bool isSet = bits[x >> 3] >> (7 - (x & 7)) & 1;
+                const PixelRule& rule = isSet ? rules.set : rules.clear;
+                uint32_t& pixel = pixels[h - piece.left];
+                pixel = (pixel & rule.keep) ^ rule.put;
+                if (!sparse || !isSet) continue;
+                if (EmptyRect(&run) || h > run.right + kFarApart) {
+                    target.changed(run);
+                    SetRect(&run, h, v, h, v + 1);
+                }
+                run.right = static_cast<int16_t>(h + 1);
             }
+            target.changed(run);
         }
     });
 }
@@ -126,6 +143,7 @@ void CopyBits(const BitMap* source, const BitMap* destination, const Rect* sourc
     bool tinted = foreground != 0 || background != kColorBits;
     std::vector<uint32_t> colors, under;
     target.forEachPiece(rows.covered(), [&](const Rect& piece) {
+        target.changed(piece);
         int count = RectWidthOf(piece);
         colors.resize(count);
         for (int v = piece.top; v < piece.bottom; ++v) {
@@ -161,6 +179,7 @@ void CopyDeepMask(const BitMap* source, const BitMap* mask, const BitMap* destin
     if (!SectRect(&colors.covered(), &weights.covered(), &covered)) return;
     std::vector<uint32_t> colorRow, weightRow;
     target.forEachPiece(covered, [&](const Rect& piece) {
+        target.changed(piece);
         int count = RectWidthOf(piece);
         colorRow.resize(count);
         weightRow.resize(count);

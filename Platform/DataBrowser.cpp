@@ -40,7 +40,7 @@ struct Browser : Control {
     }
     Rect inside() const {
         Rect area = bounds;
-        InsetRect(&area, 1, 1);
+        if (hasFrame) InsetRect(&area, 2, 2);
         if (bar && bar->visible) area.right = static_cast<int16_t>(area.right - Look::kScrollBarWidth);
         return area;
     }
@@ -84,17 +84,23 @@ struct Browser : Control {
     // --- Drawing
 
     void draw() override {
-        Look::well(bounds, {});
+        if (hasFrame) {
+            Look::well(bounds, {});
+        } else {
+            Look::fill(bounds, Look::colours().panel);
+        }
         const PortGuard port(GetWindowPort(window));
-        const ClipGuard clip;
         const Rect area = inside();
-        Region shown = GetWindowPort(window)->clip & Region(area);
+        const Region before = GetWindowPort(window)->clip;
+        Region shown = before & Region(area);
         SetClip(&shown);
         const bool hasFocus = state().focus;
         for (size_t i = 0; i < rows.size(); ++i) {
             const Rect place = placeOf(i);
             if (place.bottom > area.top && place.top < area.bottom) drawRow(i, place, hasFocus);
         }
+        GetWindowPort(window)->clip = before;
+        if (hasFrame && hasFocus) Look::focusRing(bounds, 2);
     }
     bool showsGround() const override { return false; }
 
@@ -162,11 +168,11 @@ struct Browser : Control {
     // --- Scrolling
 
     void layOut() {
-        const int room = RectHeightOf(bounds) - 2;
+        const int room = RectHeightOf(inside());
         scroll = std::clamp(scroll, 0, std::max(contentHeight() - room, 0));
         if (!bar) return;
         Rect place = bounds;
-        InsetRect(&place, 1, 1);
+        if (hasFrame) InsetRect(&place, 2, 2);
         place.left = static_cast<int16_t>(place.right - Look::kScrollBarWidth);
         SetControlBounds(bar, &place);
         SetControlVisibility(bar, wantsBar && (!hidesBar || contentHeight() > room), false);
@@ -196,7 +202,7 @@ struct Browser : Control {
         browser.scrollTo(top);
     }
     bool wheel(int notches, bool sideways) override {
-        if (sideways || contentHeight() <= RectHeightOf(bounds) - 2) return false;
+        if (sideways || contentHeight() <= RectHeightOf(inside())) return false;
         scrollTo(scroll - notches * rowHeight * 2);
         return true;
     }
@@ -262,6 +268,14 @@ struct Browser : Control {
         std::erase_if(kept, [&](DataBrowserItemID item) { return std::ranges::find(gone, item) != gone.end(); });
         assign(kept);
         std::erase_if(rows, [&](const Row& row) { return std::ranges::find(gone, row.id) != gone.end(); });
+    }
+
+    OSStatus setData(ControlPartCode, OSType tag, size_t size, const void* data) override {
+        if (tag != kControlDataBrowserIncludesFrameAndFocusTag) return errDataNotSupported;
+        if (!ReadControlData(&hasFrame, size, data)) return paramErr;
+        layOut();
+        refresh();
+        return noErr;
     }
 
     // --- Pointer and keys
@@ -364,6 +378,7 @@ struct Browser : Control {
     bool wantsBar = true;
     bool hidesBar = true; // while everything fits
     bool multiple = false;
+    bool hasFrame = true;
     DataBrowserItemID anchor = 0;
     DataBrowserItemID lastItem = 0;
     uint32_t lastTime = 0;

@@ -139,6 +139,8 @@ bool ServeModalEvent(DialogRef dialog, EventRecord* event, DialogItemIndex* item
             return false;
         }
     }
+    // Windows that the program leaves unserved must not stop the caret.
+    if (event->what == updateEvt && !dialogOf(*event)) *event = {.what = nullEvent, .when = event->when};
     return DialogSelect(event, nullptr, item);
 }
 

@@ -24,8 +24,9 @@ struct ItemSource {
     std::string text; // UTF-8
 };
 Handle MakeItemList(const std::vector<ItemSource>& items);
-// An alert of the layer's own: a text and buttons, the first one the default, the second one cancels.
-DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons);
+// An alert of the layer's own: a text and buttons, of which the first is the default.
+DialogItemIndex AskQuestion(Look::Sign sign, const std::string& text, const std::vector<std::string>& buttons,
+                            DialogItemIndex cancelItem);
 
 DialogItemIndex DialogCancelItem(DialogRef dialog);
 // 0 for controls that belong to no item, and for items that are never hit.

@@ -156,11 +156,8 @@ void styleLabels(Dialog& dialog, size_t from) {
                    std::abs(b.top + b.bottom - label.top - label.bottom) <= 10;
         });
         if (!names) continue;
-        ControlFontStyleRec style;
-        style.flags = kControlUseForeColorMask | kControlUseJustMask;
-        style.just = -1;
-        style.foreColor = Look::rgb(Look::colours().quiet);
-        SetControlFontStyle(dialog.items[i].control, &style);
+        const bool isLabel = true;
+        SetControlData(dialog.items[i].control, 0, kControlStaticTextIsLabelTag, sizeof isLabel, &isLabel);
     }
 }
 
@@ -169,7 +166,7 @@ DialogRef makeDialog(const Rect& bounds, ConstStr255Param title, bool visible, i
     WindowRef window =
         NewCWindow(nullptr, &bounds, title, false, procID, behind, goAway, reinterpret_cast<intptr_t>(reference));
     if (!window) return nullptr;
-    SetWindowGround(window, Look::colours().panel);
+    SetWindowGround(window, &Look::Palette::panel);
     Dialog& dialog = *dialogs().emplace_back(std::make_unique<Dialog>());
     dialog.window = window;
     if (!addItems(dialog, items, 0, 0)) {

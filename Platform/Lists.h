@@ -35,17 +35,17 @@ inline constexpr int8_t lNoNilHilite = 2;
 // The open part of a list; the layer keeps more behind it.
 struct ListRec {
     Rect rView; // without the scroll bars
-    CGrafPtr port;
+    CGrafPtr port = nullptr;
     Point cellSize;
     ListBounds visible;
-    ControlRef vScroll;
-    ControlRef hScroll;
-    int8_t selFlags; // lOnlyOne, lNoNilHilite
-    bool lActive;
+    ControlRef vScroll = nullptr;
+    ControlRef hScroll = nullptr;
+    int8_t selFlags = 0; // lOnlyOne, lNoNilHilite
+    bool lActive = true;
     ListBounds dataBounds;
-    Handle cells;     // the bytes of all cells
-    void* userHandle; // the program's own, a full pointer
-    void* refCon;
+    Handle cells = nullptr;     // the bytes of all cells
+    void* userHandle = nullptr; // the program's own, a full pointer
+    void* refCon = nullptr;
 };
 
 struct ListDefSpec {

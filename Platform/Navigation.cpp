@@ -423,7 +423,7 @@ struct NavChooser {
             AskQuestion(Look::Sign::caution,
                         "The name \u201C" + name +
                             "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.",
-                        {"Go back"});
+                        {"Go back"}, 1);
             return SelectDialogItemText(dialog, kName, 0, 32767);
         }
         resultPath = (files->folder() == "/" ? "" : files->folder()) + "/" + name;
@@ -436,7 +436,7 @@ struct NavChooser {
         if (replaces &&
             AskQuestion(Look::Sign::caution,
                         "\u201C" + name + "\u201D exists already. Replacing it overwrites what it holds now.",
-                        {"Replace", "Cancel"}) != 1) {
+                        {"Cancel", "Replace"}, 1) != 2) {
             return SelectDialogItemText(dialog, kName, 0, 32767);
         }
         call(kNavCBAccept);
@@ -451,8 +451,8 @@ struct NavChooser {
         FSSpec spec;
         if (SpecFromPath(files->folder() + "/" + name, &spec) != noErr || FSpDirCreate(&spec, 0, nullptr) != noErr) {
             AskQuestion(Look::Sign::stop,
-                        "A folder can\u2019t be made here. You may lack the right to write in this place.",
-                        {"Go back"});
+                        "A folder can\u2019t be made here. You may lack the right to write in this place.", {"Go back"},
+                        1);
             return;
         }
         goTo(files->folder() + "/" + name);
@@ -516,7 +516,7 @@ struct NavChooser {
         while (!finished && GetDialogFromWindow(window) && !CurrentHost().Gone()) {
             EventRecord event;
             WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
-            if (event.what == nullEvent) updatePreview();
+            updatePreview();
             if (event.what != mouseDown && event.what != keyDown && event.what != autoKey)
                 call(kNavCBEvent, nullptr, &event);
             if (finished) break;

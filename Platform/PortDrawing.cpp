@@ -126,14 +126,15 @@ void PaintRects(GrafPort& port, std::span<const Rect> rects, const Ink& ink) {
     DrawingArea area(port);
     if (area.empty()) return;
     const PixMap& map = MapOf(port);
-    Rect damage;
+    Damage damage;
     for (const Rect& rect : rects)
         area.forEachPiece(rect, [&](const Rect& piece) {
             for (int v = piece.top; v < piece.bottom; ++v)
                 ink.drawRow(PixelAt(map, piece.left, v), RectWidthOf(piece), piece.left, v);
-            UnionRect(&damage, &piece, &damage);
+            damage.add(piece);
         });
-    AddPortDamage(&port, damage);
+    for (const Rect& changed : damage.rects())
+        AddPortDamage(&port, changed);
 }
 
 void PaintCoverage(GrafPort& port, const DrawingArea& area, const Coverage& coverage, uint32_t color, int mode,

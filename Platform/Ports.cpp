@@ -80,7 +80,34 @@ void DisposePort(CGrafPtr port) {
     delete port;
 }
 
-Rect TakePortDamage(CGrafPtr port) { return std::exchange(port->damage, {}); }
+void Damage::add(const Rect& rect) {
+    constexpr int64_t kSmallWaste = 256; // pixels shown in vain for one rectangle less
+    auto area = [](const Rect& r) { return int64_t{RectWidthOf(r)} * RectHeightOf(r); };
+    if (EmptyRect(&rect)) return;
+    size_t best = 0;
+    int64_t least = INT64_MAX;
+    Rect joined;
+    for (size_t i = 0; i < count_; ++i) {
+        UnionRect(&rects_[i], &rect, &joined);
+        int64_t waste = area(joined) - drawn_[i] - area(rect);
+        if (waste < least) best = i, least = waste;
+    }
+    // Otherwise half of a joined rectangle has to be worth its showing.
+    bool joins = count_ > 0 && least <= std::max(kSmallWaste, drawn_[best] + area(rect));
+    if (!joins && count_ < rects_.size()) {
+        rects_[count_] = rect;
+        drawn_[count_++] = area(rect);
+        return;
+    }
+    UnionRect(&rects_[best], &rect, &rects_[best]);
+    drawn_[best] = std::min(drawn_[best] + area(rect), area(rects_[best]));
+}
+
+Region TakePortDamage(CGrafPtr port) {
+    Region region;
+    region.setRects(std::exchange(port->damage, {}).rects());
+    return region;
+}
 
 void AddPortDamage(CGrafPtr port, const Rect& rect) {
     const PixMap& map = MapOf(*port);
@@ -91,8 +118,10 @@ void AddPortDamage(CGrafPtr port, const Rect& rect) {
         return;
     }
     OffsetRect(&part, -map.bounds.left, -map.bounds.top);
-    Rect& damage = port->onScreen ? (*GetMainDevice())->damage : port->damage;
-    UnionRect(&damage, &part, &damage);
+    if (port->onScreen)
+        UnionRect(&(*GetMainDevice())->damage, &part, &(*GetMainDevice())->damage);
+    else
+        port->damage.add(part);
 }
 
 uint32_t* PortPixels(CGrafPtr port) { return reinterpret_cast<uint32_t*>(MapOf(*port).baseAddr); }

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Types.h"
 #include "Platform/Regions.h"
 
+#include <array>
 #include <memory>
 #include <string_view>
 
@@ -121,6 +122,19 @@ enum TextStyleBits : uint8_t { normal = 0, bold = 1, italic = 2, underline = 4 }
 
 struct PictureRecorder;
 
+// What changed, as a few rectangles: places far apart stay apart.
+class Damage {
+public:
+    void add(const Rect& rect);
+    bool empty() const { return count_ == 0; }
+    std::span<const Rect> rects() const { return std::span(rects_).first(count_); } // may overlap
+
+private:
+    std::array<Rect, 8> rects_;
+    std::array<int64_t, 8> drawn_{}; // pixels that really changed in each
+    size_t count_ = 0;
+};
+
 struct GrafPort {
     std::unique_ptr<PixMap> ownMap;    // over the port's own pixels or the screen
     PixMap* ownMapPointer = nullptr;   // what the handle of that map points to
@@ -144,7 +158,7 @@ struct GrafPort {
     uint8_t txFace = 0;
     int16_t txMode = srcOr;
 
-    Rect damage;                  // what was drawn since it was last taken, from the pixels' top left
+    Damage damage;                // what was drawn since it was last taken, from the pixels' top left
     std::vector<uint32_t> pixels; // of ports that own them
     bool onScreen = false;
     // An overlay: the top byte is how much a pixel covers, and the colours are weighted with it. What is drawn covers.
@@ -161,7 +175,7 @@ CGrafPtr NewPort(int width, int height);
 void ResizePort(CGrafPtr port, int width, int height);
 void DisposePort(CGrafPtr port);
 // What was drawn since the last call, counted from the pixels' top left; empties it.
-Rect TakePortDamage(CGrafPtr port);
+Region TakePortDamage(CGrafPtr port);
 // For code that writes pixels itself; local coordinates.
 void AddPortDamage(CGrafPtr port, const Rect& rect);
 // The first pixel of a 32-bit port, and the words from one row to the next.

@@ -94,7 +94,7 @@ std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
 
 void OfferToDesktop() {
     std::vector<std::string> types;
-    if (Find(kScrapFlavorTypeText)) types.insert(types.end(), {kUnicodeText, kPlainText});
+    if (Find(kScrapFlavorTypeText)) types = {kUnicodeText, kPlainText};
     if (Find(kScrapFlavorTypePicture)) types.emplace_back(kPng);
     CurrentHost().OfferClipboard(std::move(types), ProvideToDesktop);
 }

@@ -206,10 +206,11 @@ void ComposeArea(const Rect& area) {
 }
 
 void TakeDamage(CGrafPtr port, int left, int top, const Rect& within) {
-    Rect damage = TakePortDamage(port);
-    if (EmptyRect(&damage)) return;
-    OffsetRect(&damage, left, top);
-    MarkScreen(Common(damage, within));
+    const Region damaged = TakePortDamage(port);
+    for (Rect damage : damaged.rects()) {
+        OffsetRect(&damage, left, top);
+        MarkScreen(Common(damage, within));
+    }
 }
 
 } // namespace

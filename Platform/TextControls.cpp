@@ -135,14 +135,14 @@ struct StaticText : Control {
     }
     void draw() override {
         const Look::Palette& c = Look::colours();
-        uint32_t ink = c.text;
+        uint32_t ink = isLabel ? c.quiet : c.text;
         if (style.flags & kControlUseForeColorMask) {
             ink = (style.foreColor.red >> 8) << 16 | (style.foreColor.green & 0xFF00) | style.foreColor.blue >> 8;
         }
         if (!isActive()) ink = Look::mix(WindowGround(window), ink, 102);
-        const Look::Align align = style.just == 1    ? Look::Align::centre
-                                  : style.just == -1 ? Look::Align::right
-                                                     : Look::Align::left;
+        const Look::Align align = style.just == 1               ? Look::Align::centre
+                                  : style.just == -1 || isLabel ? Look::Align::right
+                                                                : Look::Align::left;
         const std::string shown = SubstituteParamText(title);
         if (RectHeightOf(bounds) < 2 * Look::lineHeight(font)) {
             Look::text(bounds, shown, font, ink, align);
@@ -150,11 +150,16 @@ struct StaticText : Control {
             Look::paragraph(bounds, shown, font, ink, align);
         }
     }
+    OSStatus setData(ControlPartCode, OSType tag, size_t size, const void* data) override {
+        if (tag != kControlStaticTextIsLabelTag) return errDataNotSupported;
+        return ReadControlData(&isLabel, size, data) ? noErr : paramErr;
+    }
     ControlPartCode partAt(Point) const override { return kControlLabelPart; }
     ControlPartCode track(Point, ControlPartCode part, EventModifiers, ControlActionUPP) override { return part; }
     void bestSize(int* width, int* height) override {
         *height = static_cast<int>(Look::lines(title, font, *width).size()) * Look::lineHeight(font);
     }
+    bool isLabel = false;
 };
 
 } // namespace

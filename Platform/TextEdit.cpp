@@ -189,13 +189,12 @@ void scrollToCaret(Field& field) {
 void drawSelection(const Field& field, size_t line, int top) {
     const int start = std::max<int>(field.selStart, field.lineStarts[line]);
     const int end = std::min<int>(field.selEnd, lineEnd(field, line));
-    if (start > end || field.selStart == field.selEnd) return;
+    if (start > end || field.selStart == field.selEnd || !field.active) return;
     const int left = lineLeft(field, line) + widthOf(field, field.lineStarts[line], start);
     const int width = widthOf(field, start, end) + (field.selEnd > end ? 4 : 0);
     Rect area;
     SetRect(&area, left, top, left + width, top + field.lineHeight);
-    const Look::Palette& c = Look::colours();
-    if (width > 0) Look::fill(area, field.active ? c.selected : Look::mix(c.field, c.quiet, 60));
+    if (width > 0) Look::fill(area, Look::colours().selected);
 }
 
 void draw(Field& field) {

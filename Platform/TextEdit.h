@@ -13,19 +13,19 @@ using CGrafPtr = GrafPort*;
 struct TERec {
     Rect destRect; // lines are laid out in its width
     Rect viewRect; // and drawn inside this one
-    int16_t lineHeight;
-    int16_t fontAscent;
-    int16_t selStart;
-    int16_t selEnd;
-    int16_t active; // bit 0: shows caret or selection
-    int16_t just;
-    int16_t teLength;
-    Handle hText; // teLength bytes without a terminator
-    int16_t txFont;
-    int16_t txFace;
-    int16_t txSize;
-    CGrafPtr inPort;
-    int16_t nLines;
+    int16_t lineHeight = 0;
+    int16_t fontAscent = 0;
+    int16_t selStart = 0;
+    int16_t selEnd = 0;
+    int16_t active = 0; // bit 0: shows caret or selection
+    int16_t just = 0;
+    int16_t teLength = 0;
+    Handle hText = nullptr; // teLength bytes without a terminator
+    int16_t txFont = 0;
+    int16_t txFace = 0;
+    int16_t txSize = 0;
+    CGrafPtr inPort = nullptr;
+    int16_t nLines = 0;
 };
 using TEPtr = TERec*;
 using TEHandle = TERec**;

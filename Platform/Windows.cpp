@@ -133,7 +133,7 @@ void SendWindowEvent(Window& window, uint32_t kind) {
 
 void SetShown(Window& window, bool visible) {
     if (window.visible == visible) return;
-    const bool drawn = visible && IsDrawnHidden(window) && !EmptyRect(&window.port->damage);
+    const bool drawn = visible && IsDrawnHidden(window) && !window.port->damage.empty();
     MarkWindow(window);
     window.visible = visible;
     ResetVisibleRegion(window);

@@ -1,4 +1,4 @@
-// A folder of its own for each test, gone afterwards. Numbers of folders are kept there too, not in the user's state.
+// A folder of its own for each test, gone afterwards.
 #pragma once
 
 #include "Platform/Basics/Files.h"
@@ -8,18 +8,23 @@
 #include <gtest/gtest.h>
 #include <string>
 
+// Numbers of folders go to a place of the test program's own.
+inline void KeepFolderNumbersAside() {
+    static const std::string state = [] {
+        std::string kept = (std::filesystem::temp_directory_path() / "basics-state-XXXXXX").string();
+        kept = mkdtemp(kept.data());
+        setenv("XDG_STATE_HOME", kept.c_str(), 1);
+        std::atexit([] { std::filesystem::remove_all(std::getenv("XDG_STATE_HOME")); });
+        return kept;
+    }();
+}
+
 class FolderTest : public testing::Test {
 protected:
     FolderTest() {
         std::string name = (std::filesystem::temp_directory_path() / "basics-XXXXXX").string();
         folder = mkdtemp(name.data());
-        static const std::string state = [] {
-            std::string kept = (std::filesystem::temp_directory_path() / "basics-state-XXXXXX").string();
-            kept = mkdtemp(kept.data());
-            setenv("XDG_STATE_HOME", kept.c_str(), 1);
-            std::atexit([] { std::filesystem::remove_all(std::getenv("XDG_STATE_HOME")); });
-            return kept;
-        }();
+        KeepFolderNumbersAside();
     }
     ~FolderTest() override { std::filesystem::remove_all(folder); }
 

@@ -1,3 +1,5 @@
+#include "RIPLib/Source/BrushEngine/PluginBrush.h"
+#include "RIPLib/Source/BrushEngine/SpanProcedures.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 #include <numeric>
@@ -122,4 +124,28 @@ TEST(Dabs, MethodsChooseTheirProcedures) {
     EXPECT_EQ(chosen(PenMethod::FirstPlugin, host.layer), pen_eraser); // plug-ins bring their own
     host.brush.dab_type = DabType::Eraser;
     EXPECT_EQ(chosen(PenMethod::Opacity, host.document), vector_nop);
+}
+
+TEST(BrushEngine, DoesNotStartWithoutItsSpeckles) {
+    EngineHost host(240, 240);
+    EXPECT_FALSE(BrushEngine_brush_init(*RIP_instance()));
+    EXPECT_EQ(host.brush.radius, 10);
+}
+
+TEST(PluginBrush, InstallsItsProceduresAndReadsTheBrush) {
+    EngineHost host(240, 240);
+    host.build();
+    EXPECT_EQ(set_vector_proc(nullptr, kVectorProcAlone), kBadParameter);
+    EXPECT_EQ(set_vector_proc(vector_nop, static_cast<BrushOtherProcTypes>(9)), kBadParameter);
+    EXPECT_EQ(vectorproc, pen_opacity);
+    EXPECT_EQ(set_vector_proc(vector_nop, kPenGrainProcs), 0);
+    EXPECT_EQ(vectorproc, vector_nop);
+    EXPECT_EQ(tileproc, grain_tile);
+
+    host.brush.resat = 0;
+    host.brush.bleed = 1;
+    BrushParams params;
+    zelkGetBrushParams(&params);
+    EXPECT_EQ(params.well, 0xFFFF);
+    EXPECT_EQ(params.bleed, 0xFFFF);
 }

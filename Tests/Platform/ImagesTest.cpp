@@ -227,7 +227,7 @@ TEST(Vectors, ImagesStandUprightAndExact) {
         for (int i = 0; i < 24; ++i)
             ASSERT_EQ(port->pixels[(5 + i / 6) * 20 + 3 + i % 6], image.pixels[i] & 0xFFFFFF) << flipped << i;
         Rect place{5, 3, 9, 9};
-        EXPECT_EQ(TakePortDamage(port), place);
+        EXPECT_EQ(TakePortDamage(port), Region(place));
         std::fill(port->pixels.begin(), port->pixels.end(), 0);
     }
     CGImageRelease(picture);

@@ -158,7 +158,7 @@ TEST_F(QuickDraw, CopiesScaleTintAndKeepTheTopByte) {
     EXPECT_EQ(at(11, 11), 0x11000000u);
     EXPECT_EQ(at(12, 11), 0x22FFFFFFu);
     EXPECT_EQ(at(11, 13), 0x33FF0000u);
-    EXPECT_EQ(TakePortDamage(port), twice);
+    EXPECT_EQ(TakePortDamage(port), Region(twice));
 
     auto before = pixels();
     CopyBits(&map, screen, &map.bounds, &once, srcXor, nullptr);
@@ -185,6 +185,33 @@ TEST_F(QuickDraw, CopiesScaleTintAndKeepTheTopByte) {
     CopyBits(&oneBit, screen, &oneBit.bounds, &place, srcOr, nullptr);
     EXPECT_EQ(at(30, 30), 0xFF0000u);
     EXPECT_EQ(at(30, 31), 0x123456u);
+}
+
+// A selection's outline is drawn many times a second: what it encloses must not be shown anew each time.
+TEST_F(QuickDraw, DamageLeavesOutWhatAFrameEncloses) {
+    CGrafPtr large = NewPort(1000, 800);
+    SetPort(large);
+    Rect frame{100, 100, 700, 900};
+    std::vector<uint8_t> bits(128 * 800);
+    BitMap map{reinterpret_cast<Ptr>(bits.data()), 128, large->portRect};
+    for (int v = 100; v < 700; ++v)
+        for (int h = 100; h < 900; ++h)
+            if (v == 100 || v == 699 || h == 100 || h == 899) bits[v * 128 + h / 8] |= 0x80 >> h % 8;
+    for (bool asBits : {false, true}) {
+        if (asBits)
+            CopyBits(&map, GetPortBitMapForCopyBits(large), &map.bounds, &map.bounds, srcXor, nullptr);
+        else
+            FrameRect(&frame);
+        Region damage = TakePortDamage(large);
+        EXPECT_EQ(damage.bounds(), frame);
+        int area = 0;
+        for (const Rect& r : damage.rects())
+            area += RectWidthOf(r) * RectHeightOf(r);
+        EXPECT_LT(area, 10000);
+    }
+    EXPECT_EQ(std::count(large->pixels.begin(), large->pixels.end(), 0u), 0) << "drawn twice";
+    SetPort(port);
+    DisposePort(large);
 }
 
 TEST_F(QuickDraw, WorldsHoldBytesAndTheMainRoadConverts) {

@@ -63,17 +63,20 @@ void draw_biases(const uint16_t* weights, uint16_t least, uint32_t* bias, int co
 bool lay_unbroken(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
     const uint32_t strength = state.opacity_k16447;
     if (strength == 0 || run.count > static_cast<int>(RIP::RRandomData::kLongestRun)) return false;
-    const uint32_t least = (128 * least_weight - 64 + strength - 1) / strength; // coverage
+    const uint32_t least_coverage = (128 * least_weight - 64 + strength - 1) / strength;
+    if (least_coverage > 255) return true;
+    const auto least = static_cast<uint8_t>(least_coverage);
+    const uint8_t* coverage = run.coverage;
     int first = 0, end = run.count;
-    while (first < end && run.coverage[first] < least)
+    while (first < end && coverage[first] < least)
         ++first;
-    while (end > first && run.coverage[end - 1] < least)
+    while (end > first && coverage[end - 1] < least)
         --end;
     if (first == end) return true;
-    int gaps = 0;
+    uint8_t gap = 0;
     for (int i = first; i < end; ++i)
-        gaps += run.coverage[i] < least;
-    if (gaps > 0) return false;
+        gap |= coverage[i] < least;
+    if (gap) return false;
     const uint32_t* bias = RIP::RRandomData::instance()->get_airrand_run(static_cast<size_t>(end - first));
     // The pixels around it do no harm and fill up a step.
     const int from = std::max(std::min(first, run.count - kRowStep), 0);

@@ -40,7 +40,8 @@ INLINE Lanes scaled(Lanes a, Lanes b) {
 }
 
 struct KeepingTop {
-    INLINE static Lanes Mix(Lanes pixel, Lanes color, Lanes w, Lanes bias) {
+    INLINE static Lanes Mix(const uint32_t* pixels, Lanes color, Lanes w, Lanes bias) {
+        const Lanes pixel = load(pixels);
         const Lanes red = toward(pixel >> 16 & 255, color >> 16 & 255, w, bias);
         const Lanes green = toward(pixel >> 8 & 255, color >> 8 & 255, w, bias);
         const Lanes blue = toward(pixel & 255, color & 255, w, bias);
@@ -51,7 +52,10 @@ struct KeepingTop {
 // Everything that trans_mask_load and trans_mask_store do, without their branches: each formula gives the special cases
 // by itself.
 struct OverLayer {
-    INLINE static Lanes Mix(Lanes pixel, Lanes color, Lanes w, Lanes bias) {
+    INLINE static Lanes Mix(const uint32_t* pixels, Lanes color, Lanes w, Lanes bias) {
+        const Lanes pixel = load(pixels);
+        // Paint on paint needs no transparency; only a weight below 1/255 must still leave the pixel alone.
+        if (AllOpaque(pixels)) return KeepingTop::Mix(pixels, color, w & (w >= 128), bias);
         const Lanes amount = w >> 7, opacity = 255 - (pixel >> 24 & 255);
         const Lanes red = toward(OverWhite(pixel >> 16, opacity), color >> 16 & 255, w, bias);
         const Lanes green = toward(OverWhite(pixel >> 8, opacity), color >> 8 & 255, w, bias);
@@ -69,6 +73,11 @@ struct OverLayer {
     }
 
 private:
+    INLINE static bool AllOpaque(const uint32_t* pixels) {
+        uint64_t pairs[kRowStep / 2];
+        std::memcpy(pairs, pixels, sizeof pairs);
+        return ((pairs[0] | pairs[1] | pairs[2] | pairs[3]) & 0xFF000000FF000000) == 0;
+    }
     INLINE static Lanes OverWhite(Lanes channel, Lanes opacity) { return 255 - scaled(255 - (channel & 255), opacity); }
     INLINE static Lanes Stored(Lanes channel, Lanes clear, Lanes scale) {
         return (scale * (channel - clear) + 0x4000) >> 15;
@@ -108,7 +117,7 @@ struct MixRows {
                            const uint32_t* bias) const {
         mix_in_steps(
             pixels, count, [=](int i, Lanes painted) __attribute__((always_inline)) {
-                return Mixing::Mix(load(pixels + i), load(paint + i), load(weights + i) & painted, load(bias + i));
+                return Mixing::Mix(pixels + i, load(paint + i), load(weights + i) & painted, load(bias + i));
             });
     }
 };
@@ -123,7 +132,7 @@ struct LayPen {
         mix_in_steps(
             pixels, count, [=](int i, Lanes painted) __attribute__((always_inline)) {
                 const Lanes weight = (load(coverage + i) * factor + 64) >> 7 & painted;
-                return Mixing::Mix(load(pixels + i), paint, weight, load(bias + i));
+                return Mixing::Mix(pixels + i, paint, weight, load(bias + i));
             });
     }
 };

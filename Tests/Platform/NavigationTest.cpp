@@ -1,0 +1,117 @@
+#include "Platform/Navigation.h"
+
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/DialogItems.h"
+#include "Tests/Basics/TestFolder.h"
+#include "Tests/Platform/MemoryDesktop.h"
+
+#include <filesystem>
+#include <fstream>
+
+class NavigationTest : public MemoryDesktop {
+protected:
+    void SetUp() override {
+        MemoryDesktop::SetUp();
+        KeepFolderNumbersAside();
+        std::filesystem::create_directories(folder + "/Studies");
+        for (const char* name : {"/harbour.tif", "/notes.txt", "/Studies/evening.tif"})
+            std::ofstream(folder + name) << "x";
+        FSRef ref;
+        ASSERT_EQ(RefFromPath(folder, &ref), noErr);
+        AECreateDesc(typeFSRef, &ref, sizeof ref, &location);
+        NavGetDefaultDialogOptions(&options);
+    }
+    void TearDown() override {
+        AEDisposeDesc(&location);
+        NavDisposeReply(&reply);
+        std::filesystem::remove_all(folder);
+        MemoryDesktop::TearDown();
+    }
+    static HostInput Key(const std::string& text, uint8_t code = 0) {
+        HostInput input;
+        input.kind = Kind::keyDown;
+        input.text = text;
+        input.keyCode = code;
+        return input;
+    }
+    std::string folder =
+        (std::filesystem::temp_directory_path() / ("umbrane-chooser-" + std::to_string(getpid()))).string();
+    AEDesc location;
+    NavDialogOptions options;
+    NavReplyRecord reply;
+};
+
+TEST_F(NavigationTest, FindsAFileByKeyboard) {
+    // Into the folder and to its file; text files aren't listed.
+    PlayInTurn({Key("s"), Key("\r"), Key("e"), Key("\r")});
+    const NavTypeList types{'KVPC', {'TIFF'}};
+    ASSERT_EQ(NavGetFile(&location, &reply, &options, nullptr, nullptr, nullptr, &types, nullptr), noErr);
+    EXPECT_TRUE(reply.validRecord);
+    EXPECT_EQ(reply.path, folder + "/Studies/evening.tif");
+    int32_t count = 0;
+    FSRef chosen;
+    EXPECT_EQ(AECountItems(&reply.selection, &count), noErr);
+    EXPECT_EQ(count, 1);
+    ASSERT_EQ(AEGetNthPtr(&reply.selection, 1, typeFSRef, nullptr, nullptr, &chosen, sizeof chosen, nullptr), noErr);
+    EXPECT_EQ(PathFromRef(chosen), reply.path);
+
+    PlayInTurn({Key("\x1B")});
+    EXPECT_EQ(NavGetFile(&location, &reply, &options, nullptr, nullptr, nullptr, &types, nullptr), userCanceledErr);
+    EXPECT_FALSE(reply.validRecord);
+}
+
+TEST_F(NavigationTest, AsksBeforeItReplaces) {
+    SetPascal(options.savedFileName, "harbour.tif");
+    // The first Return keeps the old file, then another name is typed.
+    PlayInTurn({Key("\r"), Key("\r"), Key("q"), Key("a"), Key("\r")});
+    ASSERT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+    EXPECT_EQ(UTF8FromUTF16(reply.saveFileName), "qa");
+    EXPECT_EQ(reply.path, folder + "/qa");
+    EXPECT_FALSE(reply.replacing);
+}
+
+TEST_F(NavigationTest, CarriesTheProgramsOwnItems) {
+    struct Program {
+        std::vector<NavEventCallbackMessage> messages;
+        int16_t first = 0;
+        DialogItemIndex hit = 0;
+        int popup = 0;
+    } program;
+    for (const char* name : {"All", "TIFF"}) {
+        NavMenuItemSpec entry;
+        entry.menuType = static_cast<OSType>(options.popupExtension.size());
+        PascalFromUTF8(entry.menuItemName, name);
+        options.popupExtension.push_back(entry);
+    }
+    const auto procedure = [](NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
+        auto& state = *static_cast<Program*>(data);
+        if (state.messages.empty() || state.messages.back() != message) state.messages.push_back(message);
+        if (message == kNavCBCustomize) parameters->customRect.bottom = 40;
+        if (message == kNavCBPopupMenuSelect) {
+            state.popup =
+                static_cast<int>(static_cast<NavMenuItemSpec*>(parameters->eventData.eventDataParms.param)->menuType);
+        }
+        if (message == kNavCBStart) {
+            const OwnedHandle items(MakeItemList({{kButtonDialogItem, {0, 0, 24, 100}, "Browse"}}));
+            EXPECT_EQ(NavCustomControl(parameters->context, kNavCtlAddControlList, items.get()), noErr);
+            EXPECT_EQ(NavCustomControl(parameters->context, kNavCtlGetFirstControlID, &state.first), noErr);
+            Rect area;
+            GetDialogItem(GetDialogFromWindow(parameters->window), static_cast<DialogItemIndex>(state.first + 1),
+                          nullptr, nullptr, &area);
+            EXPECT_EQ(area.top, parameters->customRect.top);
+            EXPECT_EQ(NavCustomControl(parameters->context, kNavCtlSelectCustomType, &state), paramErr);
+        }
+        if (message == kNavCBEvent && parameters->eventData.eventDataParms.event->what == mouseDown) {
+            state.hit = static_cast<DialogItemIndex>(parameters->eventData.itemHit - state.first);
+            NavCustomControl(parameters->context, kNavCtlCancel, nullptr);
+        }
+    };
+    HostInput browse = Key("b");
+    browse.modifiers = optionKey;
+    PlayInTurn({browse});
+    EXPECT_EQ(NavGetFile(&location, &reply, &options, procedure, nullptr, nullptr, nullptr, &program), userCanceledErr);
+    EXPECT_EQ(program.hit, 1);
+    EXPECT_EQ(program.messages.front(), kNavCBCustomize);
+    EXPECT_EQ(program.messages.back(), kNavCBTerminate);
+}
