@@ -21,8 +21,8 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -179,6 +179,11 @@ bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 prefs_record prefs;
 void menu_update() {}
+void load_menus() {}
+void do_menu(int32_t, int16_t, palette_obj*) {}
+OSStatus UpdateMenuRef(MenuRef) { return noErr; }
+void undo_paste_enables() {}
+std::vector<UmbrEditArea*> windows_on_menu;
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"

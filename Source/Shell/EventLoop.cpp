@@ -3,6 +3,8 @@
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
@@ -173,7 +175,9 @@ void do_mouse_down(const EventRecord& event, bool) {
 
     if (part == inMenuBar) {
         set_arrow_cursor();
-        MenuSelect(event.where);
+        undo_paste_enables();
+        deactivate_obj_with_focus();
+        do_menu(MenuSelect(event.where), static_cast<int16_t>(event.modifiers), nullptr);
         return;
     }
     if (!object) return;
@@ -212,4 +216,31 @@ void MainDispatcher::HandleOldUpdateEvents() {
         last = event.message;
         Update(reinterpret_cast<WindowRef>(event.message));
     }
+}
+
+// --- Events that the application gets as a whole
+
+namespace {
+
+OSStatus MenuOpens(EventHandlerCallRef, EventRef event, void*) {
+    if (const MenuRef menu = EventParameter<MenuRef>(event, kEventParamDirectObject, typeMenuRef)) UpdateMenuRef(menu);
+    return eventNotHandledErr;
+}
+
+// The documents keep the order in which they lay, whichever of them was clicked.
+OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
+    for (const UmbrEditArea* area : windows_on_menu)
+        if (area) BringToFront(area->GetWindow());
+    if (const UmbrEditArea* current = UmbrEditArea::GetCurrent()) SelectWindow(current->GetWindow());
+    return eventNotHandledErr;
+}
+
+} // namespace
+
+void InstallApplicationEventHandlerOnAppTarget() {
+    const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
+        InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
+    };
+    install(MenuOpens, {{kEventClassMenu, kEventMenuOpening}, {kEventClassMenu, kEventMenuPopulate}});
+    install(ProgramComesToFront, {{kEventClassApplication, kEventAppActivated}});
 }

@@ -1,4 +1,5 @@
 // Events of other windows while a modal dialog is up.
+#include "Platform/Host/Host.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/DocumentView/EditArea.h"
@@ -14,7 +15,7 @@ bool in_moveable_modal = false;
 
 namespace {
 
-constexpr int kNotNow = 154;         // the cursor over documents
+constexpr int kNotNow = 154; // the cursor over documents
 constexpr MenuID kApplicationMenu = 1;
 
 // While a window's object deals with an event of its own beside the dialog.
@@ -48,9 +49,9 @@ void ChooseBesideDialog(const EventRecord& event) {
     HiliteMenu(0);
     if (!choice) return;
     if (choice >> 16 == kApplicationMenu && (choice & 0xFFFF) != 1)
-        do_menu(choice, event.modifiers, nullptr);
+        do_menu(choice, static_cast<int16_t>(event.modifiers), nullptr);
     else
-        SysBeep(1);
+        CurrentHost().Beep();
 }
 
 void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
@@ -66,7 +67,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
         if (own) {
             preview_mouse_down(LocalEvent(window, event));
         } else if (!object || member(object, kFrameStackObject)) {
-            SysBeep(1);
+            CurrentHost().Beep();
         } else if (!member(object, kEditObject)) {
             mouse_up_object = object;
             SetPortWindowPort(window);
@@ -80,7 +81,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
         else if (own)
             DragWindow(window, event.where, &dragLimitRect);
         else
-            SysBeep(1);
+            CurrentHost().Beep();
         return;
     case inGrow:
         if (object) object->grow(event);
@@ -90,7 +91,9 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
         set_arrow_cursor();
         if (TrackBox(window, event.where, part) && object) object->zoom(part == inZoomOut);
         return;
-    default: set_arrow_cursor(); SysBeep(1);
+    default:
+        set_arrow_cursor();
+        CurrentHost().Beep();
     }
 }
 
@@ -118,10 +121,17 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
     const ResFileScope texts(main_rsrcid);
     const WindowRef own = GetDialogWindow(dialog);
     switch (event.what) {
-    case nullEvent: TrackCursorBesideDialog(event, own); break;
-    case mouseDown: PressBesideDialog(event, dialog); break;
-    case updateEvt: UpdateBesideDialog(event, dialog, redraw); break;
-    default: break;
+    case nullEvent:
+        TrackCursorBesideDialog(event, own);
+        break;
+    case mouseDown:
+        PressBesideDialog(event, dialog);
+        break;
+    case updateEvt:
+        UpdateBesideDialog(event, dialog, redraw);
+        break;
+    default:
+        break;
     }
     if (FrontWindow() != own || !IsWindowHilited(own)) SelectWindow(own);
     SetPort(GetDialogPort(dialog));
