@@ -245,6 +245,7 @@ WindowPartCode FindWindow(Point global, WindowRef* found) {
 Rect GrowBoxOf(const Window& window) {
     if (!(window.attributes & kWindowResizableAttribute) || window.collapsed) return {};
     const Rect& content = window.content;
+    if (RectWidthOf(content) < kGrowBox || RectHeightOf(content) < kGrowBox) return {};
     return {static_cast<int16_t>(content.bottom - kGrowBox), static_cast<int16_t>(content.right - kGrowBox),
             content.bottom, content.right};
 }

@@ -1,9 +1,7 @@
 // Services that are called but not built yet, each with the answer for "not available". A line goes when its owner
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
-#include "Source/Shell/StartUp.h"
 
-int RunUmbrane(std::unique_ptr<Host>) { return 1; }
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourManagement.h"
@@ -24,6 +22,7 @@ int RunUmbrane(std::unique_ptr<Host>) { return 1; }
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteObject.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
@@ -136,6 +135,8 @@ water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return null
 liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
+bool palettes_hidden = false;
+void end_palettes_hidden() {}
 uint32_t window_background_color = 0x808080;
 void update_void_dispatcher(int16_t, bool) {}
 void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
@@ -161,8 +162,6 @@ bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 prefs_record prefs;
 void menu_update() {}
-void set_arrow_cursor() {}
-void set_wait_cursor() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
@@ -189,9 +188,6 @@ const Rect& Monitors::getActive() const {
     GetAvailableWindowPositioningBounds(nullptr, &screen);
     return screen;
 }
-
-// Shell/Cursors
-void Tessary::Umbrane::CCursor::set_cursor(int, bool, const uint32_t*) {}
 
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}

@@ -17,6 +17,9 @@ struct KeyEvent {
     explicit KeyEvent(const EventRecord& event);
 };
 
+// The event with its place in the window's coordinates.
+EventRecord LocalEvent(WindowRef window, const EventRecord& event);
+
 // Times in ticks.
 struct IdleStateParams {
     bool idle_work_due = false; // background work may run on this null event

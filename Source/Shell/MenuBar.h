@@ -1,4 +1,94 @@
+// The menu bar: building it at the start, running what is chosen, and keeping its items in step with the program.
 #pragma once
 
-// Brings the enabling of all menu items up to date.
+#include "Platform/Menus.h"
+
+#include <string>
+#include <vector>
+
+struct canvas;
+struct palette_obj;
+class UmbrEditArea;
+
+// Builds the whole menu bar; the workspace's menu and shortcut file must have been read.
+void load_menus();
+// Runs a choice: menu id in the high half, item in the low one. `control` is the palette control that showed the menu,
+// null for the menu bar.
+void do_menu(int32_t choice, int16_t modifiers, palette_obj* control);
+
+// Brings the enabling, marks and texts of all menu items up to date.
 void menu_update();
+// The same for one menu that is about to open.
+OSStatus UpdateMenuRef(MenuRef menu);
+// After an effect or plug-in has run: the items that repeat it.
+void update_last_commands();
+// Undo, redo and paste, with the names of what they would do.
+void undo_paste_enables();
+// The mark in a document's title bar.
+void UpdateWindowModification(WindowRef window, bool modified);
+
+// While a modal dialog is up nothing in the menu bar can be chosen. Calls may nest.
+void modal_menu_state(bool on);
+extern bool in_modal_menu_state;
+class ModalMenus {
+public:
+    ModalMenus() { modal_menu_state(true); }
+    ModalMenus(const ModalMenus&) = delete;
+    ModalMenus& operator=(const ModalMenus&) = delete;
+    ~ModalMenus() { modal_menu_state(false); }
+};
+
+// --- The open documents
+
+extern std::vector<UmbrEditArea*> windows_on_menu; // in the order of the Window menu; null where one has closed
+// The list of documents in the Window menu and the choice of clone sources.
+void redo_windows_menu();
+extern int16_t first_window_on_menu; // the item of the first document
+
+// --- Templates for new documents
+
+void build_templates_menu();
+void open_template_file_from_menu(int16_t item);
+// Opens a copy as an untitled document.
+bool open_template_with_path(const char* path);
+
+// --- Menus that others fill or show
+
+extern MenuRef apple_menu, file_menu, help_menu;
+extern MenuRef interface_palettes_menu;
+extern int16_t first_cust_pal_menu_id; // its item of the first custom palette
+extern MenuRef palette_layout_menu;
+extern int16_t first_pal_layout_menu_id; // its item of the first saved layout
+extern MenuRef tool_menu, zoom_factor_menu, stroke_type_menu, dab_types_menu, source_menu;
+extern MenuRef floaters_group_menu, floaters_command_menu, colorset_create_menu;
+extern MenuRef hBrushSelectorMenu, hGradSelectorMenu, hPaperSelectorMenu, hPatternSelectorMenu, hWeaveSelectorMenu,
+    hLookSelectorMenu, hNozzleSelectorMenu, hScriptSelectorMenu, hVariantSelectorMenu, hBrushSimpleSelectorMenu,
+    hColorSelectorMenu, hGoldenGridPresetSelectorMenu, hLayoutGridPresetSelectorMenu;
+extern MenuRef hAutoPaintingStrokeFlyoutMenu, hUnderPaintingColorScheme, hAutoPaintingStyle, hAutoPaintingColor;
+extern MenuID MenuIDPFloaters; // -1 until there are plug-in layers to choose from
+
+// --- The clone source
+
+// Null is ignored.
+void set_clone_source(canvas* document);
+
+// Whether the last selection can be had back.
+bool can_reselect();
+
+// --- Texts of items that say what a choice would do. Each leaves the text alone when it has nothing to say.
+
+void reset_show_hide_impasto(unsigned char* text);
+void reset_show_hide_tracing_paper(unsigned char* text);
+void reset_enable_disable_layer_mask(unsigned char* text, struct cruiser* layer); // null: the current layer
+void reset_show_hide_grid(unsigned char* text);
+void reset_show_hide_perspective_grid(unsigned char* text);
+void reset_lock_unlock_floater(unsigned char* text);
+void reset_show_hide_cset(unsigned char* text);
+void reset_show_hide_palettes(unsigned char* text);
+void reset_default_shape_attr(unsigned char* text);
+void reset_display_hsv_rgb(unsigned char* text);
+void reset_color_info_hsv(unsigned char* text);
+void reset_record_stop_script(unsigned char* text);
+void reset_show_hide_tools(unsigned char* text);
+void reset_show_hide_brushes(unsigned char* text);
+void reset_show_hide_controls(unsigned char* text);

@@ -8,6 +8,8 @@
 
 #include <memory>
 #include <span>
+#include <string>
+#include <vector>
 
 // Runs on this desktop until the user quits; the exit status of the process.
 int RunUmbrane(std::unique_ptr<Host> host);
@@ -71,5 +73,6 @@ extern bool can_quit; // set while the program waits for events; commands that q
 bool quit_check();
 // Saves what is kept from run to run; false when the user would rather stay than lose something.
 bool serialize_quit();
-// What the main loop does at its end.
+// At the end of the main loop, and of the program.
 void clean_up();
+void finalize_statics();

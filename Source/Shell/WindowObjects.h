@@ -52,7 +52,7 @@ public:
     virtual void zoom(bool out) {}
 
 protected:
-    void List(size_t place);
+    void List(WindowRef window, size_t place);
 };
 
 // All of them. New ones come last; the order is that of redrawing and hiding, not that on the screen.
@@ -75,9 +75,8 @@ public:
     int16_t menu_item = 0; // 0: none
     MenuRef menu = nullptr;
     bool was_shown = false; // remembered while all palettes are hidden
-    bool show_with_palettes = false;
+    bool show_with_palettes = true;
 
-    void Init(WindowRef window) override;
     void go_away() override;
     virtual void show_hide(bool show);
     virtual void window_menu(); // the item was chosen

@@ -1,0 +1,11 @@
+// The two effects that were run last, to be run again.
+#pragma once
+
+#include "Source/Shell/Commands/CommandTable.h"
+
+// Effect commands tell their own GUID here after they have run.
+void set_last_effect(const char* guid);
+const std::string& last_effect();
+const std::string& second_last_effect();
+void do_last_effect(const CMDParams& params);
+void do_second_last_effect(const CMDParams& params);

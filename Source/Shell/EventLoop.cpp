@@ -1,0 +1,211 @@
+#include "Source/Shell/EventLoop.h"
+
+#include "Platform/AppleEvents.h"
+#include "Platform/Basics/Time.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/IdleWork.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
+
+IdleStateParams idleParams;
+bool gDoneUmbrane = false;
+bool were_done = false;
+bool active_layer = true;
+bool need_DrawMenuBar = false;
+window_object* mouse_up_object = nullptr;
+
+KeyEvent::KeyEvent(const EventRecord& event)
+    : modifiers(event.modifiers), message(static_cast<uint32_t>(event.message)), repeat(event.what == autoKey) {}
+
+EventRecord LocalEvent(WindowRef window, const EventRecord& event) {
+    const PortGuard port(GetWindowPort(window));
+    EventRecord local = event;
+    GlobalToLocal(&local.where);
+    return local;
+}
+
+// --- The loop
+
+namespace {
+
+constexpr uint32_t kIdleSleep = 30;
+
+// Where the pointer may move without the program being told: all of the desktop but for what the windows say.
+void set_tracking_region(Point global, RgnHandle tracking) {
+    WindowRef under = nullptr;
+    FindWindow(global, &under);
+    EventRecord pointer;
+    pointer.where = global;
+    const Point local = under ? LocalEvent(under, pointer).where : Point{};
+    Region excluded;
+    for (window_object* object : windows) {
+        if (!IsWindowVisible(object->window)) continue;
+        Region region;
+        const CursorRegion answer = object->cursor_region(local, object->window == under, &region);
+        if (answer == CursorRegion::none) continue;
+        const Point corner = LocalEvent(object->window, EventRecord{}).where;
+        region.offset(-corner.h, -corner.v);
+        if (answer == CursorRegion::exact) {
+            *tracking = region;
+            return;
+        }
+        excluded = excluded | region;
+    }
+    *tracking = *GetGrayRgn() - excluded;
+}
+
+} // namespace
+
+void main_loop(bool clean) {
+    Region tracking;
+    while (!gDoneUmbrane) {
+        if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
+        if (!were_done && idleParams.sleep_ticks != 0) set_tracking_region(cursor_point, &tracking);
+        EventRecord event;
+        do {
+            idleParams.wait_start = TickCount();
+            idleParams.wait_ticks = idleParams.sleep_ticks;
+            can_quit = true;
+            WaitNextEvent(everyEvent, &event, idleParams.sleep_ticks, &tracking);
+        } while (MainDispatcher::instance().Dispatch(event, &idleParams));
+    }
+    if (clean) clean_up();
+}
+
+// --- One event
+
+MainDispatcher& MainDispatcher::instance() {
+    static MainDispatcher dispatcher;
+    return dispatcher;
+}
+
+namespace {
+
+bool IsMouseMoved(const EventRecord& event) { return event.what == osEvt && event.message >> 24 == mouseMovedMessage; }
+
+void Update(WindowRef window) {
+    BeginUpdate(window);
+    {
+        const PortGuard port(GetWindowPort(window));
+        EventRecord event;
+        event.what = updateEvt;
+        event.message = reinterpret_cast<uintptr_t>(window);
+        if (window_object* object = find_object(window)) object->update_event(event);
+    }
+    EndUpdate(window);
+}
+
+void Activate(const EventRecord& event) {
+    if (window_object* object = find_object(reinterpret_cast<WindowRef>(event.message))) object->activate_event(event);
+    menu_update();
+}
+
+void SuspendOrResume(const EventRecord& event) { active_layer = event.message & resumeFlag; }
+
+// A null event: the program plays its script or, once the wait is over, uses the time. True: wait for the rest.
+bool Idle(const EventRecord& event, IdleStateParams* idle) {
+    if (idle) {
+        const uint32_t waited = TickCount() - idle->wait_start;
+        if (waited < idle->wait_ticks) {
+            idle->sleep_ticks = idle->wait_ticks - waited;
+            return true;
+        }
+        idle->sleep_ticks = kIdleSleep;
+    }
+    DoIdleWork(event, idle);
+    return false;
+}
+
+} // namespace
+
+int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bool) {
+    can_quit = false;
+    if (idle) {
+        idle->sleep_ticks = 0;
+        const bool real = event.what != nullEvent && !IsMouseMoved(event);
+        if (std::exchange(idle->had_event, real) || real) {
+            idle->idle_work_due = false;
+            marquee_animate = false;
+            idle->last_event_ticks = TickCount();
+        }
+    }
+    switch (event.what) {
+    case nullEvent:
+        return Idle(event, idle);
+    case mouseDown:
+        do_mouse_down(event);
+        break;
+    case mouseUp:
+        if (mouse_up_object) mouse_up_object->mouse_up_event(LocalEvent(mouse_up_object->window, event));
+        break;
+    case updateEvt:
+        Update(reinterpret_cast<WindowRef>(event.message));
+        break;
+    case activateEvt:
+        Activate(event);
+        break;
+    case osEvt:
+        if (event.message >> 24 == suspendResumeMessage) SuspendOrResume(event);
+        if (!IsMouseMoved(event)) break;
+        if (idle && idle->wait_ticks == 0) return Idle(event, idle);
+        if (idle) idle->sleep_ticks = kIdleSleep;
+        DoIdleWork(event, idle);
+        break;
+    case kHighLevelEvent:
+        AEProcessAppleEvent(&event);
+        break;
+    default:
+        break;
+    }
+    return 0;
+}
+
+void do_mouse_down(const EventRecord& event, bool) {
+    WindowRef window = nullptr;
+    const WindowPartCode part = FindWindow(event.where, &window);
+    window_object* object = find_object(window);
+    mouse_up_object = nullptr;
+    if (object && !member(object, kSelectorWindowObject) && GetSelectorWindow() && IsWindowVisible(GetSelectorWindow()))
+        HideWindow(GetSelectorWindow());
+
+    if (part == inMenuBar) {
+        set_arrow_cursor();
+        MenuSelect(event.where);
+        return;
+    }
+    if (!object) return;
+    switch (part) {
+    case inContent:
+        mouse_up_object = object;
+        SetPortWindowPort(window);
+        object->mouse_down_event(LocalEvent(window, event));
+        break;
+    case inDrag:
+        object->drag(event);
+        break;
+    case inGrow:
+        object->grow(event);
+        break;
+    case inGoAway:
+        set_arrow_cursor();
+        if (TrackGoAway(window, event.where)) object->go_away();
+        break;
+    case inZoomIn:
+    case inZoomOut:
+        set_arrow_cursor();
+        if (TrackBox(window, event.where, part)) object->zoom(part == inZoomOut);
+        break;
+    default:
+        break;
+    }
+}
+
+void MainDispatcher::HandleOldUpdateEvents() {
+    EventRecord event;
+    uintptr_t last = 0;
+    while (GetNextEvent(updateMask, &event) && event.message != last) {
+        last = event.message;
+        Update(reinterpret_cast<WindowRef>(event.message));
+    }
+}

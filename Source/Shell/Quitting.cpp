@@ -1,0 +1,30 @@
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Qz/ResourceFile.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
+
+bool can_quit = false;
+
+bool serialize_quit() { return true; }
+
+bool quit_check() {
+    if (!can_quit) return false;
+    if (!were_done) {
+        if (!serialize_quit()) return false;
+        TQzResourceFile::ShutDown();
+        deinitializeDisplayCode();
+        RIP_cleanupTiles();
+        were_done = true;
+    }
+    gDoneUmbrane = true;
+    return true;
+}
+
+void clean_up() {
+    DisposeRgn(save_GrayRgn);
+    save_GrayRgn = nullptr;
+}
+
+void finalize_statics() {}

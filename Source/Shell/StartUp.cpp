@@ -1,0 +1,141 @@
+#include "Source/Shell/StartUp.h"
+
+#include "Platform/AppleEvents.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Cursors.h"
+#include "Platform/Dialogs.h"
+#include "Platform/Menus.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ByteSwappers.h"
+#include "Source/Core/Progress.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/WindowObjects.h"
+
+ProcessSerialNumber gOurSN;
+int16_t application_rsrcid = -1;
+int16_t main_rsrcid = -1;
+int16_t application_vref = 0;
+int32_t application_dirID = 0;
+int16_t rootVRefNum = 0;
+int32_t rootDirID = 0;
+bool after_init = false;
+
+int16_t window_scroll_bar_width = 15, window_scroll_bar_height = 15;
+int16_t palette_top_structure_height = 16, palette_left_structure_width = 0, palette_right_structure_width = 0,
+        palette_bottom_structure_height = 0;
+int16_t window_top_structure_height = 22, window_left_structure_width = 0, window_right_structure_width = 0,
+        window_bottom_structure_height = 0;
+int16_t screen_top_gap = 1, screen_left_gap = 0, screen_bottom_gap = 3, screen_right_gap = 0;
+int16_t inter_window_h_gap = 1, inter_window_v_gap = 1;
+
+Rect dragLimitRect;
+RgnHandle save_GrayRgn = nullptr;
+const uint8_t* marquee_patterns = nullptr;
+
+// --- Services of the start
+
+Handle BetterGet1Resource(ResType type, int16_t id) {
+    Handle resource = nullptr;
+    {
+        const ResLoadScope sizeOnly(false);
+        resource = Get1Resource(type, id);
+    }
+    if (!resource || !RIP_memory_prep(static_cast<uint64_t>(GetResourceSizeOnDisk(resource)))) return nullptr;
+    LoadResource(resource);
+    return *resource ? resource : nullptr;
+}
+
+void ReportError4thParam(int16_t message, const unsigned char* text) {
+    if (text) ParamText(nullptr, nullptr, nullptr, text);
+    stop_alert(message);
+}
+
+// --- The first stage: what must be there before anything can be said
+
+namespace {
+
+constexpr int16_t kPaletteFrame = 1057;
+constexpr int16_t kDocumentFrame = 8;
+constexpr int16_t kTextsMissing = 251;
+
+// How far the frame of such windows reaches beyond their content.
+Rect MeasureFrame(int16_t definition, const Rect& otherwise) {
+    const Rect bounds{100, 100, 200, 200};
+    const WindowRef probe = NewCWindow(nullptr, &bounds, PStr("M"), false, definition, kFirstWindow, false, 0);
+    if (!probe) return otherwise;
+    Rect widths;
+    GetWindowStructureWidths(probe, &widths);
+    DisposeWindow(probe);
+    return widths;
+}
+
+void set_up_window_structure_size() {
+    const Rect palette = MeasureFrame(kPaletteFrame, {16, 0, 0, 0});
+    palette_top_structure_height = palette.top;
+    palette_left_structure_width = palette.left;
+    palette_right_structure_width = palette.right;
+    palette_bottom_structure_height = palette.bottom;
+    const Rect document = MeasureFrame(kDocumentFrame, {22, 0, 0, 0});
+    window_top_structure_height = document.top;
+    window_left_structure_width = document.left;
+    window_right_structure_width = document.right;
+    window_bottom_structure_height = document.bottom;
+}
+
+int16_t OpenResources(const std::string& path) {
+    FSSpec file;
+    if (path.empty() || SpecFromPath(path, &file) != noErr) return -1;
+    rootVRefNum = file.vRefNum;
+    rootDirID = file.parID;
+    return FSpOpenResFile(&file, fsRdPerm);
+}
+
+OSErr QuitRequested(const AppleEvent*, AppleEvent*, intptr_t) {
+    can_quit = true;
+    return quit_check() ? OSErr{noErr} : OSErr{userCanceledErr};
+}
+
+// False when the program can't even say what is wrong.
+bool main_init1() {
+    InitCursor();
+    GetRegionBounds(GetGrayRgn(), &dragLimitRect);
+    GetMacOSVersion();
+    GetCurrentProcess(&gOurSN);
+    application_rsrcid = OpenResources(ShippedFile("Umbrane.rsrc"));
+    if (application_rsrcid == -1) {
+        std::fputs("Umbrane's resource file is missing beside the program.\n", stderr);
+        return false;
+    }
+    set_up_window_structure_size();
+    application_vref = rootVRefNum;
+    application_dirID = rootDirID;
+    AEInstallEventHandler(kCoreEventClass, kAEQuitApplication, QuitRequested, 0, false);
+    return true;
+}
+
+} // namespace
+
+bool RunStartUp(std::span<const StartUpStep> steps) {
+    constexpr int16_t kStepMessages = 9876;
+    for (const StartUpStep& step : steps) {
+        if (step.run()) continue;
+        if (step.message) stop_alert(kStepMessages, step.message, nullptr);
+        return false;
+    }
+    return true;
+}
+
+int RunUmbrane(std::unique_ptr<Host> host) {
+    SetHost(std::move(host));
+    InstallFlippers();
+    wk_suppress_progress = true;
+    const bool ready = main_init1() && RunStartUp(StartUpSteps());
+    if (ready) {
+        wk_suppress_progress = false;
+        main_loop(true);
+    }
+    finalize_statics();
+    return !ready;
+}

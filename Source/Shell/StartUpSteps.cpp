@@ -1,0 +1,69 @@
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Picture.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
+
+namespace {
+
+// For steps that can't fail.
+template <auto... Functions>
+bool Do() {
+    (static_cast<void>(Functions()), ...);
+    return true;
+}
+
+constexpr int16_t kFileNames = 3;
+constexpr int16_t kTextsFile = 68;
+constexpr int16_t kTextsMissing = 251;
+
+// The texts in the user's language; where there is no translation, the program's own file has them.
+bool OpenTexts() {
+    Str255 name;
+    GetIndString(name, kFileNames, kTextsFile);
+    FSSpec file;
+    if (getLocalizedResource(name, &file)) main_rsrcid = open_resource_file(&file, fsRdPerm, true, false);
+    if (main_rsrcid == -1) {
+        ParamText(nullptr, nullptr, nullptr, name);
+        stop_alert(kTextsMissing);
+        return false;
+    }
+    UseResFile(main_rsrcid);
+    return true;
+}
+
+bool StartRasterLibrary() {
+    RIP_SetReportRipErrorCallback([](int16_t message, unsigned char* text) { ReportError4thParam(message, text); });
+    return RIP_init();
+}
+
+void KeepDesktop() {
+    save_GrayRgn = NewRgn();
+    CopyRgn(GetGrayRgn(), save_GrayRgn);
+    InsetRect(&dragLimitRect, 4, 4);
+}
+
+void LoadMarqueePatterns() {
+    constexpr int kCount = 2;
+    if (const Handle patterns = GetResource('PAT#', 1)) marquee_patterns = HandleBytes(patterns).data() + kCount;
+}
+
+void Finished() { after_init = true; }
+
+constexpr StartUpStep kSteps[] = {
+    {"texts", OpenTexts},
+    {"pictures", picture_init, 6},
+    {"raster library", StartRasterLibrary},
+    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
+    {"finished", Do<Finished>},
+    {"menus up to date", Do<menu_update>},
+    {"selector window", Do<MakeSelectorWindow>},
+};
+
+} // namespace
+
+std::span<const StartUpStep> StartUpSteps() { return kSteps; }
