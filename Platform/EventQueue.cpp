@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/EventInternals.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/WindowInternals.h"
 
 #include <deque>
 
@@ -213,6 +213,7 @@ void QueueResize(int width, int height) {
     OwnedEvent event = MakeEvent(kEventClassApplication, kEventAppScreenResized);
     event->SetPlace(kEventParamDimensions, width, height);
     QueueEvent(std::move(event));
+    MarkScreen(ScreenBounds()); // until then the desktop shows the old picture in its new window
 }
 
 void Accept(const HostInput& input) {

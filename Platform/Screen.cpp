@@ -143,16 +143,17 @@ void DrawTitleBar(Window& window, const Rect& bar) {
 }
 
 void ComposeWindow(Window& window, const Rect& area) {
+    if (window.alpha == 0) return;
     const Rect structure = StructureOf(window);
     const Look::Frame frame = FrameOf(window);
-    if (frame != Look::Frame::none && !(window.attributes & kWindowNoShadowAttribute)) {
-        const Rect shadow = Grown(structure, Look::shadowSizes(frame));
-        if (!EmptyRect(&structure) && RectInRgn(&area, &screen.port->clip) && !Covers(structure, area)) {
-            if (const Rect part = Common(shadow, area); !EmptyRect(&part))
-                Look::windowShadow(structure, frame, window.hilited);
-        }
-    }
-    Layer layer{.outer = structure, .corner = CornerOf(window), .strength = static_cast<int>(window.alpha * 256)};
+    const int corner = CornerOf(window);
+    // Rim and shadow are seen around the window and through its round corners.
+    Rect inner = structure, shadow = Grown(structure, Look::shadowSizes(frame));
+    InsetRect(&inner, corner, corner);
+    const bool hasShadow = frame != Look::Frame::none && !(window.attributes & kWindowNoShadowAttribute);
+    if (hasShadow && !EmptyRect(&structure) && !Covers(inner, area) && SectRect(&shadow, &area, &shadow))
+        Look::windowShadow(structure, frame, window.hilited);
+    Layer layer{.outer = structure, .corner = corner, .strength = static_cast<int>(window.alpha * 256)};
     const Rect bar = TitleBarOf(window);
     if (const Rect part = Common(bar, area); !EmptyRect(&part)) {
         if (window.barStale) DrawTitleBar(window, bar);

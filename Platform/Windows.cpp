@@ -297,8 +297,11 @@ void SetWTitle(WindowRef window, ConstStr255Param title) { SetWindowTitle(window
 
 void SetWindowTitle(WindowRef window, std::string_view title) {
     if (window->title == title) return;
+    const bool resized = window->title.empty() != title.empty(); // some frames are higher with a title
+    if (resized) MarkWindow(*window);
     window->title = title;
     MarkTitleBar(*window);
+    if (resized) MarkWindow(*window);
 }
 
 OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title) {
@@ -562,8 +565,11 @@ void BringToFront(WindowRef window) {
     if (window->group->attributes & kWindowGroupAttrLayerTogether) {
         std::vector<WindowRef> all = AllWindows();
         std::ranges::reverse(all);
-        for (const WindowRef other : all)
-            if (other->group == window->group && other != window) Raise(other);
+        for (const WindowRef other : all) {
+            if (other->group != window->group || other == window) continue;
+            Raise(other);
+            MarkWindow(*other);
+        }
     }
     const auto place = FindWindowInList(window);
     // Already in front of its layer: an overlay that follows the pointer asks at every step.
@@ -615,6 +621,7 @@ void HiliteWindow(WindowRef window, bool hilite) {
     if (window->hilited == hilite) return;
     window->hilited = hilite;
     MarkTitleBar(*window);
+    MarkWindow(*window); // the shadow differs too
 }
 
 bool IsWindowHilited(WindowRef window) { return window->hilited; }

@@ -2,7 +2,10 @@
 
 #include "Platform/Controls.h"
 #include "Platform/CoreGraphics.h"
+#include "Platform/WindowInternals.h"
 #include "Tests/Platform/MemoryDesktop.h"
+
+#include <random>
 
 namespace {
 
@@ -36,6 +39,39 @@ TEST_F(WindowsTest, DrawingShowsAtOnceAndOnlyWhatChangedIsComposed) {
 
     HideWindow(above);
     EXPECT_EQ(PixelAt(300, 300), 0xFF0000u) << "the picture below has lasted";
+}
+
+TEST_F(WindowsTest, PartsComposedOneByOneMakeTheWholePicture) {
+    std::mt19937 random(7);
+    const auto upTo = [&random](int limit) { return static_cast<int16_t>(random() % limit); };
+    constexpr WindowClass classes[] = {kDocumentWindowClass, kFloatingWindowClass, kMovableModalWindowClass,
+                                       kMenuWindowClass,     kOverlayWindowClass,  kSimpleWindowClass};
+    for (const WindowClass windowClass : classes)
+        MakeWindow({100, 100, 250, 300}, windowClass, upTo(32));
+    const std::function<void(WindowRef)> changes[] = {
+        [&](WindowRef window) { MoveWindow(window, upTo(700), upTo(500), false); },
+        [&](WindowRef window) { SizeWindow(window, upTo(300), upTo(200), true); },
+        [&](WindowRef window) { ShowHide(window, upTo(2)); },
+        [&](WindowRef window) { SelectWindow(window); },
+        [&](WindowRef window) { SendBehind(window, nullptr); },
+        [&](WindowRef window) { SetWindowTitle(window, upTo(2) ? "Title" : ""); },
+        [&](WindowRef window) { SetWindowAlpha(window, upTo(3) / 2.0F); },
+        [&](WindowRef window) { CollapseWindow(window, upTo(2)); },
+        [&](WindowRef window) { SetWindowClass(window, classes[upTo(6)]); },
+        [&](WindowRef window) { ChangeWindowAttributes(window, upTo(32), upTo(32)); },
+        [&](WindowRef window) {
+            Fill(window, {10, 10, upTo(200), upTo(300)}, upTo(2) ? kRed : kBlue);
+        },
+    };
+    for (int step = 0; step < 200; ++step) {
+        const size_t change = random() % std::size(changes);
+        changes[change](AllWindows()[random() % std::size(classes)]);
+        PresentScreen();
+        const std::vector<uint32_t> parts = Desktop().Picture();
+        MarkScreen(ScreenBounds());
+        PresentScreen();
+        ASSERT_TRUE(parts == Desktop().Picture()) << "step " << step << ", change " << change;
+    }
 }
 
 TEST_F(WindowsTest, OneUpdateForManyChanges) {
@@ -206,6 +242,42 @@ TEST_F(WindowsTest, AControlLearnsOfAPressWithItsOwnTime) {
     Settle();
     EXPECT_EQ(click, sample);
     EXPECT_GT(click, 0u);
+}
+
+TEST_F(WindowsTest, EventsThatAWindowSendsOnReachTheApplicationOnce) {
+    static std::string log;
+    log.clear();
+    const WindowRef window = MakeWindow({100, 100, 200, 200}, kDocumentWindowClass, kWindowStandardHandlerAttribute);
+    MakeWindow({300, 300, 400, 400}, kFloatingWindowClass);
+    Settle();
+    const EventTypeSpec types[] = {{kEventClassMouse, kEventMouseDown},
+                                   {kEventClassMouse, kEventMouseUp},
+                                   {kEventClassMouse, kEventMouseMoved},
+                                   {kEventClassMouse, kEventMouseDragged}};
+    InstallWindowEventHandler(
+        window,
+        [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
+            SendEventToEventTarget(event, GetApplicationEventTarget());
+            return eventNotHandledErr;
+        },
+        4, types, nullptr, nullptr);
+    EventHandlerRef handler = nullptr;
+    InstallApplicationEventHandler(
+        [](EventHandlerCallRef, EventRef event, void*) -> OSStatus {
+            log += std::to_string(GetEventKind(event));
+            return eventNotHandledErr;
+        },
+        4, types, nullptr, &handler);
+    for (const int16_t place : {150, 350}) {
+        Play(Kind::pointerMove, place, place);
+        Play(Kind::pointerDown, place, place);
+        Play(Kind::pointerMove, place + 1, place);
+        Play(Kind::pointerUp, place + 1, place);
+        Settle();
+        log += ' ';
+    }
+    EXPECT_EQ(log, "5162 5162 ");
+    RemoveEventHandler(handler);
 }
 
 TEST_F(WindowsTest, WindowsFollowTheDesktopsSize) {
