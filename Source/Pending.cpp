@@ -82,7 +82,6 @@ frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
 // DocumentView
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
 void UmbrEditArea::Invalidate() {}
 void UmbrEditArea::Invalidate(const Rect&) {}
 void UmbrEditArea::UpdateWindowTitle() {}
