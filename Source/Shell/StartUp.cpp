@@ -116,7 +116,7 @@ bool main_init1() {
 
 } // namespace
 
-bool RunStartUp(std::span<const StartUpStep> steps) {
+static bool RunStartUp(std::span<const StartUpStep> steps) {
     constexpr int16_t kStepMessages = 9876;
     for (const StartUpStep& step : steps) {
         if (step.run()) continue;
@@ -126,12 +126,14 @@ bool RunStartUp(std::span<const StartUpStep> steps) {
     return true;
 }
 
-int RunUmbrane(std::unique_ptr<Host> host) {
+int RunUmbrane(std::unique_ptr<Host> host) { return RunUmbrane(std::move(host), StartUpSteps()); }
+
+int RunUmbrane(std::unique_ptr<Host> host, std::span<const StartUpStep> steps) {
     SetHost(std::move(host));
     CurrentHost().SetTitle("Umbrane");
     InstallFlippers();
     wk_suppress_progress = true;
-    const bool ready = main_init1() && RunStartUp(StartUpSteps());
+    const bool ready = main_init1() && RunStartUp(steps);
     if (ready) {
         wk_suppress_progress = false;
         main_loop(true);
