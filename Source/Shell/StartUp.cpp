@@ -30,7 +30,6 @@ int16_t window_top_structure_height = 22, window_left_structure_width = 0, windo
 int16_t screen_top_gap = 1, screen_left_gap = 0, screen_bottom_gap = 3, screen_right_gap = 0;
 int16_t inter_window_h_gap = 1, inter_window_v_gap = 1;
 
-Rect dragLimitRect;
 RgnHandle save_GrayRgn = nullptr;
 const uint8_t* marquee_patterns = nullptr;
 
