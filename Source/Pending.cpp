@@ -246,3 +246,5 @@ void UmbrDocWindow::Activate(bool) {}
 bool edit_null_active() { return false; }
 void edit_key(const KeyEvent&) {}
 void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
+#include "Source/DocumentView/Tools/PenEnds.h"
+void process_QzTablet_event(const TQzTabletEventData&) {}

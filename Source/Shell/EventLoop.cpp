@@ -3,8 +3,10 @@
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Tablet.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/Zoom.h"
@@ -150,6 +152,11 @@ void UpdateAfterTool() {
         if (IsValidWindowPtr(window) && IsWindowUpdatePending(window)) Update(window);
 }
 
+void ServePens() {
+    while (tablet && tablet->HasNewProximityEvent())
+        process_QzTablet_event(tablet->TakeProximityChange());
+}
+
 // A null event: the program plays its script or, once the wait is over, uses the time. True: wait for the rest.
 bool Idle(const EventRecord& event, IdleStateParams* idle) {
     if (idle) {
@@ -182,6 +189,7 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
     UpdateAfterTool();
     switch (event.what) {
     case nullEvent:
+        ServePens();
         return Idle(event, idle);
     case keyDown:
     case autoKey:
@@ -203,6 +211,7 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
     case osEvt:
         if (event.message >> 24 == suspendResumeMessage) SuspendOrResume(event);
         if (!IsMouseMoved(event)) break;
+        ServePens();
         if (idle && idle->wait_ticks == 0) return Idle(event, idle);
         if (idle) idle->sleep_ticks = kIdleSleep;
         DoIdleWork(event, idle);
