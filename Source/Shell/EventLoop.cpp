@@ -2,6 +2,9 @@
 
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
@@ -85,6 +88,7 @@ namespace {
 bool IsMouseMoved(const EventRecord& event) { return event.what == osEvt && event.message >> 24 == mouseMovedMessage; }
 
 void Update(WindowRef window) {
+    update_thumbnails();
     BeginUpdate(window);
     {
         const PortGuard port(GetWindowPort(window));
@@ -171,7 +175,9 @@ void do_mouse_down(const EventRecord& event, bool) {
 
     if (part == inMenuBar) {
         set_arrow_cursor();
-        MenuSelect(event.where);
+        undo_paste_enables();
+        deactivate_obj_with_focus();
+        do_menu(MenuSelect(event.where), static_cast<int16_t>(event.modifiers), nullptr);
         return;
     }
     if (!object) return;
@@ -201,6 +207,8 @@ void do_mouse_down(const EventRecord& event, bool) {
     }
 }
 
+void DoUpdateEvent(EventRecord* event) { Update(reinterpret_cast<WindowRef>(event->message)); }
+
 void MainDispatcher::HandleOldUpdateEvents() {
     EventRecord event;
     uintptr_t last = 0;
@@ -208,4 +216,31 @@ void MainDispatcher::HandleOldUpdateEvents() {
         last = event.message;
         Update(reinterpret_cast<WindowRef>(event.message));
     }
+}
+
+// --- Events that the application gets as a whole
+
+namespace {
+
+OSStatus MenuOpens(EventHandlerCallRef, EventRef event, void*) {
+    if (const MenuRef menu = EventParameter<MenuRef>(event, kEventParamDirectObject, typeMenuRef)) UpdateMenuRef(menu);
+    return eventNotHandledErr;
+}
+
+// The documents keep the order in which they lay, whichever of them was clicked.
+OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
+    for (const UmbrEditArea* area : windows_on_menu)
+        if (area) BringToFront(area->GetWindow());
+    if (const UmbrEditArea* current = UmbrEditArea::GetCurrent()) SelectWindow(current->GetWindow());
+    return eventNotHandledErr;
+}
+
+} // namespace
+
+void InstallApplicationEventHandlerOnAppTarget() {
+    const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
+        InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
+    };
+    install(MenuOpens, {{kEventClassMenu, kEventMenuOpening}, {kEventClassMenu, kEventMenuPopulate}});
+    install(ProgramComesToFront, {{kEventClassApplication, kEventAppActivated}});
 }

@@ -129,6 +129,7 @@ bool RunStartUp(std::span<const StartUpStep> steps) {
 
 int RunUmbrane(std::unique_ptr<Host> host) {
     SetHost(std::move(host));
+    CurrentHost().SetTitle("Umbrane");
     InstallFlippers();
     wk_suppress_progress = true;
     const bool ready = main_init1() && RunStartUp(StartUpSteps());

@@ -59,6 +59,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
+    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"finished", Do<Finished>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},

@@ -49,7 +49,8 @@ void redraw(benchmark::State& state) {
     doc->window_centre[0] = kWindowWidth * (kFixedOne / 2);
     doc->window_centre[1] = kWindowHeight * (kFixedOne / 2);
     doc->transforms.Init(doc->picture_centre, doc->window_centre, doc->zoom, doc->matrix);
-    for (auto _ : state) draw_picture(doc, target, nullptr, nullptr);
+    Region pending; // input could stop it, as in a window
+    for (auto _ : state) draw_picture(doc, target, nullptr, &pending);
     state.SetItemsProcessed(state.iterations() * kWindowHeight * kWindowWidth);
     DisposePort(port);
 }

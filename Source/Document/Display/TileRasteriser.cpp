@@ -90,6 +90,35 @@ void light_row(const Sampling& s, const RowExtent& e, const CEmap& lighting, uin
     }
 }
 
+// The pixels of a layer's tile along a row of the window, ready to be combined.
+class LayerRow {
+public:
+    LayerRow(const Sampling& s, uint32_t* scratch, bool transferred)
+        : s(s), scratch(scratch), transferred(transferred), upright(s.b == 0 && s.c == 0) {}
+
+    const uint32_t* Read(const RowExtent& e) {
+        const int source_row = e.y >> 16;
+        if (upright && s.a == kFixedOne && !s.mask && !transferred)
+            return s.pixels + static_cast<ptrdiff_t>(source_row) * s.stride + (e.x >> 16);
+        // Zoomed in, several rows of the window show the same one.
+        if (upright && source_row == last_row) return scratch;
+        last_row = source_row;
+        gather(s.pixels, s.stride, e, s.a, s.b, scratch);
+        if (transferred)
+            transfer_colors(scratch, e.count);
+        else if (s.mask)
+            mask_pixels(scratch, s.mask, 4 * s.stride, e, s.a, s.b);
+        return scratch;
+    }
+
+private:
+    const Sampling& s;
+    uint32_t* scratch;
+    const bool transferred;
+    const bool upright;
+    int last_row = -1;
+};
+
 // The pixels from the first whose position, moving by step, lies in [low, high), and how many follow there.
 struct Run {
     int64_t first, end;
@@ -136,6 +165,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
     if (reduction.span() > 1) reduce_tile(s, reduction, columns, rows, opaque);
 
+    LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer);
     const int width = RectWidthOf(band.rect);
     for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
         const RowExtent e =
@@ -152,21 +182,9 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
             transfer_colors(out, e.count);
             break;
         case TileMode::Combine:
-        case TileMode::CombineTransfer: {
-            const uint32_t* pixels = scratch;
-            const bool whole_pixels = s.a == kFixedOne && s.b == 0;
-            if (whole_pixels && mode == TileMode::Combine && !s.mask) {
-                pixels = s.pixels + static_cast<ptrdiff_t>(e.y >> 16) * s.stride + (e.x >> 16);
-            } else {
-                gather(s.pixels, s.stride, e, s.a, s.b, scratch);
-                if (mode == TileMode::CombineTransfer)
-                    transfer_colors(scratch, e.count);
-                else if (s.mask)
-                    mask_pixels(scratch, s.mask, 4 * s.stride, e, s.a, s.b);
-            }
-            combine_row(out, pixels, e.count, part.left + e.first, row);
+        case TileMode::CombineTransfer:
+            combine_row(out, layer_row.Read(e), e.count, part.left + e.first, row);
             break;
-        }
         case TileMode::DepthAdd:
             gather(s.pixels, s.stride, e, s.a, s.b, scratch);
             Renderer::depth_composite_add(out, scratch, nullptr, 0, e.count);

@@ -43,7 +43,7 @@ protected:
     DisplayTarget target;
 };
 
-TEST_F(DisplayTest, ShowsEveryPixelAt100Percent) {
+TEST_F(DisplayTest, ShowsEveryPixelFrom100PercentOn) {
     canvas* doc = Open(600, 500);
     Paint(doc, doc->bounds, Color);
     for (int i = 0; i < 5; ++i) {
@@ -53,13 +53,14 @@ TEST_F(DisplayTest, ShowsEveryPixelAt100Percent) {
         item->method = static_cast<int16_t>(i * 5);
         item->opacity = 50000;
     }
-    Show(550, 480, 1, 37, 20);
-    EXPECT_FALSE(Draw());
     std::vector<uint32_t> row(480);
-    for (int y = 0; y < 550; ++y) {
-        pb_get_composited_extended(doc, static_cast<int16_t>(y + 20), 37, 480, row.data());
-        for (int x = 0; x < 480; ++x)
-            ASSERT_EQ(Shown(y, x), row[x] & 0xFFFFFF) << x << " " << y;
+    for (const int zoom : {1, 2, 4}) {
+        Show(550, 480, zoom, 37, 20);
+        EXPECT_FALSE(Draw());
+        for (int y = 0; y < 550; ++y) {
+            pb_get_composited_extended(doc, static_cast<int16_t>(y / zoom + 20), 37, 480, row.data());
+            for (int x = 0; x < 480; ++x) ASSERT_EQ(Shown(y, x), row[x / zoom] & 0xFFFFFF) << x << " " << y;
+        }
     }
 }
 
@@ -186,6 +187,19 @@ TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
         }
         EXPECT_EQ(AllShown(), undisturbed);
     }
+}
+
+TEST_F(DisplayTest, TouchesOnlyTheTilesItNeeds) {
+    canvas* doc = Open(900, 1500);
+    Paint(doc, doc->bounds, Color);
+    AddLayer({0, 0, 900, 1500}, 0x80123456);
+    AddLayer({0, 0, 100, 100}, 0x80123456);
+    Show(900, 1500, 1);
+    Draw();
+    const Rect dab{300, 300, 310, 310};
+    const uint64_t before = ITile::LRU;
+    Draw(nullptr, &dab);
+    EXPECT_EQ(ITile::LRU - before, 2u) << "one of the page, one of the layer";
 }
 
 TEST_F(DisplayTest, LightingHasNoSeams) {
