@@ -82,11 +82,10 @@ frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
 // DocumentView
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
 void UmbrEditArea::Invalidate() {}
 void UmbrEditArea::Invalidate(const Rect&) {}
 void UmbrEditArea::UpdateWindowTitle() {}
-void zoom_window(Fixed, UmbrEditArea*, const Point*) {}
+void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
 void snap_point_to_grid(Fixed*) {}
@@ -97,13 +96,6 @@ void draw_clone_control_points(canvas*) {}
 bool clone_tracing = false;
 void toggle_tracing_paper(bool) {}
 float get_tracing_paper_opacity() { return 0.5f; }
-namespace Tessary::Umbrane::Tools {
-CToolSelector& CToolSelector::Instance() {
-    static CToolSelector selector;
-    return selector;
-}
-int16_t CToolSelector::CurrentTool() const { return 0; }
-} // namespace Tessary::Umbrane::Tools
 
 // Shapes
 shape* copyshape(const shape*) { return nullptr; }
@@ -187,6 +179,7 @@ std::vector<UmbrEditArea*> windows_on_menu;
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
@@ -200,22 +193,58 @@ void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double,
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
 void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 
-// DocumentView/Monitors: without documents, the main screen.
-Monitors& Monitors::instance() {
-    static Monitors monitors;
-    return monitors;
-}
-const Rect& Monitors::getActive() const {
-    static Rect screen;
-    GetAvailableWindowPositioningBounds(nullptr, &screen);
-    return screen;
-}
-
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
 
+// DocumentView: windows, tools and what they call.
+#include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/DocumentView/Overlays/BrushGhost.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/EditingTools.h"
+#include "Source/DocumentView/Tools/NavigationTools.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionTools.h"
+#include "Source/VuvudAzo/BLWindow.h"
+using Tessary::Umbrane::Tools::CTool;
+std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeNavigationTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
+bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
+bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
+bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
+int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
+bool droppering = false;
+void dropper_down(const DocEvent&, bool) {}
+UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
+UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
+void UmbrEditArea::UpdateCursor() {}
+namespace Tessary::Umbrane::Tools {
+CBrushTool::~CBrushTool() = default;
+void CBrushTool::OnMouseDown(const DocEvent&) {}
+void CBrushTool::OnMouseMove(const DocEvent&) {}
+void CBrushTool::OnMouseUp(const DocEvent&) {}
+void CBrushTool::OnTrackCursor(const DocEvent&) {}
+void CBrushTool::BeginTool(int16_t) {}
+void CBrushTool::EndTool(int16_t) {}
+void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
+void CBrushTool::AbortAction() {}
+void CBrushTool::ResetAction() {}
+bool CBrushTool::OnEnterKey() { return false; }
+} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
 void preview_mouse_down(const EventRecord&) {}
 void preview_inval() {}
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/WindowEvents.h"
+void UmbrDocWindow::Activate(bool) {}
+bool edit_null_active() { return false; }
+void edit_key(const KeyEvent&) {}
+void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
+#include "Source/DocumentView/Tools/PenEnds.h"
+void process_QzTablet_event(const TQzTabletEventData&) {}
