@@ -139,8 +139,34 @@ bool keyControls(WindowRef window, const EventRecord& event) {
     return part != kControlNoPart;
 }
 
-void idleControls(WindowRef window) {
-    if (const WindowRecord* record = recordOf(window); record && record->focus) record->focus->idle();
+// The field that takes the keys, wherever its window stands among the others.
+struct {
+    WindowRef window = nullptr;
+    EventLoopTimerRef blinker = nullptr;
+} typing;
+
+void blink(EventLoopTimerRef, void*) {
+    if (const WindowRecord* record = recordOf(typing.window); record && record->focus) record->focus->idle();
+}
+
+void typeInto(WindowRef window) {
+    constexpr double kBlinkSeconds = 0.1;
+    if (typing.window == window) return;
+    typing.window = window;
+    if (window && !typing.blinker) {
+        InstallEventLoopTimer(GetMainEventLoop(), kBlinkSeconds, kBlinkSeconds, blink, nullptr, &typing.blinker);
+    } else if (!window && typing.blinker) {
+        RemoveEventLoopTimer(std::exchange(typing.blinker, nullptr));
+    }
+}
+
+WindowRef typingWindow() { return typing.window && IsWindowVisible(typing.window) ? typing.window : nullptr; }
+
+// A press in another window ends the work in a palette's field.
+void pressControls(WindowRef window) {
+    if (typing.window && typing.window != window && typing.window != FrontNonFloatingWindow()) {
+        ClearKeyboardFocus(typing.window);
+    }
 }
 
 void hoverControls(WindowRef window, const Point* local) {
@@ -180,6 +206,7 @@ void disposeControls(WindowRef window) {
     const ControlWork work;
     const WindowRecord* record = recordOf(window);
     if (!record) return;
+    if (typing.window == window) typeInto(nullptr);
     DisposeControl(record->root);
     windows().erase(window);
 }
@@ -191,8 +218,8 @@ EventTargetRef controlTargetAt(WindowRef window, Point local) {
 
 WindowRecord& needRecord(WindowRef window) {
     static const bool told = [] {
-        UseWindowControls({clickControls, keyControls, idleControls, hoverControls, activateControls, drawControls,
-                           disposeControls, controlTargetAt});
+        UseWindowControls({clickControls, keyControls, typingWindow, pressControls, hoverControls, activateControls,
+                           drawControls, disposeControls, controlTargetAt});
         return true;
     }();
     static_cast<void>(told);
@@ -570,6 +597,7 @@ OSStatus SetKeyboardFocus(WindowRef window, ControlRef control, ControlPartCode 
     if (control && (!control->takesFocus() || !control->isActive())) return errControlNotFound;
     const ControlWork work;
     // Handlers may move the focus again, or dispose of controls.
+    if (typing.window == window) typeInto(nullptr);
     if (ControlRef before = std::exchange(record.focus, nullptr)) {
         SendControlEvent(before, kEventControlSetFocusPart, kControlFocusNoPart, kEventTargetDontPropagate);
         if (IsValidControlHandle(before)) {
@@ -579,6 +607,7 @@ OSStatus SetKeyboardFocus(WindowRef window, ControlRef control, ControlPartCode 
     }
     if (!control || !IsValidControlHandle(control) || !recordOf(window) || recordOf(window)->focus) return noErr;
     recordOf(window)->focus = control;
+    if (control->hasTextCursor()) typeInto(window);
     SendControlEvent(control, kEventControlSetFocusPart, control->partAt({control->bounds.top, control->bounds.left}),
                      kEventTargetDontPropagate);
     if (!IsValidControlHandle(control)) return noErr;

@@ -99,12 +99,6 @@ bool DialogSelect(const EventRecord* event, DialogRef* outDialog, DialogItemInde
     case updateEvt:
         update(GetDialogWindow(dialog));
         break;
-    case nullEvent: {
-        ControlRef focus = nullptr;
-        GetKeyboardFocus(GetDialogWindow(dialog), &focus);
-        if (focus) focus->idle();
-        break;
-    }
     default:
         break;
     }
@@ -139,8 +133,6 @@ bool ServeModalEvent(DialogRef dialog, EventRecord* event, DialogItemIndex* item
             return false;
         }
     }
-    // Windows that the program leaves unserved must not stop the caret.
-    if (event->what == updateEvt && !dialogOf(*event)) *event = {.what = nullEvent, .when = event->when};
     return DialogSelect(event, nullptr, item);
 }
 

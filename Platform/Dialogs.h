@@ -110,7 +110,7 @@ TEHandle GetDialogTextEditHandle(DialogRef dialog);
 void ModalDialog(ModalFilterUPP filter, DialogItemIndex* item);
 // Whether the event belongs to the dialog.
 bool IsDialogEvent(const EventRecord* event);
-// Types, tracks, blinks and draws; true when an enabled item was hit. The dialog is that of the event's window.
+// Types, tracks and draws; true when an enabled item was hit. The dialog is that of the event's window.
 bool DialogSelect(const EventRecord* event, DialogRef* dialog, DialogItemIndex* item);
 // Return, Enter, Escape and command-period press the default and the cancel button, shown as pressed for a moment.
 bool StdFilterProc(DialogRef dialog, EventRecord* event, DialogItemIndex* item);

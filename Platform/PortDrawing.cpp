@@ -1,5 +1,7 @@
 #include "Platform/PortDrawing.h"
 
+#include <cstring>
+
 namespace {
 
 constexpr uint32_t kColorBits = 0xFFFFFF; // the top byte of a pixel is not ours to invert
@@ -109,15 +111,18 @@ void Ink::drawRow(uint32_t* pixels, int count, int h, int v) const {
             pixels[i] = (pixels[i] & rule_.keep) ^ rule_.put;
         return;
     }
-    std::array<uint32_t, 8> keep, put;
+    using Eight [[gnu::vector_size(32)]] = uint32_t; // a row of the pattern, from where this row of pixels starts
+    Eight keep, put, under;
     for (int i = 0; i < 8; ++i) {
         keep[i] = keep_[v & 7][(h + i) & 7];
         put[i] = put_[v & 7][(h + i) & 7];
     }
     int i = 0;
-    for (; i + 8 <= count; i += 8)
-        for (int j = 0; j < 8; ++j)
-            pixels[i + j] = (pixels[i + j] & keep[j]) ^ put[j];
+    for (; i + 8 <= count; i += 8) {
+        std::memcpy(&under, pixels + i, sizeof under);
+        under = (under & keep) ^ put;
+        std::memcpy(pixels + i, &under, sizeof under);
+    }
     for (; i < count; ++i)
         pixels[i] = (pixels[i] & keep[i & 7]) ^ put[i & 7];
 }

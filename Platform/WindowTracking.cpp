@@ -387,6 +387,9 @@ bool SendMouseEvent(EventRef event) {
             if (const EventTargetRef control = Controls().targetAt(window, local)) target = control;
         }
     }
+    if (event->kind == kEventMouseDown && Controls().press) Controls().press(window);
+    // Controls come first, so that the program's pointer is the one that stays.
+    if (event->kind == kEventMouseMoved) Hover(window && !IsWindowBlocked(window) ? window : nullptr, where);
     const bool taken = SendEventToEventTarget(event, target) != eventNotHandledErr;
     if (event->kind != kEventMouseMoved) return taken;
 
@@ -398,8 +401,12 @@ bool SendMouseEvent(EventRef event) {
             if (parameter.name != kEventParamDirectObject) cursor->parameters.push_back(parameter);
         SendEventToEventTargetWithOptions(cursor.get(), window->target, kEventTargetDontPropagate);
     }
-    Hover(IsValidWindowPtr(window) ? window : nullptr, where);
     return taken;
+}
+
+WindowRef WindowForKeys() {
+    const WindowRef typing = Controls().typing ? Controls().typing() : nullptr;
+    return typing && !IsWindowBlocked(typing) ? typing : FrontNonFloatingWindow();
 }
 
 } // namespace
@@ -424,7 +431,7 @@ bool DispatchEvent(EventRef event) {
         if (WindowRef window; FindWindow(PointerPlace(), &window), window) target = window->target;
         break;
     case kEventClassKeyboard:
-        if (const WindowRef window = FrontNonFloatingWindow()) target = window->target;
+        if (const WindowRef window = WindowForKeys()) target = window->target;
         break;
     case kEventClassWindow:
         if (!IsValidWindowPtr(event->window)) return true;

@@ -116,7 +116,8 @@ OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title);
 bool IsWindowModified(WindowRef window);
 OSStatus SetWindowModified(WindowRef window, bool modified);
 OSStatus SetWindowProxyCreatorAndType(WindowRef window, OSType creator, OSType type, int16_t volume);
-// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic way.
+// While a modal window is shown, no handler of a window behind it gets a click; the event is handed out the classic
+// way.
 enum : uint32_t { kWindowModalityNone = 0, kWindowModalitySystemModal = 1, kWindowModalityAppModal = 2 };
 OSStatus SetWindowModality(WindowRef window, uint32_t modality, WindowRef unavailable);
 // Makes a window modal for as long as a dialog's loop runs, unless the program has set its modality itself.
@@ -244,7 +245,8 @@ std::vector<WindowRef> AllWindows();
 struct WindowControls {
     bool (*click)(WindowRef window, const EventRecord& event) = nullptr; // true when a control took it
     bool (*key)(WindowRef window, const EventRecord& event) = nullptr;
-    void (*idle)(WindowRef window) = nullptr;
+    WindowRef (*typing)() = nullptr;           // whose field takes the keys, also in a palette; null for none
+    void (*press)(WindowRef window) = nullptr; // a press anywhere, before it is handled
     void (*hover)(WindowRef window, const Point* local) = nullptr; // null: the pointer left the window
     void (*activate)(WindowRef window, bool active) = nullptr;
     void (*draw)(WindowRef window, RgnHandle area) = nullptr;

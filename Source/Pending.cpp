@@ -21,6 +21,7 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -30,6 +31,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Reselect.h"
@@ -63,9 +65,12 @@ void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
 void update_layer_corner_info(bool) {}
+bool is_selection(canvas*, bool*) { return false; }
 void do_selection_none(canvas*) {}
 void inval_floating_selection(canvas*, cruiser*) {}
 void init_edges(canvas*) {}
+void put_marquee(UmbrEditArea&, bool) {}
+void refresh_mask_list() {}
 void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
 void select_floater(canvas*, cruiser*, bool, bool, bool) {}
@@ -80,7 +85,7 @@ bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 void UmbrEditArea::Invalidate() {}
 void UmbrEditArea::Invalidate(const Rect&) {}
 void UmbrEditArea::UpdateWindowTitle() {}
-void zoom_window(Fixed, UmbrEditArea*, const Point*) {}
+void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
 void snap_point_to_grid(Fixed*) {}
@@ -91,13 +96,6 @@ void draw_clone_control_points(canvas*) {}
 bool clone_tracing = false;
 void toggle_tracing_paper(bool) {}
 float get_tracing_paper_opacity() { return 0.5f; }
-namespace Tessary::Umbrane::Tools {
-CToolSelector& CToolSelector::Instance() {
-    static CToolSelector selector;
-    return selector;
-}
-int16_t CToolSelector::CurrentTool() const { return 0; }
-} // namespace Tessary::Umbrane::Tools
 
 // Shapes
 shape* copyshape(const shape*) { return nullptr; }
@@ -109,8 +107,11 @@ bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Canvas operations
 void flo_reset(bool) {}
+void refresh_flo_list() {}
 void init_flo_list() {}
 void destroy_crop_info(canvas*) {}
+bool animate_crop(UmbrEditArea&) { return false; }
+void remove_crop_rect(UmbrEditArea&) {}
 void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
 
@@ -132,11 +133,19 @@ void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 bool create_impasto_db(picture*) { return false; }
 water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
+bool water_color_layer::suspension_loop(Rect*) { return false; }
+void water_color_layer::draw_R(const Rect*, bool) {}
 liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
 bool palettes_hidden = false;
+void hide_palettes(bool) {}
+void show_palettes(bool) {}
 void end_palettes_hidden() {}
+WindowRef get_global_tool_tip() { return nullptr; }
+void dispose_global_tool_tip() {}
+void deactivate_obj_with_focus() {}
+void idle_obj_with_focus() {}
 uint32_t window_background_color = 0x808080;
 void update_void_dispatcher(int16_t, bool) {}
 void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
@@ -162,10 +171,16 @@ bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 prefs_record prefs;
 void menu_update() {}
+void load_menus() {}
+void do_menu(int32_t, int16_t, palette_obj*) {}
+OSStatus UpdateMenuRef(MenuRef) { return noErr; }
+void undo_paste_enables() {}
+std::vector<UmbrEditArea*> windows_on_menu;
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/DialogPreview.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
@@ -178,19 +193,58 @@ void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double,
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
 void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 
-// DocumentView/Monitors: without documents, the main screen.
-Monitors& Monitors::instance() {
-    static Monitors monitors;
-    return monitors;
-}
-const Rect& Monitors::getActive() const {
-    static Rect screen;
-    GetAvailableWindowPositioningBounds(nullptr, &screen);
-    return screen;
-}
-
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
 
-// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
-void DoUpdateEvent(EventRecord*) {}
+// DocumentView: windows, tools and what they call.
+#include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/DocumentView/Overlays/BrushGhost.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/EditingTools.h"
+#include "Source/DocumentView/Tools/NavigationTools.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionTools.h"
+#include "Source/VuvudAzo/BLWindow.h"
+using Tessary::Umbrane::Tools::CTool;
+std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeNavigationTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
+bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
+bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
+bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
+int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
+bool droppering = false;
+void dropper_down(const DocEvent&, bool) {}
+UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
+UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
+void UmbrEditArea::UpdateCursor() {}
+namespace Tessary::Umbrane::Tools {
+CBrushTool::~CBrushTool() = default;
+void CBrushTool::OnMouseDown(const DocEvent&) {}
+void CBrushTool::OnMouseMove(const DocEvent&) {}
+void CBrushTool::OnMouseUp(const DocEvent&) {}
+void CBrushTool::OnTrackCursor(const DocEvent&) {}
+void CBrushTool::BeginTool(int16_t) {}
+void CBrushTool::EndTool(int16_t) {}
+void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
+void CBrushTool::AbortAction() {}
+void CBrushTool::ResetAction() {}
+bool CBrushTool::OnEnterKey() { return false; }
+} // namespace Tessary::Umbrane::Tools
+// Core/DialogPreview
+picture* preview_p = nullptr;
+void preview_null_event(const EventRecord&) {}
+void preview_mouse_down(const EventRecord&) {}
+void preview_inval() {}
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/WindowEvents.h"
+void UmbrDocWindow::Activate(bool) {}
+bool edit_null_active() { return false; }
+void edit_key(const KeyEvent&) {}
+void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
+#include "Source/DocumentView/Tools/PenEnds.h"
+void process_QzTablet_event(const TQzTabletEventData&) {}

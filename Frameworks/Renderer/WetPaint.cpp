@@ -1,4 +1,5 @@
 #include "Frameworks/Renderer/Renderer.h"
+#include "Platform/Basics/Rounding.h"
 
 #include <algorithm>
 

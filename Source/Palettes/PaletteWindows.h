@@ -1,6 +1,6 @@
 // The windows of the palettes.
 #pragma once
 
-extern bool palettes_hidden; // all at once, to be shown again
-// Shows the palettes again that were visible before all were hidden.
-void end_palettes_hidden();
+// The control that gets the keys.
+void deactivate_obj_with_focus(); // also runs its command, when a text was changed
+void idle_obj_with_focus();       // its caret blinks

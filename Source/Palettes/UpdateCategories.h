@@ -10,6 +10,7 @@ enum : int16_t {
     LayerList = 192,
     MaskList = 222,
     ShapeFill = 312,
+    InfoPreview = 365,
     DocumentSize = 366,
     AlignToPath = 406,
     CloneSource = 482,

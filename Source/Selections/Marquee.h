@@ -1,7 +1,11 @@
 // The edges of the selection's marquee, in a pool for each document.
 #pragma once
 
+class UmbrEditArea;
 struct canvas;
 
 void init_edges(canvas* doc);
 void cleanup_edges(canvas* doc);
+
+// Draws the outline of the selection, one step further when it is to move.
+void put_marquee(UmbrEditArea& area, bool animate);

@@ -38,3 +38,19 @@ shape::~shape() {
         delete static_cast<shape*>(first);
     }
 }
+
+std::unique_ptr<shape> shape_defaults;
+
+void init_shape_defaults() {
+    shape_defaults = std::make_unique<shape>();
+    shape& s = *shape_defaults;
+    s.kind = CruiserKind::Shape;
+    s.level = 1;
+    s.flags = kCruiserFilled;
+    s.shape_kind = 100;
+    s.cap_join = 0x11;
+    s.stroke_width = 3 << 16;
+    s.miter_limit = 7 << 16;
+    s.flatness = 1;
+    s.fill_opacity = s.stroke_opacity = 0xFFFF;
+}

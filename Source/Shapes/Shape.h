@@ -46,6 +46,10 @@ struct shape : cruiser {
     int16_t stroke_method() const { return flags >> 26 & 0x3F; }
 };
 
+// What new shapes take their attributes from; it has no points.
+extern std::unique_ptr<shape> shape_defaults;
+void init_shape_defaults();
+
 void shape_bounds(shape* item);
 // A deep copy, linked nowhere; null when memory runs out.
 shape* copyshape(const shape* item);

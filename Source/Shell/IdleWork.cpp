@@ -2,38 +2,85 @@
 
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Palettes/Lists/Selectors.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/ChannelList.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 bool marquee_animate = false;
 Point cursor_point;
 
 namespace {
 
-constexpr uint32_t kUserPause = 150; // without input, before background work may begin
-constexpr uint32_t kNothingMoves = 100;
-constexpr uint32_t kOverDocument = 2;
 constexpr int16_t kTempFileFull = 74;
 constexpr int16_t kDiskError = 75;
 
-// One thing at a time, so that painting never waits for it.
-void DoBackgroundWork(IdleStateParams& idle) {
-    const auto workedInFront = [&] {
-        if (active_layer) idle.sleep_ticks = 0;
-    };
+// --- Watercolour flows while nobody paints
+
+// The layer that may flow now. Its last change must be the newest step, or Undo would bring back half of it.
+water_color_layer* FlowingLayer(canvas& document) {
+    cruiser* current = document.current_layer;
+    if (!current || current->kind != CruiserKind::WaterColor) return nullptr;
+    auto* layer = static_cast<water_color_layer*>(current);
+    constexpr uint32_t kRestAfterStroke = 30;
+    if (layer->dry || (layer->delayed && TickCount() - layer->last_output_ticks < kRestAfterStroke)) return nullptr;
+    if (emptyqueue(&document.undo_queue)) return nullptr;
+    const auto& step = *static_cast<undo_stack_entry*>(document.undo_queue.next);
+    constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
+    const bool isItsStep = step.kind == kUndoPixels && step.target == layer &&
+                           std::ranges::find(kCommandsThatFlow, step.command) != std::end(kCommandsThatFlow);
+    return isItsStep ? layer : nullptr;
+}
+
+void LetWatercolourFlow() {
+    canvas* document = canvas::main_buffer;
+    water_color_layer* layer = document ? FlowingLayer(*document) : nullptr;
+    Rect changed;
+    if (!layer || !layer->suspension_loop(&changed)) return;
+    layer->draw_R(&changed, true);
+    OffsetRect(&changed, layer->offset_h, layer->offset_v);
+    inval_picture_rect(document, &changed);
+}
+
+// --- Background work: one thing at a time, so that painting never waits for it
+
+layer* LayerWithOldBounds() {
+    cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    if (!current) return nullptr;
+    const bool hasPixels = current->kind == CruiserKind::Layer || current->kind == CruiserKind::WaterColor ||
+                           current->kind == CruiserKind::LiquidInk;
+    auto* pixels = hasPixels ? static_cast<layer*>(current) : nullptr;
+    return pixels && pixels->being_painted ? pixels : nullptr;
+}
+
+// True when there may be more to do.
+bool DoBackgroundWork() {
     resume_mem_with_mainbuf();
-    if (!(prefs.flags & prefs_record::kKeepDirtyBuffers) && RIP_write_dirty_buffer()) {
-        workedInFront();
-        return;
+    if (layer* layer = LayerWithOldBounds()) {
+        recompute_mask_bounds(layer, false);
+        return true;
     }
+    if (prefs.flags & prefs_record::kKeepDirtyBuffers) return false;
+    if (RIP_write_dirty_buffer()) return true;
     if (RIP_GetTempFileOverflow()) {
         RIP_SetTempFileOverflow(false);
         stop_alert(kTempFileFull);
     }
+    return false;
 }
 
 } // namespace
@@ -47,25 +94,77 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
         stop_alert(kDiskError);
         RIP_SetDiskError(false);
     }
+    LetWatercolourFlow();
     if (idle) {
+        constexpr uint32_t kUserPause = 150;
         idle->idle_work_due = !active_layer || TickCount() - idle->last_event_ticks > kUserPause;
-        if (idle->idle_work_due) DoBackgroundWork(*idle);
+        if (idle->idle_work_due && DoBackgroundWork() && active_layer) idle->sleep_ticks = 0;
     }
+    idle_obj_with_focus();
 }
+
+// --- The pointer
+
+namespace {
+
+constexpr uint32_t kNothingMoves = 100;
+constexpr uint32_t kMarqueeMoves = 3;
+constexpr uint32_t kOverDocument = 2;
+constexpr uint32_t kAtOnce = 1;
+constexpr int16_t kCropTool = 7;
+
+uint32_t AnimateSelection(UmbrEditArea& area) {
+    if (!area.GetCanvas() || !is_selection(area.GetCanvas(), nullptr)) return kNothingMoves;
+    put_marquee(area, marquee_animate);
+    marquee_animate = true;
+    return kMarqueeMoves;
+}
+
+uint32_t AnimateCrop(UmbrEditArea& area) {
+    if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == kCropTool)
+        return animate_crop(area) ? kAtOnce : kNothingMoves;
+    remove_crop_rect(area);
+    return kNothingMoves;
+}
+
+} // namespace
 
 uint32_t track_cursor(const EventRecord& event) {
     static WindowRef last = nullptr;
     const WindowRef front = FrontWindow();
     if (front && GetWindowKind(front) < 0 && front == last) return kNothingMoves;
 
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    uint32_t sleep = area ? AnimateSelection(*area) : kNothingMoves;
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(event.where, &window);
+    const bool overDocument = area && window == area->GetWindow();
+    if (prefs.tool_tips) {
+        if (!window || window != last) dispose_global_tool_tip();
+        if (get_global_tool_tip()) sleep = kAtOnce;
+    }
+    if (area) sleep = std::min(sleep, AnimateCrop(*area));
     cursor_point = event.where;
     last = window;
     if (part != inContent && part != inGrow) {
         set_arrow_cursor();
-        return kNothingMoves;
+        return sleep;
     }
     if (window_object* object = find_object(window)) object->track_cursor(LocalEvent(window, event));
-    return kNothingMoves;
+    return overDocument ? kOverDocument : sleep;
+}
+
+// --- What shows the document's layers and masks
+
+void update_thumbnails() {
+    if (!CChangesBool::m_MainLoopChange || Button()) return;
+    if (CChangesBool::m_WasTracking) {
+        refresh_mask_list();
+        refresh_flo_list();
+    } else {
+        update_void_dispatcher(UpdateCategory::LayerList, false);
+        update_void_dispatcher(UpdateCategory::MaskList, false);
+    }
+    update_void_dispatcher(UpdateCategory::InfoPreview, false);
+    CChangesBool::m_MainLoopChange = CChangesBool::m_WasTracking = false;
 }

@@ -4,7 +4,6 @@
 
 #include "Platform/Basics/Types.h"
 
-#include <array>
 #include <string>
 
 struct prefs_record {
@@ -64,23 +63,31 @@ struct prefs_libs {
 };
 extern prefs_libs prefs_libraries;
 
-// What new shapes look like. Numbers without a name are only kept.
+// What new shapes look like, and how shapes are edited.
 struct shapes_prefs {
-    uint32_t kept0 = 10;
-    uint32_t flags = 2;
-    std::array<uint32_t, 4> kept8{0x006060FF, 0x00FF0000, 0x006060FF, 0};
+    enum : uint32_t {
+        kOpenFilled = 0x01,
+        kOpenStroked = 0x02,
+        kClosedFilled = 0x04,
+        kClosedStroked = 0x08,
+        kLargeHandles = 0x10,
+    };
+    uint32_t tool_flags = kOpenStroked | kClosedStroked; // of the pen and the quick curve
+    uint32_t default_flags = 2;                          // of the default shape
+    uint32_t path_color = 0x006060FF;
+    uint32_t selected_point_color = 0x00FF0000;
+    uint32_t wing_color = 0x006060FF;
     uint32_t fill_color = 0;
     uint32_t stroke_color = 0;
-    uint32_t attribute32 = 0xFFFFFFFF;
-    uint32_t attribute36 = 0xFFFFFFFF;
-    Fixed attribute40 = 7 << 16;
-    Fixed attribute44 = 3 << 16;
-    uint16_t attribute48 = 1;
-    uint16_t packed_low = 0; // low and high half of one byte
-    uint16_t packed_high = 0;
-    uint16_t kept54 = 0;
-    Fixed kept56 = 20 << 16;
-    uint16_t kept60 = 0;
+    uint32_t fill_opacity = 0xFFFFFFFF; // the low 16 bits count
+    uint32_t stroke_opacity = 0xFFFFFFFF;
+    Fixed miter_limit = 7 << 16;
+    Fixed stroke_width = 3 << 16;
+    uint16_t flatness = 1;
+    uint16_t cap = 0;
+    uint16_t join = 0;
+    Fixed snap_distance = 20 << 16; // in pixels of the window
+    bool snap_hidden = false;       // also to hidden shapes
 };
 extern shapes_prefs shapes_preferences;
 
@@ -89,7 +96,7 @@ void load_prefs(); // also tells the raster library its memory and scratch disk
 void load_prefs_libs();
 void load_shape_prefs();    // also into the default shape
 void write_prefs_records(); // the general preferences, the libraries and the grids
-void write_shape_prefs();
+void save_shape_prefs();
 int16_t load_undo_levels(); // 1 to 32
 // Everything that is written when the user quits.
 void write_quit_data();

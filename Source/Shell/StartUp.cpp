@@ -10,6 +10,7 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Progress.h"
 #include "Source/Core/Utilities.h"
+#include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/WindowObjects.h"
 
@@ -30,7 +31,6 @@ int16_t window_top_structure_height = 22, window_left_structure_width = 0, windo
 int16_t screen_top_gap = 1, screen_left_gap = 0, screen_bottom_gap = 3, screen_right_gap = 0;
 int16_t inter_window_h_gap = 1, inter_window_v_gap = 1;
 
-Rect dragLimitRect;
 RgnHandle save_GrayRgn = nullptr;
 const uint8_t* marquee_patterns = nullptr;
 
@@ -100,7 +100,7 @@ OSErr QuitRequested(const AppleEvent*, AppleEvent*, intptr_t) {
 // False when the program can't even say what is wrong.
 bool main_init1() {
     InitCursor();
-    GetRegionBounds(GetGrayRgn(), &dragLimitRect);
+    Monitors::instance().recalculate();
     GetMacOSVersion();
     GetCurrentProcess(&gOurSN);
     application_rsrcid = OpenResources(ShippedFile("Umbrane.rsrc"));
@@ -117,7 +117,7 @@ bool main_init1() {
 
 } // namespace
 
-bool RunStartUp(std::span<const StartUpStep> steps) {
+static bool RunStartUp(std::span<const StartUpStep> steps) {
     constexpr int16_t kStepMessages = 9876;
     for (const StartUpStep& step : steps) {
         if (step.run()) continue;
@@ -127,11 +127,14 @@ bool RunStartUp(std::span<const StartUpStep> steps) {
     return true;
 }
 
-int RunUmbrane(std::unique_ptr<Host> host) {
+int RunUmbrane(std::unique_ptr<Host> host) { return RunUmbrane(std::move(host), StartUpSteps()); }
+
+int RunUmbrane(std::unique_ptr<Host> host, std::span<const StartUpStep> steps) {
     SetHost(std::move(host));
+    CurrentHost().SetTitle("Umbrane");
     InstallFlippers();
     wk_suppress_progress = true;
-    const bool ready = main_init1() && RunStartUp(StartUpSteps());
+    const bool ready = main_init1() && RunStartUp(steps);
     if (ready) {
         wk_suppress_progress = false;
         main_loop(true);

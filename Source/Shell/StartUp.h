@@ -1,4 +1,4 @@
-// The program from its start to its end: the steps of starting in their order, and quitting.
+// The program from its start to its end.
 #pragma once
 
 #include "Platform/Basics/Process.h"
@@ -13,6 +13,15 @@
 
 // Runs on this desktop until the user quits; the exit status of the process.
 int RunUmbrane(std::unique_ptr<Host> host);
+
+// The steps of starting, in their order. The first that fails ends the program.
+struct StartUpStep {
+    const char* name;
+    bool (*run)();
+    int16_t message = 0; // of string list 9876, shown when it fails; 0: the step says itself what is wrong
+};
+std::span<const StartUpStep> StartUpSteps();
+int RunUmbrane(std::unique_ptr<Host> host, std::span<const StartUpStep> steps);
 
 // --- Known from the start on
 
@@ -54,17 +63,6 @@ struct WaitingIcon {
 const std::vector<WaitingIcon>& IconWaitingList();
 // Without an icon, the standard one is taken. The icon is kept in the settings file too.
 void add_icon_to_waiting_list(Handle icon, bool flag, const unsigned char* name);
-
-// --- The steps of starting
-
-struct StartUpStep {
-    const char* name;
-    bool (*run)();       // false ends the start
-    int16_t message = 0; // of string list 9876, shown when it fails; 0: the step has said it itself
-};
-std::span<const StartUpStep> StartUpSteps();
-// Stops at the first step that fails.
-bool RunStartUp(std::span<const StartUpStep> steps);
 
 // --- Quitting
 

@@ -1,6 +1,10 @@
+#include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Tablet.h"
+#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -36,6 +40,16 @@ bool OpenTexts() {
     return true;
 }
 
+bool PrepareTextServices() {
+    constexpr int16_t kTranslation = 10000;
+    if (const Handle table = GetResource('TRSL', kTranslation)) {
+        const std::span<uint8_t> bytes = HandleBytes(table);
+        InitAsciiTranslationTable(bytes.data(), static_cast<uint32_t>(bytes.size()));
+        ReleaseResource(table);
+    }
+    return true;
+}
+
 bool StartRasterLibrary() {
     RIP_SetReportRipErrorCallback([](int16_t message, unsigned char* text) { ReportError4thParam(message, text); });
     return RIP_init();
@@ -52,14 +66,24 @@ void LoadMarqueePatterns() {
     if (const Handle patterns = GetResource('PAT#', 1)) marquee_patterns = HandleBytes(patterns).data() + kCount;
 }
 
+bool LoadPigments() {
+    RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
+    return true;
+}
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
     {"texts", OpenTexts},
+    {"interface texts", PrepareTextServices},
+    {"compositing", composite_init, 3},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
+    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"pigments", LoadPigments},
     {"finished", Do<Finished>},
+    {"pen", Do<test_wacom>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
 };

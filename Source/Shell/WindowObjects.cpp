@@ -5,7 +5,7 @@
 #include "Source/Core/DialogUtilities.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/Lists/DropDownList.h"
-#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/PaletteLayout.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"

@@ -6,4 +6,13 @@
 struct water_color_layer : layer {
     // A layer over a rectangle, linked nowhere; null when memory runs out.
     static water_color_layer* Create(canvas* doc, const Rect* r);
+
+    bool dry = true;                 // nothing flows
+    bool delayed = false;            // it flows only some time after the last stroke
+    uint32_t last_output_ticks = 0;  // when that was
+
+    // One step of flowing and drying; what changed, in the layer's own pixels.
+    bool suspension_loop(Rect* changed);
+    // Makes the visible pixels of a part anew; null for all.
+    void draw_R(const Rect* r, bool touch_undo);
 };

@@ -95,6 +95,11 @@ public:
         fore_rgb_ = state_.color = color;
         fore_hsv_ = rgb2hsv(color);
     }
+    // A channel of the document takes the paint; null ends that.
+    void paint_channel(IPictureDatabase* plane) {
+        channel = {.kind = MaskKind::DocumentChannel, .plane = plane};
+        drawing_mask_ = plane ? reinterpret_cast<mask_entry*>(&channel) : nullptr;
+    }
     // To be called after changes of the brush.
     int16_t build() {
         const int16_t result = build_brush(nullptr, false);

@@ -103,6 +103,37 @@ TEST(Strokes, DepthIsPaintedBesideColour) {
     EXPECT_EQ(host.document.pixel(100, 50) & 0xFFFFFF, 0u);
 }
 
+TEST(Strokes, ChannelsTakePaintAcrossTheirTiles) {
+    EngineHost host(1200, 240);
+    picture_database mask; // four values to a cell
+    picture_database::new_database(mask, nullptr, 300, 240, 0, kPixelData, false, 0, 0);
+    host.paint_channel(mask);
+    host.brush.pen_type = PenMethod::FlatOverwrite;
+    host.brush.profile = DabProfile::Trapezoid;
+    host.build();
+    host.set_color(0x000000C8);
+    host.stroke({Host::point(960, 100)});
+    for (int h : {952, 959, 960, 967})
+        EXPECT_EQ(mask->GetMaskPixel(100, h) >> 24, 0xC8u) << h;
+    EXPECT_EQ(mask->GetMaskPixel(100, 980) >> 24, 0u);
+    EXPECT_EQ(host.document.pixel(960, 100), 0x00FFFFFFu);
+}
+
+TEST(Strokes, ErasersClearLayersAndFlattenRelief) {
+    EngineHost host(240, 240);
+    host.paint_on(host.layer);
+    host.layer.add_depth();
+    const uint32_t paint = 0x00102030, relief = 40000;
+    host.layer.view.color->pb_put(100, 100, 1, &paint);
+    host.layer.view.depth->pb_put(100, 100, 1, &relief);
+    host.brush.dab_type = DabType::Eraser;
+    host.build();
+    host.stroke({Host::point(100, 100)});
+    EXPECT_EQ(host.layer.pixel(100, 100), 0xFF102030u);
+    EXPECT_LT(host.layer.view.depth->GetPixel(100, 100), relief);
+    EXPECT_EQ(host.layer.copies[kDepthPlane]->GetPixel(100, 100), relief);
+}
+
 TEST(Animators, FollowThePen) {
     EngineHost host(240, 240);
     BrushSavePnt point = Host::point(0, 0, 0.25);

@@ -127,6 +127,24 @@ TEST_F(ControlsTest, FieldTellsWhenItLosesTheFocus) {
     EXPECT_EQ(focused, second);
 }
 
+TEST_F(ControlsTest, PaletteFieldTakesTheKeysUntilAPressElsewhere) {
+    WindowRef palette = MakeWindow({100, 550, 200, 700}, kFloatingWindowClass, kWindowStandardHandlerAttribute);
+    const Rect place{10, 10, 34, 120};
+    ControlRef field = nullptr;
+    CreateEditUnicodeTextControl(palette, &place, CFSTR(""), false, nullptr, &field);
+    Settle();
+    Play(Kind::pointerDown, 600, 120);
+    Play(Kind::pointerUp, 600, 120);
+    PlayKey("5", 0);
+    Settle();
+    Click(200, 200);
+    PlayKey("6", 0);
+    const std::vector<EventRecord> events = Settle();
+    EXPECT_TRUE(std::ranges::any_of(events, [](const EventRecord& event) { return event.what == keyDown; }));
+    Str255 text;
+    EXPECT_EQ(TextOf(GetControlTitle(field, text)), "5");
+}
+
 TEST_F(ControlsTest, ViewDrawsFromItsOwnCorner) {
     WindowRef composited = MakeWindow({50, 600, 250, 780}, kDocumentWindowClass, kWindowCompositingAttribute);
     ControlRef root = nullptr, view = nullptr;

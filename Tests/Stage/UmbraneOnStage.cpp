@@ -6,5 +6,5 @@ int main(int argc, char** argv) {
         std::fputs("usage: umbrane_on_stage SCENARIO\n", stderr);
         return 2;
     }
-    return RunStage(argv[1], RunUmbrane);
+    return RunStage(argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); });
 }

@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -57,7 +58,7 @@ uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount) {
 uint32_t GradientLookup(float place) {
     glbFunc.test_update_ramp();
     const uint32_t* ramp = *glbUmbrane.sample_ramp;
-    return ramp ? ramp[static_cast<int>(std::clamp(place, 0.0f, 1.0f) * 4096)] : 0;
+    return ramp ? ramp[Truncate(std::clamp(place, 0.0f, 1.0f) * 4096)] : 0;
 }
 
 CPixel PatternLookup(float a, float b) {

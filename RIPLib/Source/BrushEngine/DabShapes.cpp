@@ -216,9 +216,9 @@ Dab compute_single_pixel_pen_dab() {
 Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
-    // Pixels to a cell of speckles. A brush file may ask for cells of no size.
-    const double cell =
-        std::max(brush.speckle_scale * speckles.s_scale * std::pow(scale / 65536.0, double(brush.scale_size)), 1.0);
+    // Pixels to a cell of speckles. A brush file may ask for cells of no size; two speckles a pixel are enough.
+    const double spread = brush.speckle_scale * std::pow(scale / 65536.0, double(brush.scale_size));
+    const double cell = std::max(spread, 0.5) * speckles.s_scale;
     const int left = truefloor(shift_h - r) - 1, right = trueceiling(shift_h + r) + 1;
     const int top = truefloor(shift_v - r) - 1, bottom = trueceiling(shift_v + r) + 1;
     Dab dab = make_dab(bottom - top, right - left, -top, -left);
@@ -236,8 +236,8 @@ Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
         for (int i = first_cell; i <= last_cell; ++i) {
             for (int j = first_cell; j <= last_cell; ++j) {
                 const double h = i + point.x - kCentre, v = j + point.y - kCentre;
-                const double from_centre = std::hypot(h, v);
-                if (from_centre >= rim) continue;
+                if (h * h + v * v >= rim * rim) continue;
+                const double from_centre = std::sqrt(h * h + v * v);
                 const double near_rim = std::min(1.0, 5 * (1 - from_centre / rim));
                 double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
                               near_rim * cell; // pixels
@@ -252,11 +252,12 @@ Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
                 const int from_column = std::max<int>(trueceiling(at_h - size), 0);
                 const int to_column = std::min<int>(truefloor(at_h + size), dab->ncols - 1);
                 for (int row = from_row; row <= to_row; ++row) {
+                    uint8_t* pixels = dab->coverage() + row * dab->ncols;
+                    const double down = (row - at_v) * (row - at_v);
                     for (int column = from_column; column <= to_column; ++column) {
-                        const double inside = size - std::hypot(column - at_h, row - at_v);
-                        if (inside <= 0) continue;
-                        uint8_t& pixel = dab->coverage()[row * dab->ncols + column];
-                        pixel = std::max(pixel, Truncate<uint8_t>(std::min(inside, 1.0) * strength * 255));
+                        const double inside = size - std::sqrt((column - at_h) * (column - at_h) + down);
+                        const auto value = Truncate<uint8_t>(std::clamp(inside, 0.0, 1.0) * strength * 255);
+                        pixels[column] = std::max(pixels[column], value);
                     }
                 }
             }

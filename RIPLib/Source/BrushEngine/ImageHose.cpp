@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/ImageHose.h"
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
@@ -162,7 +163,7 @@ Rect clipped(const Rect& r, const PictureView& view) {
 }
 
 // The place of an item that keeps to a grid of such items.
-int on_grid(int place, int size) { return static_cast<int>(std::floor((place + size / 2.0) / size)) * size; }
+int on_grid(int place, int size) { return static_cast<int>(DivideHalfUp(place, size)) * size; }
 
 } // namespace
 

@@ -6,6 +6,7 @@
 #include "Source/Selections/Masks/Channels.h"
 
 bool CChangesBool::m_MainLoopChange = false;
+bool CChangesBool::m_WasTracking = false;
 
 CChangesBool& CChangesBool::operator=(bool changed) {
     value = changed;

@@ -8,6 +8,7 @@ public:
     operator bool() const { return value; }
 
     static bool m_MainLoopChange;
+    static bool m_WasTracking; // it changed while a tool followed the pointer
 
 private:
     bool value = false;

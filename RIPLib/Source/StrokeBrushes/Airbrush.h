@@ -1,0 +1,31 @@
+// An airbrush as it is in the world: a nozzle above the canvas sprays a cone of paint in the direction in which the pen
+// leans.
+#pragma once
+
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
+
+#include <optional>
+
+class CPureAirbrush : public CBrush {
+public:
+    using CBrush::CBrush;
+
+    void SetUp() override {}
+    void SetUpStroke(picture*, canvas*, mask_entry*) override;
+    void PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
+                     bool option) override;
+    void EndStroke(CRect& changed) override { changed.Nullify(); }
+    uint32_t GetColor() override { return globals_->color.Get(); }
+    void SetColor(CPixel) override {}
+};
+
+// What a nozzle sprays at: where it hangs, its direction (of length 1) and half the angle of its cone, in radians.
+struct SprayCone {
+    CPoint3D nozzle;
+    CVector3D axis;
+    float spread = 0;
+
+    // Around its ellipse on the canvas; none when the cone reaches the horizon.
+    std::optional<CBounds2D> Footprint() const;
+};

@@ -1,0 +1,4 @@
+#include "Source/BrushLibrary/BrushDefinition.h"
+
+BrushDefinition bdef;
+BrushDefinition built_bdef;

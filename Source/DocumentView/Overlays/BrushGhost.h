@@ -1,0 +1,25 @@
+// The outline of the brush at the pointer.
+#pragma once
+
+#include "Source/DocumentView/DocEvent.h"
+
+#include <memory>
+
+class CBrushGhost {
+public:
+    virtual ~CBrushGhost() = default;
+
+    // Moves it there, or with eraseOnly takes it away; false when there is none to show.
+    virtual bool draw(WinPoint local, bool eraseOnly) = 0;
+    virtual void erase() = 0;
+    virtual void invalidate() = 0; // the brush or its size on the screen changed
+    virtual bool isGhostVisible() const = 0;
+    // How the pen is held; wheel only counts for airbrushes.
+    virtual void setBrushMetrics(float tilt, float bearing, float rotation, float wheel) {}
+    virtual void suspend() {}
+    virtual void resume() {}
+    virtual bool isSuspended() const { return false; }
+};
+
+// Null as long as that kind of outline is not there; the painting cursor shows instead.
+std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea& area, bool enhanced);

@@ -1,0 +1,31 @@
+// Which brush is in force: the user's, or the one of a tool that paints with a brush of its own.
+#pragma once
+
+#include "Source/DocumentView/Tools/Tool.h"
+
+struct BrushDefinition;
+
+class BrushSubstitution {
+public:
+    static BrushSubstitution& instance();
+
+    // The brush of the current tool, or null when it paints with the user's. It takes part only between these two:
+    void setSubstitution(BrushDefinition* brush);
+    void switchToSubstitution(); // a stroke begins
+    void switchToMain();         // it has ended; the tool's brush keeps what changed meanwhile
+    void stopSubstitution();
+
+    BrushDefinition* getSubstitution() const; // null without one
+    BrushDefinition* getCurrentBrush() const;
+    BrushDefinition* getMainBrush() const;
+
+private:
+    BrushSubstitution();
+    ~BrushSubstitution();
+
+    BrushDefinition* substitution = nullptr;
+    std::unique_ptr<BrushDefinition> saved_main; // while the substitution is in force
+};
+
+// Dodge, burn, cloner, rubber stamp and eraser.
+std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeSubstitutedBrushTool(int16_t id);

@@ -1,0 +1,165 @@
+#include "Source/DocumentView/Tools/Tool.h"
+
+#include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/EditingTools.h"
+#include "Source/DocumentView/Tools/NavigationTools.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionTools.h"
+#include "Source/Shell/Cursors.h"
+
+namespace Tessary::Umbrane::Tools {
+
+namespace {
+
+constexpr int kNoCursor = 0;
+
+// By handle, from 0 to 7.
+constexpr int kLayerHandles[] = {120, 118, 117, 119, 116, 118, 121, 119};
+constexpr int kPathHandles[] = {117, 118, 120, 119, 121, 118, 116, 119};
+constexpr int kTurningHandles[] = {217, 123, 217, 122, 217, 123, 217, 122};
+
+void ShowCursor(int id) {
+    if (id != kNoCursor) CCursor::set_cursor(id, false, nullptr);
+}
+
+int OfHandle(const int (&cursors)[8], int16_t handle) {
+    return handle >= 0 && handle < 8 ? cursors[handle] : kNoCursor;
+}
+
+bool IsCommandGroup(uint32_t keys) {
+    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
+}
+
+} // namespace
+
+// --- What tools share
+
+void CTool::AdjustLayer(const DocEvent& e) {
+    int16_t result = 0;
+    if (floater_handles_proc(e, &result)) {
+        active = result != 0;
+        return;
+    }
+    DocEvent click = e;
+    const uint32_t keys = e.modifiers & kToolModifiers;
+    if (layerAdjustMode && IsCommandGroup(keys)) {
+        click.modifiers &= ~uint32_t{cmdKey};
+        layerAdjustMode = false;
+    } else if (keys == (optionKey | shiftKey)) {
+        dropper_down(click, false);
+        active = true;
+        return;
+    }
+    if ((click.modifiers & kToolModifiers) == (controlKey | optionKey | shiftKey)) click.modifiers &= ~kToolModifiers;
+    active = ptr_down(click, click.modifiers & optionKey, false, false) != 0;
+}
+
+bool CTool::DropperDownIfOptionKey(const DocEvent& e) {
+    if ((e.modifiers & kToolModifiers) != optionKey) return false;
+    dropper_down(e, false);
+    return active = true;
+}
+
+void CTool::TrackFloaterAdjuster(const DocEvent& e) {
+    constexpr int kMoveLayer = 224, kCopyLayer = 402, kDropper = 204;
+    const uint32_t keys = e.modifiers & kToolModifiers;
+    int16_t handle = 0;
+    if (!rt_floater_hotspots(*e.area, e.localPoint, &handle)) {
+        if (std::exchange(layerAdjustMode, false))
+            ShowCursor(keys == (cmdKey | optionKey) ? kCopyLayer : kMoveLayer);
+        else
+            ShowCursor(keys == (optionKey | shiftKey) ? kDropper : keys == optionKey ? kCopyLayer : kMoveLayer);
+        return;
+    }
+    const bool scales = std::exchange(layerAdjustMode, false) || !(keys & cmdKey);
+    ShowCursor(OfHandle(scales ? kLayerHandles : kTurningHandles, handle));
+}
+
+void CTool::TrackPathAdjuster(const DocEvent& e) {
+    const bool lasso = id == ToolNumber::Lasso;
+    const uint32_t keys = e.modifiers & kToolModifiers;
+    int16_t handle = 0;
+    if (rt_frisket_hotspots(*e.area, e.docPoint, &handle))
+        ShowCursor(OfHandle(keys & cmdKey ? kTurningHandles : kPathHandles, handle));
+    else if (keys & optionKey)
+        ShowCursor(lasso ? 221 : 405);
+    else if (keys == shiftKey)
+        ShowCursor(lasso ? 220 : kNoCursor);
+    else
+        ShowCursor(216);
+}
+
+// --- The current one
+
+CToolSelector& CToolSelector::Instance() {
+    static CToolSelector selector;
+    return selector;
+}
+
+CToolSelector::CToolSelector() : current(CreateTool(ToolNumber::Brush)) {}
+
+std::unique_ptr<CTool> CToolSelector::CreateTool(int16_t id) {
+    const auto make = [id]() -> std::unique_ptr<CTool> {
+        switch (id) {
+        case ToolNumber::Brush:
+            return std::make_unique<CBrushTool>();
+        case ToolNumber::Dodge:
+        case ToolNumber::Burn:
+        case ToolNumber::Cloner:
+        case ToolNumber::RubberStamp:
+        case ToolNumber::Eraser:
+            return MakeSubstitutedBrushTool(id);
+        case ToolNumber::Crop:
+        case ToolNumber::GoldenGrid:
+        case ToolNumber::LayoutGrid:
+        case ToolNumber::PerspectiveGrid:
+        case ToolNumber::Dropper:
+        case ToolNumber::Fill:
+        case ToolNumber::Magnifier:
+        case ToolNumber::Hand:
+        case ToolNumber::RotatePage:
+            return MakeNavigationTool(id);
+        default:
+            return id >= ToolNumber::Brush && id <= ToolNumber::WholeShapeSelection ? MakeEditingTool(id) : nullptr;
+        }
+    };
+    std::unique_ptr<CTool> tool = make();
+    if (tool) tool->id = id;
+    return tool;
+}
+
+void CToolSelector::SetNewTool(int16_t id) {
+    if (current->id == id) return;
+    std::unique_ptr<CTool> next = CreateTool(id);
+    if (!next) return;
+    current->EndTool(id);
+    const int16_t previous = current->id;
+    current = std::move(next);
+    current->BeginTool(previous);
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) area->UpdateCursor();
+}
+
+void CToolSelector::EnterTool(int16_t id) {
+    if (current->id == id) return;
+    std::unique_ptr<CTool> next = CreateTool(id);
+    if (!next) return;
+    current->EndTool(id);
+    const int16_t previous = current->id;
+    suspended.push_back(std::exchange(current, std::move(next)));
+    current->BeginTool(previous);
+}
+
+void CToolSelector::LeaveTool() {
+    if (suspended.empty()) return;
+    const int16_t left = current->id;
+    current->EndTool(suspended.back()->id);
+    current = std::move(suspended.back());
+    suspended.pop_back();
+    current->BeginTool(left);
+}
+
+} // namespace Tessary::Umbrane::Tools

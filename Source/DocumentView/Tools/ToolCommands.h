@@ -1,0 +1,30 @@
+// Choosing tools: by commands, the toolbox, menus and scripts.
+#pragma once
+
+#include "Source/DocumentView/Tools/Tool.h"
+
+struct session_channel;
+struct token_header;
+
+// Makes a tool current, with its property bar, and records the change.
+void set_tool(int16_t id);
+void new_mode(int16_t id);  // the same without the property bar
+inline int16_t get_tool() { // from 0, as old scripts count
+    return static_cast<int16_t>(Tessary::Umbrane::Tools::CToolSelector::CurrentTool() - 1);
+}
+inline bool shows_control_points(int16_t id) {
+    return id == ToolNumber::ShapeSelection || id == ToolNumber::WholeShapeSelection;
+}
+void rec_new_mode(int16_t id);
+
+// By the place in the classic toolbox, 0 to 18; others do nothing.
+void set_tool_toolbox(int16_t position);
+void tool_double_click(int16_t position);
+
+// Tools that share a button: rectangle, oval, lasso; layer adjuster, selection adjuster.
+int16_t get_subtool();
+void set_subtool(int16_t index);
+int16_t get_rect_subtool();
+void set_rect_subtool(int16_t index);
+int16_t get_pointer_subtool();
+void set_pointer_subtool(int16_t index);

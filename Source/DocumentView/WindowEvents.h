@@ -1,0 +1,19 @@
+// Where pointer events and keys in a document's window go: the current tool, the rulers, the tools of the space bar,
+// the dropper, the fields.
+#pragma once
+
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/Shell/EventLoop.h"
+
+void EDI__mouse_down_event(const DocEvent& e);
+void EDI__mouse_up_event(const DocEvent& e);
+void EDI__null_event(const DocEvent& e); // again and again while the button is down
+void EDI__track_cursor(const DocEvent& e);
+
+// A press is being followed: cursors stay as they are.
+bool edit_null_active();
+
+void edit_key(const KeyEvent& key);
+// What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when
+// large.
+void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large);

@@ -1,0 +1,13 @@
+// Showing and hiding palettes, and their tool tips.
+#pragma once
+
+#include "Platform/Windows.h"
+
+extern bool palettes_hidden; // all at once, to be shown again
+void hide_palettes(bool remember);
+void show_palettes(bool remembered); // only those that were shown before
+void end_palettes_hidden();
+
+// One tool tip at a time.
+WindowRef get_global_tool_tip();
+void dispose_global_tool_tip();

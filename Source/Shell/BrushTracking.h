@@ -1,0 +1,10 @@
+// How brushes respond to this user's hand; all 16.16. After a change of the pressure settings the spooler's table has
+// to be built anew.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+extern Fixed vscale; // the speed, in pixels a tick, that counts as full
+extern Fixed vpower;
+extern Fixed pscale; // the part of the device's pressure that counts as full
+extern Fixed ppower;

@@ -1,0 +1,139 @@
+// Events of other windows while a modal dialog is up.
+#include "Platform/Host/Host.h"
+#include "Source/Core/DialogPreview.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
+
+bool in_moveable_modal = false;
+
+namespace {
+
+constexpr int kNotNow = 154; // the cursor over documents
+constexpr MenuID kApplicationMenu = 1;
+
+// While a window's object deals with an event of its own beside the dialog.
+class BesideDialog {
+public:
+    BesideDialog() { in_moveable_modal = true; }
+    ~BesideDialog() { in_moveable_modal = false; }
+    BesideDialog(const BesideDialog&) = delete;
+    BesideDialog& operator=(const BesideDialog&) = delete;
+};
+
+void TrackCursorBesideDialog(const EventRecord& event, WindowRef dialogWindow) {
+    WindowRef window = nullptr;
+    const bool inside = FindWindow(event.where, &window) == inContent;
+    window_object* object = inside && window != dialogWindow ? find_object(window) : nullptr;
+    if (inside && window == dialogWindow && preview_p) {
+        preview_null_event(LocalEvent(window, event));
+    } else if (object && member(object, kEditObject | kFrameStackObject)) {
+        Tessary::Umbrane::CCursor::set_cursor(kNotNow, false, nullptr);
+    } else if (object) {
+        const BesideDialog beside;
+        object->track_cursor(LocalEvent(window, event));
+    } else {
+        set_arrow_cursor();
+    }
+}
+
+void ChooseBesideDialog(const EventRecord& event) {
+    set_arrow_cursor();
+    const int32_t choice = MenuSelect(event.where);
+    HiliteMenu(0);
+    if (!choice) return;
+    if (choice >> 16 == kApplicationMenu && (choice & 0xFFFF) != 1)
+        do_menu(choice, static_cast<int16_t>(event.modifiers), nullptr);
+    else
+        CurrentHost().Beep();
+}
+
+void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
+    WindowRef window = nullptr;
+    const WindowPartCode part = FindWindow(event.where, &window);
+    const bool own = window == GetDialogWindow(dialog);
+    window_object* object = own ? nullptr : find_object(window);
+    if (part == inMenuBar) return ChooseBesideDialog(event);
+
+    const BesideDialog beside;
+    switch (part) {
+    case inContent:
+        if (own) {
+            preview_mouse_down(LocalEvent(window, event));
+        } else if (!object || member(object, kFrameStackObject)) {
+            CurrentHost().Beep();
+        } else if (!member(object, kEditObject)) {
+            mouse_up_object = object;
+            SetPortWindowPort(window);
+            object->mouse_down_event(LocalEvent(window, event));
+            preview_inval();
+        }
+        return;
+    case inDrag:
+        if (object)
+            object->drag(event);
+        else if (own)
+            DragWindow(window, event.where, &dragLimitRect);
+        else
+            CurrentHost().Beep();
+        return;
+    case inGrow:
+        if (object) object->grow(event);
+        return;
+    case inZoomIn:
+    case inZoomOut:
+        set_arrow_cursor();
+        if (TrackBox(window, event.where, part) && object) object->zoom(part == inZoomOut);
+        return;
+    default:
+        set_arrow_cursor();
+        CurrentHost().Beep();
+    }
+}
+
+void UpdateBesideDialog(const EventRecord& event, DialogRef dialog, void (*redraw)(UmbrEditArea&)) {
+    if (IsDialogEvent(&event)) {
+        DialogRef hit = dialog;
+        DialogItemIndex item = 0;
+        DialogSelect(&event, &hit, &item);
+        return;
+    }
+    const WindowRef window = reinterpret_cast<WindowRef>(event.message);
+    BeginUpdate(window);
+    if (window_object* object = find_object(window)) {
+        const PortGuard port(GetWindowPort(window));
+        object->update_event(event);
+    }
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (redraw && area && area->GetWindow() == window) redraw(*area);
+    EndUpdate(window);
+}
+
+} // namespace
+
+bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void (*redraw)(UmbrEditArea&)) {
+    const ResFileScope texts(main_rsrcid);
+    const WindowRef own = GetDialogWindow(dialog);
+    switch (event.what) {
+    case nullEvent:
+        TrackCursorBesideDialog(event, own);
+        break;
+    case mouseDown:
+        PressBesideDialog(event, dialog);
+        break;
+    case updateEvt:
+        UpdateBesideDialog(event, dialog, redraw);
+        break;
+    default:
+        break;
+    }
+    if (FrontWindow() != own || !IsWindowHilited(own)) SelectWindow(own);
+    SetPort(GetDialogPort(dialog));
+    return true;
+}

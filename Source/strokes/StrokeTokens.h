@@ -1,0 +1,8 @@
+// Strokes in scripts: every stroke is recorded as it is painted.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+
+void rec_stroke_start();
+void rec_point(BrushSavePnt* p);
+void rec_stroke_end();
