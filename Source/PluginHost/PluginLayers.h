@@ -13,6 +13,9 @@ struct plugin_record;
 void inval_back(canvas* doc, cruiser* item, const Rect* r, bool update_lenses, bool redraw);
 void pf_update_lens(picture* p, const Rect* r, bool redraw);
 
+// Strokes on a plug-in layer paint what the plug-in renders from.
+extern bool plugin_floater_base_draw;
+
 // A plug-in layer lets go of its plug-in, which is unloaded when no layer holds it any more.
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.

@@ -6,10 +6,16 @@
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct picture;
 
 // is_rect tells whether the selection is a plain rectangle.
 bool is_selection(canvas* doc, bool* is_rect);
 bool are_floating_selections(cruiser_group* group);
+
+// The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
+void dirty_selection(const Rect* r);
+// A picture has selection paths that are rendered into its selection.
+bool are_rendered_friskets(picture* p);
 
 void update_layer_corner_info(bool redraw);
 

@@ -5,7 +5,9 @@
 #include <new>
 
 #include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -110,6 +112,13 @@ void dispose_mask_params(picture* p) {
         remqueue(mask);
         dispose_user_mask(mask);
     }
+}
+
+uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y) {
+    const PictureView view = view_picture(p);
+    int column = x, row = y;
+    wrap_coord(view, column, row);
+    return mask->pixels->GetMaskPixel(row, column);
 }
 
 bool is_layer_mask_visible(picture* p) {
