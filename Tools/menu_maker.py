@@ -158,7 +158,8 @@ def menu_file(menus):
         add(bar)
     for sections in menus.tables.values():
         for section in sections:
-            add(section)
+            if not section.guid:  # keys without a bar
+                add(section)
     add(type('Lists', (), {'children': menus.listed}))
 
     for guid, bar in items.items():

@@ -19,7 +19,6 @@
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/PreferenceDialogs.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
@@ -61,6 +60,7 @@ const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
 
 constexpr MenuID kApplicationMenuID = 1;
 constexpr MenuID kScriptMenuID = 133;
+constexpr uint32_t kBrushTrackingPrefs = 36;
 
 // Menus from the resource file. Those with named functions go into the menu table, the others' items are understood by
 // whoever shows them.
@@ -111,11 +111,11 @@ std::vector<int16_t> help_entries; // of the items that the program has in the h
 uint16_t first_help_item = 1;
 
 void load_help_menu() {
-    if (HMGetHelpMenu(&help_menu, &first_help_item) != noErr) return;
     for (int16_t entry = 1; entry <= 9; ++entry) {
         Str255 text = {};
         GetIndString(text, 600, entry);
         if (!text[0]) continue;
+        if (help_entries.empty() && HMGetHelpMenu(&help_menu, &first_help_item) != noErr) return;
         AppendMenu(help_menu, text);
         help_entries.push_back(entry);
     }
@@ -127,9 +127,7 @@ void finish_application_menu() {
     if (!apple_menu || !source.menu || CountMenuItems(source.menu) < 3) return;
     InsertMenuItem(apple_menu, PStr(" "), 2);
     CopyMenuItemData(source.menu, 3, apple_menu, 3);
-    Str255 text = {};
-    GetIndString(text, 130, 3);
-    if (text[0]) InsertMenuItem(apple_menu, text, 4);
+    SetMenuItemGuid(apple_menu, 4, get_guid(kBrushTrackingPrefs));
 }
 
 int16_t item_count(MenuRef menu) { return menu ? static_cast<int16_t>(CountMenuItems(menu)) : int16_t{0}; }
@@ -171,7 +169,6 @@ void choose_help(int16_t item) {
 void choose_other(MenuID id, int16_t item) {
     if (id == kApplicationMenuID) {
         if (item == 1) do_welcome_screen(1, true);
-        if (item == 4) activate_prefs_dialog(2);
     } else if (id == kScriptMenuID) {
         if (item == 1) execute_recording();
         if (item == 2 || item == 3) zoom_by(10, 9);
@@ -237,6 +234,9 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
 
 OSStatus UpdateMenuRef(MenuRef menu) {
     for (int16_t item = 1; item <= item_count(menu); ++item) {
+        MenuID submenu = 0;
+        if (GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu && !in_modal_menu_state)
+            item_count(GetMenuHandle(submenu)) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
         const std::string* guid = GetMenuItemGuid(menu, item);
         if (!guid) continue;
         if (tearing_off_menu)

@@ -2,6 +2,8 @@
 
 #include "Source/Shell/Commands/CommandHandlers.h"
 
+#include <utility>
+
 namespace {
 
 // Before any effect has run: surface texture and match palette.
@@ -14,8 +16,7 @@ struct {
 
 void set_last_effect(const char* guid) {
     if (!guid || effects.last == guid) return;
-    effects.second = effects.last;
-    effects.last = guid;
+    effects.second = std::exchange(effects.last, std::string(guid));
 }
 
 const std::string& last_effect() { return effects.last; }

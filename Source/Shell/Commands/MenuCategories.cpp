@@ -9,6 +9,7 @@
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
 
 #include <algorithm>
 #include <array>
@@ -100,8 +101,7 @@ void update_menu_category(int16_t category, int value) {
 }
 
 void complete_menu_update() {
-    for (const MenuItemIndex item : {1, 4, 5})
-        if (apple_menu && item <= CountMenuItems(apple_menu)) EnableMenuItem(apple_menu, item);
+    if (apple_menu && welcome_screen_available()) EnableMenuItem(apple_menu, 1);
     disable_enable_all_tear_off_menus(true);
     disable_enable_all_menu_items(true);
     for (int16_t category = 0; category <= kLastMenuCategory; ++category)
