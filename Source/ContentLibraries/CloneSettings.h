@@ -34,3 +34,9 @@ void remove_clone_marker();
 void redraw_clone_marker();
 // The stroke clones at this place of the picture.
 void clone_screen_update(Point p);
+
+// Whether a document (null: the current one) has a clone source that tracing paper can show.
+bool can_use_tracing_paper(canvas* doc);
+
+// Brushes clone from it from now on, corner to corner.
+void use_as_clone_source(canvas* document);

@@ -3,6 +3,12 @@
 
 #include "Platform/Basics/Types.h"
 
+class CColorMixCanvas {
+public:
+    static bool IsMixerBrushLoading(); // strokes take up the paint of the pad
+    static bool IsSubtractiveMode();   // colours mix like pigments
+};
+
 void InvalidateMixerWells();
 // 100 colours each.
 bool GetMixerBrushWells(uint32_t* wells, uint32_t* copy, bool& reversed);
