@@ -248,3 +248,7 @@ void edit_key(const KeyEvent&) {}
 void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
+#include "Source/Document/SystemClipboard.h"
+bool private_scrap_write = false;
+bool write_mac_scrap() { return true; }
+void update_private_scrap() {}
