@@ -21,6 +21,7 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -53,6 +54,7 @@
 #include "Source/strokes/StrokeDriver.h"
 
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
+int16_t max_undo_vector = 32;
 void dispose_undo_stack_entry(undo_stack_entry*) {}
 void dispose_redo_stack_entry(undo_stack_entry*) {}
 bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
@@ -89,6 +91,8 @@ void UmbrEditArea::UpdateWindowTitle() {}
 void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
+void save_grid_settings() {}
+void restore_grid_settings() {}
 void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
@@ -139,6 +143,8 @@ void water_color_layer::draw_R(const Rect*, bool) {}
 liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
+bool restore_new_interface_data(int16_t) { return true; }
+void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
 void hide_palettes(bool) {}
 void show_palettes(bool) {}
@@ -174,7 +180,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 bool full_playback = false;
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
-prefs_record prefs;
 void menu_update() {}
 void load_menus() {}
 void do_menu(int32_t, int16_t, palette_obj*) {}
