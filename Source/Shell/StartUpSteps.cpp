@@ -7,6 +7,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -82,7 +83,7 @@ constexpr StartUpStep kSteps[] = {
     {"raster library", StartRasterLibrary},
     {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
-    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom>},
