@@ -217,8 +217,6 @@ void load_menus() {}
 void do_menu(int32_t, int16_t, palette_obj*) {}
 OSStatus UpdateMenuRef(MenuRef) { return noErr; }
 void undo_paste_enables() {}
-std::vector<UmbrEditArea*> windows_on_menu;
-prefs_record prefs;
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
