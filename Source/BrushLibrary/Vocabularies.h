@@ -22,12 +22,15 @@ protected:
 // One word for each value from `first` on.
 class WordList final : public Vocabulary {
 public:
-    struct Plugins {
-        int32_t first = 0; // the value of "Plugin-0"; 0 where plug-ins have no values
+    struct Special {
+        const char* otherwise = ""; // written for values without a word
+        int32_t plugins = 0;        // the value of "Plugin-0", where plug-ins have values
+        int32_t empty = 0;          // what an empty text in old files means, if anything
     };
-    constexpr WordList(int32_t first, std::span<const char* const> words, int16_t error, const char* otherwise = "",
-                       Plugins plugins = {})
-        : first_(first), words_(words), error_(error), otherwise_(otherwise), plugins_(plugins) {}
+    constexpr WordList(int32_t first, std::span<const char* const> words, int16_t error, Special special)
+        : first_(first), words_(words), error_(error), special_(special) {}
+    constexpr WordList(int32_t first, std::span<const char* const> words, int16_t error)
+        : WordList(first, words, error, Special{}) {}
 
     std::string format(int32_t value) const override;
     bool parse(std::string_view text, int32_t& value, const VocabularyErrors& report) const override;
@@ -36,8 +39,7 @@ private:
     int32_t first_;
     std::span<const char* const> words_;
     int16_t error_;
-    const char* otherwise_; // written for values without a word
-    Plugins plugins_;
+    Special special_;
 };
 
 // The names of the bits that are set, joined by "|".
