@@ -259,7 +259,6 @@ bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
-bool open_document_file(const char*) { return false; }
 int16_t InfoPal_GetRGBMode() { return 0; }
 int16_t InfoPal_GetPreviewMode() { return 0; }
 int16_t selection_list_mode() { return 0; }
@@ -686,3 +685,48 @@ void edit_key(const KeyEvent&) {}
 void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
+
+// FileIO
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+bool open_document_file(const char*) { return false; }
+bool open_file(const FSSpec*, bool, bool, bool, const unsigned char*) { return false; }
+bool open_file(const FSRef*, bool, bool, bool) { return false; }
+void auto_open_file(const FSRef*, bool, bool, bool*) {}
+canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
+    return nullptr;
+}
+bool write_file(canvas*, bool, bool, bool) { return false; }
+bool save_as(canvas*) { return false; }
+int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
+void shortenFileName(TQzStringUTF8&, uint32_t) {}
+bool has_selection = false;
+int16_t convert_paths_reply = 0;
+void UmbrFileType::SetFileType(int16_t index) { type = index; }
+void UmbrFileType::SetWindow(WindowRef, bool) {}
+bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
+void set_stdfile_location(int16_t, int32_t, AEDesc*) {}
+void get_stdfile_location(int16_t*, int32_t*) {}
+void read_filesave_settings(file_save_settings*) {}
+void write_filesave_settings(const file_save_settings*) {}
+void SavedSFState::Initialize() {}
+void SavedSFState::ReadLocations() {}
+void SavedSFState::SaveLocations() {}
+void SavedSFState::finalize() {}
+SFDirectory* SavedSFState::GetDefaultFolder(int16_t) { return nullptr; }
+SavedSFState* SavedSFState::GetInstance() {
+    static SavedSFState state;
+    return &state;
+}
+void rec_open(const unsigned char*) {}
+void rec_save() {}
+void rec_save_as(const unsigned char*, int16_t, int16_t) {}
+void rec_revert() {}
+void rec_close(bool, const unsigned char*) {}
+bool proc_open(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_close(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save_as(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { return false; }
