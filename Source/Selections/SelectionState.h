@@ -11,6 +11,9 @@ struct cruiser_group;
 bool is_selection(canvas* doc, bool* is_rect);
 bool are_floating_selections(cruiser_group* group);
 
+// The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
+void dirty_selection(const Rect* r);
+
 void update_layer_corner_info(bool redraw);
 
 // The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.
