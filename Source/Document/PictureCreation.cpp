@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
 #include "Platform/EventQueue.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -100,6 +101,7 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->selected = true;
     doc->display_values[0] = 256;
     doc->display_values[1] = 7;
+    doc->paper_color = color & ~kTransparency;
     doc->resolution = 72;
     doc->units[1] = doc->units[2] = static_cast<int16_t>(prefs.units);
     doc->units[3] = 1;
@@ -162,8 +164,8 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
 
     // The new plane comes first: without it the document stays as it is.
     picture_database fresh;
-    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color)) {
-        stop_alert(73);
+    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTransparency)) {
+        stop_alrt(73);
         return nullptr;
     }
 
@@ -528,14 +530,8 @@ void resume_mem_with_mainbuf() { RIP_memory_prep(RIP_GetDesiredFreeMem()); }
 
 void memory_info() {
     const RIPInfo info = RIP_instance()->GetRIPInfo();
-    const int64_t numbers[4] = {info.tiles, info.locked, info.free, RIP_instance()->GetTotalMemForApp() / 1024};
-    unsigned char texts[4][24];
-    for (int i = 0; i < 4; ++i) {
-        char* text = reinterpret_cast<char*>(texts[i]);
-        texts[i][0] = static_cast<unsigned char>(
-            std::snprintf(text + 1, sizeof texts[i] - 1, "%lld", static_cast<long long>(numbers[i])));
-    }
-    ParamText(texts[0], texts[1], texts[2], texts[3]);
+    const auto text = [](int64_t number) { return PStr(std::to_string(number)); };
+    ParamText(text(info.tiles), text(info.locked), text(info.free), text(RIP_instance()->GetTotalMemForApp() / 1024));
     note_alrt(109);
 }
 
