@@ -362,8 +362,6 @@ bool IsLayerLocked() { return !canvas::main_buffer; }
 void get_untitled_name(unsigned char (&name)[256]) { name[0] = 0; }
 bool UmbrEditArea::isFullScreenMode() const { return false; }
 bool is_brush_lab_window(WindowRef) { return false; }
-undo_stack_entry* undo_plugin_limit = nullptr;
-undo_stack_entry* redo_plugin_limit = nullptr;
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
