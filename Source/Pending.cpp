@@ -42,6 +42,7 @@
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteObject.h"
@@ -103,6 +104,12 @@ void add_undo_text_parameters(cruiser*) {}
 void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
+// Document: undo steps, cached layers, clone sources that travel with a document, grids
+int16_t max_undo_vector = 32;
+void dispose_undo_stack_entry(undo_stack_entry*) {}
+void dispose_redo_stack_entry(undo_stack_entry*) {}
+bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
+bool init_operations_undo(int16_t) { return false; }
 picture* cruiser::CreateLMCache() { return nullptr; }
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
@@ -149,6 +156,8 @@ void UmbrEditArea::set_view_transform() {}
 void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
+void save_grid_settings() {}
+void restore_grid_settings() {}
 void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
@@ -206,6 +215,8 @@ void water_color_layer::draw_R(const Rect*, bool) {}
 liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
+bool restore_new_interface_data(int16_t) { return true; }
+void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
 void hide_palettes(bool) {}
 void show_palettes(bool) {}
@@ -252,7 +263,11 @@ const std::wstring& Table::getString(const std::wstring&, const std::wstring& ke
 } // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
-prefs_record prefs;
+void menu_update() {}
+void load_menus() {}
+void do_menu(int32_t, int16_t, palette_obj*) {}
+OSStatus UpdateMenuRef(MenuRef) { return noErr; }
+void undo_paste_enables() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
@@ -730,3 +745,7 @@ void edit_key(const KeyEvent&) {}
 void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
+#include "Source/Document/SystemClipboard.h"
+bool private_scrap_write = false;
+bool write_mac_scrap() { return true; }
+void update_private_scrap() {}
