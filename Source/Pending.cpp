@@ -105,7 +105,6 @@ void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-int16_t max_undo_vector = 32;
 void dispose_undo_stack_entry(undo_stack_entry*) {}
 void dispose_redo_stack_entry(undo_stack_entry*) {}
 bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
