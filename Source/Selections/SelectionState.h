@@ -18,8 +18,6 @@ bool are_rendered_friskets(const picture* p);
 
 // The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
 void dirty_selection(const Rect* r);
-// A picture has selection paths that are rendered into its selection.
-bool are_rendered_friskets(picture* p);
 
 void update_layer_corner_info(bool redraw);
 
