@@ -1,4 +1,5 @@
 #include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
@@ -13,6 +14,8 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/strokes/BrushStartUp.h"
+#include "Source/strokes/Spooler.h"
 
 namespace {
 
@@ -69,14 +72,18 @@ void LoadMarqueePatterns() {
 }
 
 bool LoadPigments() {
+    if (!load_colormix_tables()) return false;
     RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
     return true;
 }
+
+void PreparePressure() { CSpooler::getInstance().init(); }
 
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
     {"texts", OpenTexts},
+    {"brush engine", Do<InitBrushEngine>},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
     {"pictures", picture_init, 6},
@@ -84,9 +91,10 @@ constexpr StartUpStep kSteps[] = {
     {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"brushes", brush_init, 8},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
-    {"pen", Do<test_wacom>},
+    {"pen", Do<test_wacom, PreparePressure>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
 };
