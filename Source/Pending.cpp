@@ -196,9 +196,6 @@ void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
 
-// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
-void DoUpdateEvent(EventRecord*) {}
-
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Colour/Dropper.h"
@@ -243,3 +240,11 @@ picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
 void preview_mouse_down(const EventRecord&) {}
 void preview_inval() {}
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/WindowEvents.h"
+void UmbrDocWindow::Activate(bool) {}
+bool edit_null_active() { return false; }
+void edit_key(const KeyEvent&) {}
+void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
+#include "Source/DocumentView/Tools/PenEnds.h"
+void process_QzTablet_event(const TQzTabletEventData&) {}

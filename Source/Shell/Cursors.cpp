@@ -1,12 +1,15 @@
 #include "Source/Shell/Cursors.h"
 
 #include "Source/Core/Utilities.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 
 namespace Tessary::Umbrane {
 namespace {
 
 constexpr int kArrow = -1;
 constexpr int kWatch = 4;
+constexpr int kBesideBrushOutline = 155;
 
 struct LoadedCursors {
     bool suppressed = false;
@@ -58,6 +61,7 @@ void CCursor::colorize_cursor(CCrsrHandle cursor, uint32_t rgb) {
 
 void CCursor::set_cursor(int id, bool colour, const uint32_t* tint) {
     if (Loaded().suppressed) return;
+    if (id != kBesideBrushOutline) Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
     if (colour) {
         if (const CCrsrHandle cursor = find_color_cursor(id)) {
             if (tint) colorize_cursor(cursor, *tint);

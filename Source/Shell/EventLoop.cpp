@@ -3,7 +3,14 @@
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Tablet.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/PenEnds.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/WindowEvents.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
@@ -100,12 +107,55 @@ void Update(WindowRef window) {
     EndUpdate(window);
 }
 
+void ActivateCurrentDocument(bool active) {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (area && area->GetDocWindow()) area->GetDocWindow()->Activate(active);
+}
+
 void Activate(const EventRecord& event) {
     if (window_object* object = find_object(reinterpret_cast<WindowRef>(event.message))) object->activate_event(event);
+    const WindowRef front = FrontWindow();
+    if ((event.modifiers & activeFlag) && front && GetWindowKind(front) > 0) ActivateCurrentDocument(true);
     menu_update();
 }
 
-void SuspendOrResume(const EventRecord& event) { active_layer = event.message & resumeFlag; }
+// The user turns to another program or comes back.
+void SuspendOrResume(const EventRecord& event) {
+    active_layer = event.message & resumeFlag;
+    if (active_layer)
+        show_palettes(false);
+    else
+        hide_palettes(false);
+    ActivateCurrentDocument(active_layer);
+}
+
+void Key(const EventRecord& event) {
+    if (edit_null_active()) return;
+    selector_window_object* selector = GetSelectorWindowObject();
+    if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
+    edit_key(KeyEvent(event));
+}
+
+// A tool that follows the pointer draws by itself; its window's update waits until it has finished.
+std::vector<WindowRef> waitingForTool;
+
+bool MustWaitForTool(WindowRef window) {
+    const window_object* object = find_object(window);
+    if (!object || !member(object, kEditObject) || !edit_null_active()) return false;
+    waitingForTool.push_back(window);
+    return true;
+}
+
+void UpdateAfterTool() {
+    if (waitingForTool.empty() || edit_null_active()) return;
+    for (const WindowRef window : std::exchange(waitingForTool, {}))
+        if (IsValidWindowPtr(window) && IsWindowUpdatePending(window)) Update(window);
+}
+
+void ServePens() {
+    while (tablet && tablet->HasNewProximityEvent())
+        process_QzTablet_event(tablet->TakeProximityChange());
+}
 
 // A null event: the program plays its script or, once the wait is over, uses the time. True: wait for the rest.
 bool Idle(const EventRecord& event, IdleStateParams* idle) {
@@ -131,12 +181,20 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
         if (std::exchange(idle->had_event, real) || real) {
             idle->idle_work_due = false;
             marquee_animate = false;
+            if (event.what != nullEvent && event.what != updateEvt && event.what != osEvt)
+                Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
             idle->last_event_ticks = TickCount();
         }
     }
+    UpdateAfterTool();
     switch (event.what) {
     case nullEvent:
+        ServePens();
         return Idle(event, idle);
+    case keyDown:
+    case autoKey:
+        Key(event);
+        break;
     case mouseDown:
         do_mouse_down(event);
         break;
@@ -144,6 +202,7 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
         if (mouse_up_object) mouse_up_object->mouse_up_event(LocalEvent(mouse_up_object->window, event));
         break;
     case updateEvt:
+        if (MustWaitForTool(reinterpret_cast<WindowRef>(event.message))) return Idle(event, idle);
         Update(reinterpret_cast<WindowRef>(event.message));
         break;
     case activateEvt:
@@ -152,6 +211,7 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
     case osEvt:
         if (event.message >> 24 == suspendResumeMessage) SuspendOrResume(event);
         if (!IsMouseMoved(event)) break;
+        ServePens();
         if (idle && idle->wait_ticks == 0) return Idle(event, idle);
         if (idle) idle->sleep_ticks = kIdleSleep;
         DoIdleWork(event, idle);
@@ -227,6 +287,14 @@ OSStatus MenuOpens(EventHandlerCallRef, EventRef event, void*) {
     return eventNotHandledErr;
 }
 
+OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
+    HandleMouseWheel(EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint),
+                     EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32),
+                     EventParameter<int32_t>(event, kEventParamMouseWheelDelta, typeSInt32),
+                     EventParameter<uint16_t>(event, kEventParamMouseWheelAxis, typeMouseWheelAxis));
+    return noErr;
+}
+
 // The documents keep the order in which they lay, whichever of them was clicked.
 OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
     for (const UmbrEditArea* area : windows_on_menu)
@@ -242,5 +310,6 @@ void InstallApplicationEventHandlerOnAppTarget() {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
     };
     install(MenuOpens, {{kEventClassMenu, kEventMenuOpening}, {kEventClassMenu, kEventMenuPopulate}});
+    install(WheelTurns, {{kEventClassMouse, kEventMouseWheelMoved}});
     install(ProgramComesToFront, {{kEventClassApplication, kEventAppActivated}});
 }

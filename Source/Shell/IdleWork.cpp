@@ -121,7 +121,7 @@ uint32_t AnimateSelection(UmbrEditArea& area) {
 }
 
 uint32_t AnimateCrop(UmbrEditArea& area) {
-    if (Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == kCropTool)
+    if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == kCropTool)
         return animate_crop(area) ? kAtOnce : kNothingMoves;
     remove_crop_rect(area);
     return kNothingMoves;

@@ -1,5 +1,6 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Qz/ResourceFile.h"
+#include "Source/Core/Tablet.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
@@ -16,6 +17,7 @@ bool quit_check() {
         TQzResourceFile::ShutDown();
         deinitializeDisplayCode();
         RIP_cleanupTiles();
+        close_wacom();
         were_done = true;
     }
     gDoneUmbrane = true;

@@ -10,6 +10,7 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Progress.h"
 #include "Source/Core/Utilities.h"
+#include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/WindowObjects.h"
 
@@ -99,7 +100,7 @@ OSErr QuitRequested(const AppleEvent*, AppleEvent*, intptr_t) {
 // False when the program can't even say what is wrong.
 bool main_init1() {
     InitCursor();
-    GetRegionBounds(GetGrayRgn(), &dragLimitRect);
+    Monitors::instance().recalculate();
     GetMacOSVersion();
     GetCurrentProcess(&gOurSN);
     application_rsrcid = OpenResources(ShippedFile("Umbrane.rsrc"));

@@ -3,6 +3,7 @@
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Tablet.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shell/EventLoop.h"
@@ -82,6 +83,7 @@ constexpr StartUpStep kSteps[] = {
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
+    {"pen", Do<test_wacom>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
 };
