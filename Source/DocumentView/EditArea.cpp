@@ -231,7 +231,6 @@ void UmbrEditArea::move_window_real(const Rect& local, int32_t dh, int32_t dv) {
 void UmbrEditArea::MoveViewport(int dx, int dy) {
     move_window(-dx * document->scroll_divisor, -dy * document->scroll_divisor);
     const PortGuard port(GetWindowPort(window));
-    if (document->rulers && document->rulers->shown) draw_rulers(*this);
     draw_gray_area();
     draw_picture(*this, nullptr, nullptr);
     draw_overlays(*this);

@@ -17,3 +17,5 @@ void pf_update_lens(picture* p, const Rect* r, bool redraw);
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
+
+void pf_options(cruiser_plugin* item); // its settings

@@ -1,6 +1,10 @@
 // Recording of commands.
 #pragma once
 
+#include "Platform/Basics/Types.h"
+
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();
 void temp_resume_broadcasting(bool previous);
+
+void rec_c_string(int16_t token, const char* text);

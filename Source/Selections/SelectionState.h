@@ -10,8 +10,10 @@ struct cruiser_group;
 // is_rect tells whether the selection is a plain rectangle.
 bool is_selection(canvas* doc, bool* is_rect);
 bool are_floating_selections(cruiser_group* group);
+bool is_floating(canvas* doc); // a layer is current
 
 void update_layer_corner_info(bool redraw);
+void update_rt_corner_info(bool redraw);
 
 // The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.
 extern int16_t drag_delta_x;

@@ -5,6 +5,7 @@
 
 #include <string>
 
+struct canvas;
 struct picture;
 
 struct multiframe_file {
@@ -14,3 +15,7 @@ struct multiframe_file {
     picture* sheets[4] = {}; // onion skins, the frames beside the current one
     int16_t sheet_count = 2; // frames shown together, the document's included
 };
+
+bool save_current_frame(multiframe_file* frames);
+void end_frame_access(canvas* doc);
+void show_frame_stack(multiframe_file& frames); // in its window; the document is current now

@@ -1,0 +1,4 @@
+// The brushes used last, and the favourites.
+#pragma once
+
+void AddCurrentBrushToRecent();
