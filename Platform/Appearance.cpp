@@ -44,7 +44,7 @@ Look::State stateOf(ThemeDrawState state) {
 uint32_t portInk() {
     RGBColor colour;
     GetForeColor(&colour);
-    return (colour.red >> 8) << 16 | (colour.green & 0xFF00) | colour.blue >> 8;
+    return Look::packed(colour);
 }
 
 Look::Align alignOf(int16_t justification) {

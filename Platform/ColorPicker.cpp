@@ -242,7 +242,7 @@ private:
 
 bool GetColor(Point where, ConstStr255Param prompt, const RGBColor* start, RGBColor* chosen) {
     const PortGuard port;
-    const uint32_t first = (start->red >> 8) << 16 | (start->green & 0xFF00) | start->blue >> 8;
+    const uint32_t first = Look::packed(*start);
     Picker picker(where, UTF8FromPascal(prompt), first);
     if (!picker.run()) return false;
     *chosen = Look::rgb(picker.colour());

@@ -158,8 +158,8 @@ FT_FaceRec_* OpenFace(const std::string& path, int index) {
 
 FT_FaceRec_* OpenInterfaceFace(uint8_t style) {
     static std::array<FT_Face, 4> faces{};
-    static constexpr const char* names[] = {"Inter-Regular.otf", "Inter-Bold.otf", "Inter-Italic.otf",
-                                            "Inter-BoldItalic.otf"};
+    static constexpr const char* names[] = {"Inter-Regular.otf", "Inter-SemiBold.otf", "Inter-Italic.otf",
+                                            "Inter-SemiBoldItalic.otf"};
     style &= bold | italic;
     FT_Face& face = faces[style];
     for (const fs::path& folder : fontFolders()) {

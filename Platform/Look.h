@@ -37,6 +37,7 @@ bool isDark();
 // The desktop's wish. Windows are redrawn by the caller.
 void setDark(bool dark);
 RGBColor rgb(uint32_t colour);
+uint32_t packed(const RGBColor& colour);
 // `share` of 256 parts of the second colour.
 uint32_t mix(uint32_t one, uint32_t two, int share);
 

@@ -137,7 +137,7 @@ struct StaticText : Control {
         const Look::Palette& c = Look::colours();
         uint32_t ink = isLabel ? c.quiet : c.text;
         if (style.flags & kControlUseForeColorMask) {
-            ink = (style.foreColor.red >> 8) << 16 | (style.foreColor.green & 0xFF00) | style.foreColor.blue >> 8;
+            ink = Look::packed(style.foreColor);
         }
         if (!isActive()) ink = Look::mix(WindowGround(window), ink, 102);
         const Look::Align align = style.just == 1               ? Look::Align::centre

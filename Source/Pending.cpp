@@ -25,6 +25,7 @@
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -164,6 +165,10 @@ void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
 void pf_update_lens(picture*, const Rect*, bool) {}
 void release_plugin(plugin_record*, bool, bool) {}
+plugin_brush* plugin_brush_pcp = nullptr;
+void update_plugin_brushes() {}
+bool plugin_brush_is_loaded(const unsigned char*) { return false; }
+bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 
 // Scripts, shell
 bool full_playback = false;

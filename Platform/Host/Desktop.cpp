@@ -116,6 +116,7 @@ class DesktopWindow : public QWindow {
 public:
     DesktopWindow() : store(this) {
         setSurfaceType(QSurface::RasterSurface);
+        setTitle("Umbrane");
         setMinimumSize({640, 400});
         const QSize space = QGuiApplication::primaryScreen()->availableSize();
         resize(std::min(kFirstWidth, space.width()), std::min(kFirstHeight, space.height()));
@@ -164,8 +165,11 @@ protected:
         pointer = event->position();
         HostInput input = Stamped(Kind::wheel, *event);
         constexpr double kNotch = 120;
-        input.wheelX = event->angleDelta().x() / kNotch;
-        input.wheelY = event->angleDelta().y() / kNotch;
+        QPoint turn = event->angleDelta();
+        // The library turns an upright wheel into a sideways one while Alt is held.
+        if ((event->modifiers() & Qt::AltModifier) && turn.y() == 0) turn = turn.transposed();
+        input.wheelX = turn.x() / kNotch;
+        input.wheelY = turn.y() / kNotch;
         Add(std::move(input));
     }
 

@@ -1,5 +1,6 @@
 #include "Platform/Host/Host.h"
 
+#include "Platform/EventInternals.h"
 #include "Platform/Host/Memory.h"
 
 namespace {
@@ -19,4 +20,7 @@ Host& CurrentHost() {
 void SetHost(std::unique_ptr<Host> host) {
     SetClockSource(host ? host->Clock() : nullptr);
     HostInUse() = std::move(host);
+    if (!HostInUse()) return;
+    const HostRect size = HostInUse()->ScreenSize();
+    ScreenResized(size.right - size.left, size.bottom - size.top);
 }

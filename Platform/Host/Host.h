@@ -99,4 +99,5 @@ public:
 
 // The host in use. Without a call to SetHost it is a Memory host, so that tests need no desktop.
 Host& CurrentHost();
+// The screen, its device and the desktop region have their size afterwards.
 void SetHost(std::unique_ptr<Host> host);

@@ -54,12 +54,13 @@ void focusRing(const Rect& area, float radius) { outline(area, radius, 2, colour
 void pushButton(const Rect& area, std::string_view title, const State& state, bool isDefault, const Typeface& font) {
     const Palette& c = colours();
     const uint32_t ground = isDefault ? c.accent : c.control;
+    const uint32_t line = isDefault && !isDark() ? mix(c.accent, 0x000000, 40) : c.line;
     if (state.focus) {
         // A line keeps the ring apart from a ground of the same colour.
         focusRing(area, 4);
-        roundRect(inset(area, 2, 2), 3, shade(ground, state), c.line);
+        roundRect(inset(area, 2, 2), 3, shade(ground, state), line);
     } else {
-        roundRect(area, 4, shade(ground, state), weaken(c.line, state));
+        roundRect(area, 4, shade(ground, state), weaken(line, state));
     }
     Typeface face = font;
     if (isDefault) face.face |= bold;
@@ -110,7 +111,7 @@ void popupButton(const Rect& area, std::string_view title, const State& state, c
     roundRect(area, 3, shade(c.control, state), weaken(c.line, state));
     const int middle = (area.top + area.bottom) / 2;
     Rect arrow;
-    SetRect(&arrow, area.right - 14, middle - 2, area.right - 6, middle + 2);
+    SetRect(&arrow, area.right - 14, middle - 2, area.right - 7, middle + 2);
     triangle(arrow, Direction::down, weaken(c.text, state));
     Rect label = inset(area, 7, 1);
     label.right = static_cast<int16_t>(area.right - 18);

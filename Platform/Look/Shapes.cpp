@@ -54,6 +54,8 @@ RGBColor rgb(uint32_t colour) {
     return {channel(16), channel(8), channel(0)};
 }
 
+uint32_t packed(const RGBColor& colour) { return (colour.red >> 8) << 16 | (colour.green & 0xFF00) | colour.blue >> 8; }
+
 uint32_t mix(uint32_t one, uint32_t two, int share) { return Surface::blend(one, two, share); }
 
 Typeface menuFont(bool strong) { return {0, 13, static_cast<uint8_t>(strong ? bold : normal)}; }
@@ -117,9 +119,7 @@ int paragraph(const Rect& box, std::string_view utf8, const Typeface& font, uint
     return line.top - box.top;
 }
 
-void fill(const Rect& area, uint32_t colour) {
-    Surface().paint(area, colour, [](float, float) { return 1.0f; });
-}
+void fill(const Rect& area, uint32_t colour) { Surface().fill(area, colour); }
 
 void roundRect(const Rect& area, float radius, uint32_t colour) {
     Surface().paintShape(area, colour, RoundedBox(area, radius));

@@ -15,6 +15,15 @@ class Surface {
 public:
     Surface();
 
+    void fill(const Rect& area, uint32_t colour) {
+        for (const Rect& piece : pieces(area)) {
+            for (int v = piece.top; v < piece.bottom; ++v) {
+                uint32_t* row = pixels_ + (v - bounds_.top) * stride_ - bounds_.left;
+                std::fill(row + piece.left, row + piece.right, ordered(colour));
+            }
+        }
+    }
+
     // Calls `shade(x, y)` with pixel centres in local coordinates; it answers how much of `colour` covers the pixel,
     // from 0 to 1.
     template <class Shade>

@@ -100,6 +100,7 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->selected = true;
     doc->display_values[0] = 256;
     doc->display_values[1] = 7;
+    doc->paper_color = color & ~kTransparency;
     doc->resolution = 72;
     doc->units[1] = doc->units[2] = static_cast<int16_t>(prefs.units);
     doc->units[3] = 1;
@@ -162,7 +163,7 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
 
     // The new plane comes first: without it the document stays as it is.
     picture_database fresh;
-    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color)) {
+    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTransparency)) {
         stop_alert(73);
         return nullptr;
     }

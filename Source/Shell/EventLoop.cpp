@@ -83,6 +83,29 @@ void main_loop(bool clean) {
     if (clean) clean_up();
 }
 
+// --- Steps that the loops of modal dialogs share
+
+bool IsMouseMoved(const EventRecord& event) { return event.what == osEvt && event.message >> 24 == mouseMovedMessage; }
+
+void ActivateCurrentDocument(bool active) {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (area && area->GetDocWindow()) area->GetDocWindow()->Activate(active);
+}
+
+void SuspendOrResume(const EventRecord& event) {
+    active_layer = event.message & resumeFlag;
+    if (active_layer)
+        show_palettes(false);
+    else
+        hide_palettes(false);
+    ActivateCurrentDocument(active_layer);
+}
+
+void ServePens() {
+    while (tablet && tablet->HasNewProximityEvent())
+        process_QzTablet_event(tablet->TakeProximityChange());
+}
+
 // --- One event
 
 MainDispatcher& MainDispatcher::instance() {
@@ -91,8 +114,6 @@ MainDispatcher& MainDispatcher::instance() {
 }
 
 namespace {
-
-bool IsMouseMoved(const EventRecord& event) { return event.what == osEvt && event.message >> 24 == mouseMovedMessage; }
 
 void Update(WindowRef window) {
     update_thumbnails();
@@ -107,26 +128,11 @@ void Update(WindowRef window) {
     EndUpdate(window);
 }
 
-void ActivateCurrentDocument(bool active) {
-    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (area && area->GetDocWindow()) area->GetDocWindow()->Activate(active);
-}
-
 void Activate(const EventRecord& event) {
     if (window_object* object = find_object(reinterpret_cast<WindowRef>(event.message))) object->activate_event(event);
     const WindowRef front = FrontWindow();
     if ((event.modifiers & activeFlag) && front && GetWindowKind(front) > 0) ActivateCurrentDocument(true);
     menu_update();
-}
-
-// The user turns to another program or comes back.
-void SuspendOrResume(const EventRecord& event) {
-    active_layer = event.message & resumeFlag;
-    if (active_layer)
-        show_palettes(false);
-    else
-        hide_palettes(false);
-    ActivateCurrentDocument(active_layer);
 }
 
 void Key(const EventRecord& event) {
@@ -150,11 +156,6 @@ void UpdateAfterTool() {
     if (waitingForTool.empty() || edit_null_active()) return;
     for (const WindowRef window : std::exchange(waitingForTool, {}))
         if (IsValidWindowPtr(window) && IsWindowUpdatePending(window)) Update(window);
-}
-
-void ServePens() {
-    while (tablet && tablet->HasNewProximityEvent())
-        process_QzTablet_event(tablet->TakeProximityChange());
 }
 
 // A null event: the program plays its script or, once the wait is over, uses the time. True: wait for the rest.

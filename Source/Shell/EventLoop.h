@@ -65,6 +65,12 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool = fals
                          void (*redraw)(UmbrEditArea&) = nullptr);
 extern bool in_moveable_modal; // a window gets an event while a dialog is up
 
+// Steps that the main loop and the loops of modal dialogs share.
+bool IsMouseMoved(const EventRecord& event);
+void SuspendOrResume(const EventRecord& event); // the user turns to another program or comes back
+void ActivateCurrentDocument(bool active);
+void ServePens(); // that came near or went away
+
 extern bool active_layer;              // the program is the one in front
 extern bool need_DrawMenuBar;          // the main loop draws the menu bar again
 extern bool marquee_animate;           // the selection's outline moves on

@@ -120,6 +120,7 @@ void UpdateBesideDialog(const EventRecord& event, DialogRef dialog, void (*redra
 bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void (*redraw)(UmbrEditArea&)) {
     const ResFileScope texts(main_rsrcid);
     const WindowRef own = GetDialogWindow(dialog);
+    dispose_global_tool_tip();
     switch (event.what) {
     case nullEvent:
         TrackCursorBesideDialog(event, own);
@@ -129,6 +130,20 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
         break;
     case updateEvt:
         UpdateBesideDialog(event, dialog, redraw);
+        break;
+    case activateEvt:
+        if (UmbrEditArea* area = UmbrEditArea::GetCurrent();
+            area && area->GetWindow() != reinterpret_cast<WindowRef>(event.message))
+            ActivateCurrentDocument(false);
+        break;
+    case osEvt:
+        if (IsMouseMoved(event)) {
+            ServePens();
+            TrackCursorBesideDialog(event, own);
+        } else if (event.message >> 24 == suspendResumeMessage) {
+            SuspendOrResume(event);
+            ActivateCurrentDocument(false);
+        }
         break;
     default:
         break;

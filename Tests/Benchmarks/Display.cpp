@@ -1,4 +1,4 @@
-// Full redraws of a document of ten painted layers, as after every zoom or scroll.
+// Redraws of a document of ten painted layers: the whole view, as after every zoom or scroll, and a dab of a stroke.
 #include <benchmark/benchmark.h>
 
 #include "Platform/QuickDraw.h"
@@ -15,7 +15,8 @@ constexpr int16_t kHeight = 3000, kWidth = 4000;
 void paint(picture* p, uint32_t top_byte) {
     std::vector<uint32_t> row(p->width);
     for (int y = 0; y < p->height; ++y) {
-        for (int x = 0; x < p->width; ++x) row[x] = top_byte << 24 | ((x * 7 ^ y * 5) & 0xFFFFFF);
+        for (int x = 0; x < p->width; ++x)
+            row[x] = top_byte << 24 | ((x * 7 ^ y * 5) & 0xFFFFFF);
         p->color_plane->pb_put(y, 0, p->width, row.data());
     }
 }
@@ -40,7 +41,7 @@ canvas* layered_document() {
     return doc;
 }
 
-void redraw(benchmark::State& state) {
+void redraw(benchmark::State& state, const Rect* changed) {
     static canvas* doc = layered_document();
     constexpr int16_t kWindowHeight = 1080, kWindowWidth = 1920;
     CGrafPtr port = NewPort(kWindowWidth, kWindowHeight);
@@ -50,12 +51,20 @@ void redraw(benchmark::State& state) {
     doc->window_centre[1] = kWindowHeight * (kFixedOne / 2);
     doc->transforms.Init(doc->picture_centre, doc->window_centre, doc->zoom, doc->matrix);
     Region pending; // input could stop it, as in a window
-    for (auto _ : state) draw_picture(doc, target, nullptr, &pending);
-    state.SetItemsProcessed(state.iterations() * kWindowHeight * kWindowWidth);
+    for (auto _ : state)
+        draw_picture(doc, target, changed, &pending);
     DisposePort(port);
 }
 
 } // namespace
 
-BENCHMARK(redraw)->ArgName("percent")->Arg(100)->Arg(33)->Arg(200)->Unit(benchmark::kMillisecond);
+constexpr Rect kDab{1450, 1950, 1510, 2010};
+
+BENCHMARK_CAPTURE(redraw, view, nullptr)
+    ->ArgName("percent")
+    ->Arg(100)
+    ->Arg(33)
+    ->Arg(200)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(redraw, dab, &kDab)->ArgName("percent")->Arg(100)->Arg(33)->Arg(200)->Unit(benchmark::kMillisecond);
 BENCHMARK_MAIN();

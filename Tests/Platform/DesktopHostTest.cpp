@@ -97,11 +97,13 @@ TEST_F(DesktopHostTest, KeysTextWheelAndFilesAreTold) {
     EXPECT_EQ(key->text, "s");
     EXPECT_EQ(key->keyCode, 1);
 
-    QWheelEvent wheel({40, 50}, {40, 50}, {}, {0, 60}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(window, &wheel);
-    const auto turn = Next(Kind::wheel);
-    ASSERT_TRUE(turn);
-    EXPECT_EQ(turn->wheelY, 0.5);
+    for (const auto& [modifier, delta] : {std::pair(Qt::NoModifier, QPoint(0, 60)), {Qt::AltModifier, QPoint(60, 0)}}) {
+        QWheelEvent wheel({40, 50}, {40, 50}, {}, delta, Qt::NoButton, modifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(window, &wheel);
+        const auto turn = Next(Kind::wheel);
+        ASSERT_TRUE(turn);
+        EXPECT_EQ(turn->wheelY, 0.5);
+    }
 
     QMimeData files;
     files.setUrls({QUrl::fromLocalFile("/tmp/a b.png"), QUrl("https://example.org/x.png")});

@@ -56,6 +56,7 @@ TEST_F(NavigationTest, FindsAFileByKeyboard) {
     ASSERT_EQ(AEGetNthPtr(&reply.selection, 1, typeFSRef, nullptr, nullptr, &chosen, sizeof chosen, nullptr), noErr);
     EXPECT_EQ(PathFromRef(chosen), reply.path);
 
+    NavDisposeReply(&reply);
     PlayInTurn({Key("\x1B")});
     EXPECT_EQ(NavGetFile(&location, &reply, &options, nullptr, nullptr, nullptr, &types, nullptr), userCanceledErr);
     EXPECT_FALSE(reply.validRecord);

@@ -3,50 +3,15 @@
 
 desktop_run.py PROGRAM [PICTURE.png]    77 when the tools for it are missing
 """
-import os
 import shutil
-import struct
 import subprocess
 import sys
 import tempfile
 import time
-import zlib
 
-WIDTH, HEIGHT = 1600, 1000
+from display import Display
+
 SKIPPED = 77
-
-
-class Screen:
-    """The display server keeps its picture in a file, as an X window dump."""
-
-    def __init__(self, folder):
-        self.path = os.path.join(folder, "Xvfb_screen0")
-
-    def rows(self):
-        with open(self.path, "rb") as file:
-            data = file.read()
-        head = struct.unpack(">25I", data[:100])
-        start, line, colours = head[0], head[12], head[19]
-        first = start + colours * 12
-        return [data[first + y * line : first + y * line + WIDTH * 4] for y in range(HEIGHT)]
-
-    def pixel(self, x, y):
-        blue, green, red = self.rows()[y][x * 4 : x * 4 + 3]
-        return red, green, blue
-
-    def write_png(self, path):
-        raw = bytearray()
-        for row in self.rows():
-            line = bytearray(WIDTH * 3)
-            line[0::3], line[1::3], line[2::3] = row[2::4], row[1::4], row[0::4]
-            raw += b"\0" + line
-
-        def chunk(kind, data):
-            return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
-
-        with open(path, "wb") as file:
-            file.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">2I5B", WIDTH, HEIGHT, 8, 2, 0, 0, 0)) +
-                       chunk(b"IDAT", zlib.compress(bytes(raw))) + chunk(b"IEND", b""))
 
 
 def wait_for(condition, what, seconds=20):
@@ -61,22 +26,13 @@ def wait_for(condition, what, seconds=20):
 def main():
     if not shutil.which("Xvfb") or not shutil.which("xdotool"):
         sys.exit(SKIPPED)
-    with tempfile.TemporaryDirectory() as folder:
-        reader, writer = os.pipe()
-        server = subprocess.Popen(["Xvfb", "-displayfd", str(writer), "-screen", "0", f"{WIDTH}x{HEIGHT}x24",
-                                   "-fbdir", folder], pass_fds=[writer], stderr=subprocess.DEVNULL)
-        os.close(writer)
-        program = None
+    with tempfile.TemporaryDirectory() as folder, Display(folder) as display:
+        program = subprocess.Popen([sys.argv[1]], env=display.environment)
         try:
-            display = ":" + os.read(reader, 16).decode().strip()
-            environment = dict(os.environ, DISPLAY=display, QT_QPA_PLATFORM="xcb", XDG_RUNTIME_DIR=folder)
-            program = subprocess.Popen([sys.argv[1]], env=environment)
-            work(Screen(folder), environment, program)
+            work(display, display.environment, program)
         finally:
-            if program and program.poll() is None:
+            if program.poll() is None:
                 program.kill()
-            server.terminate()
-            server.wait()
 
 
 def work(screen, environment, program):

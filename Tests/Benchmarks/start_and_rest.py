@@ -1,0 +1,57 @@
+#!/usr/bin/env python3
+"""How long the program takes from its start to its first picture, how much memory it has then, and what it costs while
+nobody does anything: start_and_rest.py PROGRAM [SECONDS OF REST] [PICTURE.png]
+"""
+import os
+import subprocess
+import sys
+import tempfile
+import time
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "Stage"))
+from display import Display  # noqa: E402
+
+STARTS = 5
+
+
+def processor_seconds(process):
+    with open(f"/proc/{process.pid}/stat") as file:
+        fields = file.read().rsplit(")", 1)[1].split()
+    return (int(fields[11]) + int(fields[12])) / os.sysconf("SC_CLK_TCK")
+
+
+def megabytes(process):
+    with open(f"/proc/{process.pid}/status") as file:
+        return next(int(line.split()[1]) for line in file if line.startswith("VmHWM")) / 1024
+
+
+def main():
+    rest = float(sys.argv[2]) if len(sys.argv) > 2 else 10
+    with tempfile.TemporaryDirectory() as folder, Display(folder) as display:
+        times = []
+        for _ in range(STARTS):
+            empty = display.pixel(300, 300)
+            begin = time.perf_counter()
+            process = subprocess.Popen([sys.argv[1]], env=display.environment)
+            while display.pixel(300, 300) == empty:
+                if process.poll() is not None:
+                    sys.exit("the program has ended by itself")
+                time.sleep(0.002)
+            times.append(time.perf_counter() - begin)
+            if len(times) < STARTS:
+                process.kill()
+                process.wait()
+                time.sleep(0.5)
+        time.sleep(2)
+        print(f"first picture after {min(times):.3f} s at best, {max(times):.3f} s at worst; "
+              f"{megabytes(process):.0f} MB")
+        before = processor_seconds(process)
+        time.sleep(rest)
+        print(f"at rest {100 * (processor_seconds(process) - before) / rest:.1f} % of a core")
+        if len(sys.argv) > 3:
+            display.write_png(sys.argv[3])
+        process.kill()
+        process.wait()
+
+
+main()
