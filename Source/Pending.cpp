@@ -83,10 +83,6 @@ frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
 // DocumentView
-void UmbrEditArea::Invalidate() {}
-void UmbrEditArea::Invalidate(const Rect&) {}
-void UmbrEditArea::UpdateWindowTitle() {}
-void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
 void snap_point_to_grid(Fixed*) {}
@@ -147,7 +143,7 @@ WindowRef get_global_tool_tip() { return nullptr; }
 void dispose_global_tool_tip() {}
 void deactivate_obj_with_focus() {}
 void idle_obj_with_focus() {}
-uint32_t window_background_color = 0x808080;
+uint32_t window_background_color = 0x1F1F21;
 void update_void_dispatcher(int16_t, bool) {}
 void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
@@ -214,7 +210,6 @@ void DisposeSplash() {}
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
 std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
-std::unique_ptr<CTool> MakeNavigationTool(int16_t) { return std::make_unique<CTool>(); }
 std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
@@ -222,11 +217,6 @@ bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return fals
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 bool droppering = false;
 void dropper_down(const DocEvent&, bool) {}
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
 namespace Tessary::Umbrane::Tools {
 CBrushTool::~CBrushTool() = default;
 void CBrushTool::OnMouseDown(const DocEvent&) {}
@@ -247,9 +237,124 @@ void preview_mouse_down(const EventRecord&) {}
 void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowEvents.h"
-void UmbrDocWindow::Activate(bool) {}
-bool edit_null_active() { return false; }
-void edit_key(const KeyEvent&) {}
-void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
+
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/ShiftPattern.h"
+#include "Source/DocumentView/Overlays/GridPalettes.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/ContextMenus.h"
+#include "Source/Palettes/InfoPalette.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathTransform.h"
+#include "Source/Shapes/AttributesDialog.h"
+#include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shell/RecentDocuments.h"
+#include "Source/Text/TextTool.h"
+#include "Source/autopainting/Underpainting.h"
+
+// DocumentView calls these of other areas.
+int16_t get_methods_category() { return 0; }
+void AddCurrentBrushToRecent() {}
+bool do_floater_options(cruiser*) { return false; }
+bool do_liquid_ink_layer_options(cruiser*) { return false; }
+void pattern_shift_down(const DocEvent&) {}
+void create_crop_info(canvas*) {}
+Rect crop_rect(const canvas*) { return {}; }
+bool crop_tool_mouse_down(const DocEvent&) { return false; }
+void update_crop_info() {}
+void dropper_move(const DocEvent&, bool) {}
+void dropper_up(const DocEvent&, bool) {}
+void DigitalWet::DryAll(picture*, Fixed) {}
+void draw_mosaic_overlays(UmbrEditArea&) {}
+bool display_annotations = false;
+void draw_annotations(UmbrEditArea&, picture*) {}
+void update_golden_grid_controls(bool) {}
+void update_layout_grid_controls(bool) {}
+void init_perspective_grid_palette() {}
+void draw_rulers(UmbrEditArea&) {}
+void ruler_hit(const DocEvent&) {}
+void rec_new_mode(int16_t) {}
+std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
+std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
+void rec_close(bool, const unsigned char*) {}
+bool save_current_frame(multiframe_file*) { return false; }
+void end_frame_access(canvas*) {}
+void show_frame_stack(multiframe_file&) {}
+bool write_file(canvas*, bool, bool, bool) { return false; }
+void shortenFileName(TQzStringUTF8&, uint32_t) {}
+Rect DockedMargins() { return {}; }
+void CToolContextMMngr::DoSelect(EventRecord*, int16_t) {}
+void InfoPal_SetMousePt(Point) {}
+void set_global_tool_tip(WindowRef) {}
+WindowRef create_tool_tip(const unsigned char*, Point, WindowRef) { return nullptr; }
+void show_tool_controls(int16_t, int16_t) {}
+palette_obj* get_obj_with_focus() { return nullptr; }
+bool key_to_obj_with_focus(const EventRecord&) { return false; }
+void update_short_dispatcher(int16_t, int16_t, bool) {}
+void update_fixed_dispatcher(int16_t, Fixed, bool) {}
+void pf_options(cruiser_plugin*) {}
+void rec_c_string(int16_t, const char*) {}
+bool bucket_down(const DocEvent&) { return false; }
+void bucket_move(const DocEvent&) {}
+void bucket_up(const DocEvent&) {}
+void init_bucket_palette() {}
+void paint_bucket_options() {}
+void activate_canvas(canvas*, bool) {}
+int16_t tran_xoff = 0;
+int16_t tran_yoff = 0;
+void translate_floater(cruiser*) {}
+void rec_float_delta_move(int16_t, int16_t) {}
+void frisket_draw_select(int16_t) {}
+void frisket_new_file() {}
+void inval_frisket_commands() {}
+bool frisket_hotspots_shown = false;
+void toggle_frisket_hotspot_display(UmbrEditArea&) {}
+void set_frisket_hotspot_display(UmbrEditArea&, bool) {}
+void inval_unrendered_friskets(picture*) {}
+bool frisket_adjusting = false;
+void frisket_adjust_move(const DocEvent&) {}
+void std_terminate(UmbrEditArea&) {}
+void nudge_friskets(canvas*, const Fixed*) {}
+void do_selection_all(bool) {}
+void set_marquee_state(UmbrEditArea&, bool) {}
+bool is_floating(canvas* doc) { return doc && doc->current_layer; }
+void update_rt_corner_info(bool) {}
+void inval_marquee_bits() {}
+bool shape_name_dialog(bool) { return false; }
+void move_control_points(UmbrEditArea&, const Fixed*) {}
+void shapes_update(UmbrEditArea&) {}
+void inval_shapes(cruiser_group*) {}
+void UpdateWindowModification(WindowRef window, bool modified) { SetWindowModified(window, modified); }
+void redo_windows_menu() {}
+void add_file_to_recent_documents_list(int16_t, int32_t, const unsigned char*) {}
+void insert_text_character(canvas*, uint8_t) {}
+void delete_text_character(canvas*, uint8_t) {}
+void text_tool_return(canvas*) {}
+void text_arrow_key(canvas*, uint8_t) {}
+void text_arrow_key_select(canvas*, uint8_t) {}
+void text_tool_changed(canvas*) {}
+void ApplyUnderpainting() {}
+void clear_drawing_buffer() {}
+bool IsLayerLocked() { return false; }
+void display_brush_caution_icon() {}
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+void add_undo_trans(cruiser*, int16_t, int16_t) {}
+void update_undo_redo_state() {}
+bool segmented_strokes = false;
+bool is_command_enabled(const std::string&) { return false; }
+void (*CSCKManager::GetHandler(uint32_t))(const CMDParams&) { return nullptr; }
+std::string CSCKManager::GetSCKGuid(uint32_t) { return {}; }
+bool in_modal_menu_state = false;
+void canvas::SwitchCloneSource(bool) {}

@@ -21,11 +21,11 @@ using Tessary::Umbrane::Tools::CToolSelector;
 namespace {
 
 constexpr double kToolTipDelay = 1 / 6.0;
-constexpr int kBar = 15;            // scroll bars and zoom controls
-constexpr int kReachable = 15;      // of a window that is dragged away
-constexpr int kDragThreshold = 15;  // pixels by which a maximised window resists, and snaps
-constexpr WindowAttributes kFrameControls = kWindowFullZoomAttribute | kWindowCollapseBoxAttribute |
-                                            kWindowResizableAttribute;
+constexpr int kBar = 15;           // scroll bars and zoom controls
+constexpr int kReachable = 15;     // of a window that is dragged away
+constexpr int kDragThreshold = 15; // pixels by which a maximised window resists, and snaps
+constexpr WindowAttributes kFrameControls =
+    kWindowFullZoomAttribute | kWindowCollapseBoxAttribute | kWindowResizableAttribute;
 
 bool maximized = false;
 
@@ -110,8 +110,8 @@ void UmbrDocWindow::CreateControls(canvas& doc, bool vuvudAzo) {
     const int32_t width = bounds.GetWidth(), height = bounds.GetHeight();
     const int32_t right = width - pad.right - kBar, bottom = height - pad.bottom - kBar;
 
-    edit_area = &AddChild(
-        std::make_unique<UmbrEditArea>(TQzRect{pad.left, pad.top, right, bottom}, doc, window, vuvudAzo));
+    edit_area =
+        &AddChild(std::make_unique<UmbrEditArea>(TQzRect{pad.left, pad.top, right, bottom}, doc, window, vuvudAzo));
     edit_area->GetBindings() = {true, true, true, true};
     const TQzRect vertical{right, pad.top, right + kBar + 1, bottom + 1};
     v_scroll_bar = &AddChild(std::make_unique<UmbrDocScrollBar>(vertical));
@@ -212,7 +212,7 @@ void UmbrDocWindow::ShowControls(bool show) {
 }
 
 void UmbrDocWindow::window_into_full_screen() {
-    GetWindowBounds(window, kWindowContentRgn, &saved_bounds);
+    ::GetWindowBounds(window, kWindowContentRgn, &saved_bounds);
     Rect screen = Monitors::instance().findBestMonitor(saved_bounds);
     ChangeWindowAttributes(window, kWindowNoShadowAttribute, kFrameControls);
     full_screen = true;
@@ -235,7 +235,8 @@ bool UmbrDocWindow::IsMaximizedMode() { return maximized; }
 Rect UmbrDocWindow::GetMaximizedBounds(WindowRegionCode region) const {
     Rect r;
     GetMaxEditWindowRect(r);
-    r = {static_cast<int16_t>(r.top - 1), static_cast<int16_t>(r.left + 4), static_cast<int16_t>(r.bottom - 7), r.right};
+    r = {static_cast<int16_t>(r.top - 1), static_cast<int16_t>(r.left + 4), static_cast<int16_t>(r.bottom - 7),
+         r.right};
     if (region != kWindowContentRgn) return r;
     Rect frame;
     GetWindowStructureWidths(window, &frame);
@@ -251,7 +252,10 @@ bool UmbrDocWindow::AlmostMaximized(const Rect& r, WindowRegionCode region) cons
 
 void UmbrDocWindow::SetMaximizedMode(bool on) {
     maximized = on;
-    ChangeWindowAttributes(window, on ? kWindowNoShadowAttribute : 0, on ? 0 : kWindowNoShadowAttribute);
+    if (on)
+        ChangeWindowAttributes(window, kWindowNoShadowAttribute, kWindowNoAttributes);
+    else
+        ChangeWindowAttributes(window, kWindowNoAttributes, kWindowNoShadowAttribute);
     if (user_changing) return;
     const Rect target = on ? GetMaximizedBounds(kWindowStructureRgn) : normal_bounds;
     SetWindowBounds(window, kWindowStructureRgn, &target);
@@ -425,8 +429,7 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
         SetParameter(event, kEventParamDimensions, typeQDPoint, GetIdealSize());
         return noErr;
     case kEventWindowGetMinimumSize:
-        SetParameter(event, kEventParamDimensions, typeQDPoint,
-                     edit_area->vuvudAzo ? Point{492, 737} : Point{32, 32});
+        SetParameter(event, kEventParamDimensions, typeQDPoint, edit_area->vuvudAzo ? Point{492, 737} : Point{32, 32});
         return noErr;
     default:
         return eventNotHandledErr;

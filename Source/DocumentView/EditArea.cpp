@@ -121,7 +121,8 @@ void UmbrEditArea::compute_raster_rect() {
     doc.raster_rect = {0, 0, 30000, 30000};
     long_rect extent;
     raster_bounding_longrect(nullptr, &extent);
-    doc.raster_rect = {0, 0, extent.bottom - extent.top + 2 * doc.margin_v, extent.right - extent.left + 2 * doc.margin_h};
+    doc.raster_rect = {0, 0, extent.bottom - extent.top + 2 * doc.margin_v,
+                       extent.right - extent.left + 2 * doc.margin_h};
     doc.scroll_divisor = std::max(doc.raster_rect.bottom, doc.raster_rect.right) / 32767 + 1;
 }
 
@@ -309,3 +310,5 @@ void UmbrEditArea::UpdateWindowTitle() {
     }
     SetWindowTitle(window, title);
 }
+
+void UmbrEditArea::OnActivate(bool active) { document->SwitchCloneSource(active); }

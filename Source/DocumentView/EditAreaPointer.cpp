@@ -1,6 +1,6 @@
 // What the pointer does in an edit area: cursors, presses and the clicks that only activate its window.
-#include "Platform/Basics/Time.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
 #include "Platform/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -120,8 +120,8 @@ void UmbrEditArea::TrackPress() {
     const WindowRef pressed = window;
     for (bool released = false; !released;) {
         EventRef event = nullptr;
-        while (!released &&
-               ReceiveNextEvent(std::size(kPointerEvents), kPointerEvents, kEventDurationNoWait, true, &event) == noErr) {
+        while (!released && ReceiveNextEvent(std::size(kPointerEvents), kPointerEvents, kEventDurationNoWait, true,
+                                             &event) == noErr) {
             released = GetEventClass(event) == kEventClassMouse && GetEventKind(event) == kEventMouseUp;
             // The pen's handler sits on the application.
             SendEventToEventTarget(event, GetApplicationEventTarget());

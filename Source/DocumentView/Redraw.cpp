@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -135,7 +136,7 @@ void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
         if (alone) DisplayHandles(InWindow(area, *reference));
         return;
     }
-    if (item.kind == CruiserKind::Text || item.kind == CruiserKind::Shape || is_group_of_all_shapes(&item)) {
+    if (item.kind == CruiserKind::Text || is_group_of_all_shapes(&item)) {
         DisplayHandles(InWindow(area, item.bounds));
         return;
     }

@@ -286,8 +286,7 @@ void UmbrDocScaleSlider::CommitEditWindowScale(bool apply) {
     std::ranges::replace(number, ',', '.');
     const double percent = std::strtod(number.c_str(), nullptr);
     if (!apply || !(percent > 0)) return;
-    ZoomTo(LogZoom(RoundHalfAway(std::clamp(percent, 1.0, 1600.0) / 100 * kFixedOne)),
-           *GetDocWindow().GetEditArea());
+    ZoomTo(LogZoom(RoundHalfAway(std::clamp(percent, 1.0, 1600.0) / 100 * kFixedOne)), *GetDocWindow().GetEditArea());
 }
 
 void commit_edit_window_scale() {

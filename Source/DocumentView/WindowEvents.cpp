@@ -23,16 +23,17 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
-#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/PointEditing.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextTool.h"
 #include "Source/VuvudAzo/BLWindow.h"
 
@@ -177,8 +178,8 @@ void TrackOverOther(const DocEvent& e) {
     r.bottom = static_cast<int16_t>(r.bottom - kBar);
     const int16_t tool = CToolSelector::CurrentTool();
     const bool option = (e.modifiers & kToolModifiers) == optionKey;
-    const bool picks = tool == ToolNumber::Dropper ||
-                       (option && (tool == ToolNumber::Brush || tool == ToolNumber::Fill));
+    const bool picks =
+        tool == ToolNumber::Dropper || (option && (tool == ToolNumber::Brush || tool == ToolNumber::Fill));
     const Point local = e.localPoint;
     if (picks && PtInRect(local, &r))
         SetCursor(kDropper);
@@ -192,8 +193,8 @@ void TellPosition(const DocEvent& e) {
     e.area->window_point_to_picture_fixed(e.localPoint, p);
     if (std::equal(p, p + 2, last)) return;
     std::copy(p, p + 2, last);
-    InfoPal_SetMousePt({static_cast<int16_t>((p[1] + kFixedOne / 2) >> 16),
-                        static_cast<int16_t>((p[0] + kFixedOne / 2) >> 16)});
+    InfoPal_SetMousePt(
+        {static_cast<int16_t>((p[1] + kFixedOne / 2) >> 16), static_cast<int16_t>((p[0] + kFixedOne / 2) >> 16)});
     update_void_dispatcher(UpdateCategory::InfoPosition, true);
 }
 

@@ -28,6 +28,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
@@ -76,7 +77,7 @@ canvas* new_canvas(int16_t width, int16_t height, double resolution, int16_t wid
 void get_untitled_name(unsigned char (&name)[256]) {
     static int untitled_index = 1;
     GetIndString(name, kMessages, kUntitled);
-    CopyPascal(name, p2string(name) + "-" + std::to_string(untitled_index++));
+    SetPascal(name, p2string(name) + "-" + std::to_string(untitled_index++));
 }
 
 bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUnit, int16_t heightUnit,
@@ -381,8 +382,7 @@ void UmbrDocWindow::Dispose() {
     if (edit_area->vuvudAzoHandler) {
         tool = edit_area->vuvudAzoHandler->getSaveTool();
         edit_area->vuvudAzoHandler.reset();
-        if (get_draw_style_brush_value())
-            enable_disable_objects_in_updt_cat(true, UpdateCategory::AlignToPath, true);
+        if (get_draw_style_brush_value()) enable_disable_objects_in_updt_cat(true, UpdateCategory::AlignToPath, true);
     }
     CToolSelector::Instance()->ResetAction();
     std::erase(windows_on_menu, edit_area);

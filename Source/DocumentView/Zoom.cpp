@@ -85,10 +85,9 @@ void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre) {
 // --- The steps of the commands and of the menu
 
 Fixed UmbrEditArea::GetNewScaleFactor(bool zoomOut) const {
-    static constexpr std::pair<int16_t, int16_t> kSteps[] = {{1, 100}, {3, 200}, {2, 100}, {3, 100}, {1, 25}, {1, 20},
-                                                             {1, 16},  {1, 12},  {1, 8},   {1, 6},   {1, 4},  {1, 3},
-                                                             {1, 2},   {2, 3},   {1, 1},   {2, 1},   {3, 1},  {4, 1},
-                                                             {5, 1},   {6, 1},   {7, 1},   {8, 1},   {12, 1}, {16, 1}};
+    static constexpr std::pair<int16_t, int16_t> kSteps[] = {
+        {1, 100}, {3, 200}, {2, 100}, {3, 100}, {1, 25}, {1, 20}, {1, 16}, {1, 12}, {1, 8}, {1, 6}, {1, 4},  {1, 3},
+        {1, 2},   {2, 3},   {1, 1},   {2, 1},   {3, 1},  {4, 1},  {5, 1},  {6, 1},  {7, 1}, {8, 1}, {12, 1}, {16, 1}};
     constexpr Fixed kSame = 8;
     const Fixed now = document->zoom;
     Fixed next = now;

@@ -9,5 +9,5 @@ void show_tool_controls(int16_t state, int16_t choice);
 // The control that gets the keys.
 struct palette_obj* get_obj_with_focus();
 bool key_to_obj_with_focus(const struct EventRecord& event); // true when it was for the control
-void deactivate_obj_with_focus(); // also runs its command, when a text was changed
-void idle_obj_with_focus();       // its caret blinks
+void deactivate_obj_with_focus();                            // also runs its command, when a text was changed
+void idle_obj_with_focus();                                  // its caret blinks

@@ -6,6 +6,7 @@ struct canvas;
 
 void init_edges(canvas* doc);
 void cleanup_edges(canvas* doc);
+void inval_marquee_bits(); // the outline has to be drawn anew
 
 // Draws the outline of the selection, one step further when it is to move.
 void put_marquee(UmbrEditArea& area, bool animate);

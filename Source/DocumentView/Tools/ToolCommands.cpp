@@ -6,8 +6,8 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -23,11 +23,11 @@ namespace {
 
 // By place in the classic toolbox.
 constexpr int16_t kToolbox[] = {
-    ToolNumber::Brush,        ToolNumber::Text,        ToolNumber::RectSelection, ToolNumber::OvalSelection,
-    ToolNumber::Lasso,        ToolNumber::LayerAdjuster, ToolNumber::Crop,        ToolNumber::PathAdjuster,
-    ToolNumber::Cloner,       ToolNumber::RubberStamp, ToolNumber::Eraser,        ToolNumber::Dropper,
-    ToolNumber::Fill,         ToolNumber::Magnifier,   ToolNumber::Hand,          ToolNumber::RotatePage,
-    ToolNumber::MagicWand,    ToolNumber::Dodge,       ToolNumber::Burn};
+    ToolNumber::Brush,     ToolNumber::Text,          ToolNumber::RectSelection, ToolNumber::OvalSelection,
+    ToolNumber::Lasso,     ToolNumber::LayerAdjuster, ToolNumber::Crop,          ToolNumber::PathAdjuster,
+    ToolNumber::Cloner,    ToolNumber::RubberStamp,   ToolNumber::Eraser,        ToolNumber::Dropper,
+    ToolNumber::Fill,      ToolNumber::Magnifier,     ToolNumber::Hand,          ToolNumber::RotatePage,
+    ToolNumber::MagicWand, ToolNumber::Dodge,         ToolNumber::Burn};
 constexpr int16_t kShapeSelectionPlace = 13;
 
 // What the property bar shows for a tool; tools that are not here leave it as it is.
