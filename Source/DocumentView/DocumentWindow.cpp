@@ -120,6 +120,8 @@ void UmbrDocWindow::CreateControls(canvas& doc, bool vuvudAzo) {
     if (!vuvudAzo) horizontal.left += UmbrDocScaleSlider::kWidth;
     h_scroll_bar = &AddChild(std::make_unique<UmbrDocScrollBar>(horizontal));
     h_scroll_bar->GetBindings() = {true, true, false, true};
+    AddChild(std::make_unique<UmbrDocCorner>(TQzRect{right, bottom, right + kBar, bottom + kBar})).GetBindings() = {
+        false, true, false, true};
     if (vuvudAzo) return;
     const TQzRect corner{0, height - kBar, UmbrDocScaleSlider::kWidth, height};
     zoom_slider = &AddChild(std::make_unique<UmbrDocScaleSlider>(corner));

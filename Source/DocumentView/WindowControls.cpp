@@ -35,6 +35,16 @@ void UmbrDocControl::BoundsChanged() {
     if (control) SetControlBounds(control, &r);
 }
 
+void UmbrDocCorner::Create() {
+    const Rect r = ControlRect();
+    CreateUserPaneControl(GetUmbrWindow()->GetWindowRef(), &r, 0, &control);
+    const ControlUserPaneDrawUPP draw = [](ControlRef pane, ControlPartCode) {
+        Rect area;
+        Look::scrollBar(*GetControlBounds(pane, &area), {}, {}, 0);
+    };
+    SetControlData(control, kControlEntireControl, kControlUserPaneDrawProcTag, sizeof draw, &draw);
+}
+
 // --- Scroll bars
 
 void UmbrDocScrollBar::Create() {

@@ -39,6 +39,13 @@ private:
     int32_t last_value = 0;
 };
 
+// Between the scroll bars, where the window is grasped to size it.
+class UmbrDocCorner : public UmbrDocControl {
+public:
+    using UmbrDocControl::UmbrDocControl;
+    void Create() override;
+};
+
 // The zoom as a number that can be typed, the zoom as a slider, and the picture's size.
 class UmbrDocScaleSlider : public UmbrDocControl {
 public:
