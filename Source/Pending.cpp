@@ -2,12 +2,21 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Colour/ColourSetPalette.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/Weaving.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Collapse.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -19,16 +28,26 @@
 #include "Source/DocumentView/Tools/CloneMarkers.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Palettes/InfoPalette.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
@@ -39,18 +58,31 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeCommands.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/PreferenceDialogs.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/ToneEffects/TransferTables.h"
+#include "Source/VuvudAzo/BLMenus.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/CustomiseDialog.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeLibrary.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
 
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
 void dispose_undo_stack_entry(undo_stack_entry*) {}
@@ -66,7 +98,6 @@ void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
 void update_layer_corner_info(bool) {}
-bool is_selection(canvas*, bool*) { return false; }
 void do_selection_none(canvas*) {}
 void inval_floating_selection(canvas*, cruiser*) {}
 void init_edges(canvas*) {}
@@ -171,12 +202,6 @@ bool full_playback = false;
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 prefs_record prefs;
-void menu_update() {}
-void load_menus() {}
-void do_menu(int32_t, int16_t, palette_obj*) {}
-OSStatus UpdateMenuRef(MenuRef) { return noErr; }
-void undo_paste_enables() {}
-std::vector<UmbrEditArea*> windows_on_menu;
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
@@ -197,6 +222,410 @@ void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
 
+// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
+
+// What menus show and ask for
+bool pdef_modified() { return false; }
+bool brush_uses_clone_color() { return false; }
+bool brush_is_computed() { return false; }
+bool brush_can_paint_by_itself() { return false; }
+bool is_application_brush() { return true; }
+bool has_brush_look() { return false; }
+int16_t BLTrackerBuddy::get_list_mode() { return 1; }
+void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
+bool display_item_marquee = true;
+CUmbraneCMM* GetUmbraneCMM() { return nullptr; }
+bool color_set_locked = false;
+bool colorset_grid_shown() { return false; }
+bool colorset_name_shown() { return false; }
+int colorset_visibility() { return 2; }
+bool get_color_info_hsv() { return false; }
+bool get_report_rgb() { return true; }
+bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
+bool CColorMixCanvas::IsSubtractiveMode() { return false; }
+bool can_use_tracing_paper(canvas*) { return false; }
+void use_as_clone_source(canvas*) {}
+bool weaving_changed = false;
+cruiser* scrap_cruiser = nullptr;
+Handle private_scrap_handle = nullptr;
+bool collapsable_group(cruiser_group*) { return false; }
+bool grid_snapping = false;
+bool display_annotations = false;
+bool doing_frame_stack() { return false; }
+bool frames_start_empty() { return false; }
+bool open_document_file(const char*) { return false; }
+int16_t InfoPal_GetRGBMode() { return 0; }
+int16_t InfoPal_GetPreviewMode() { return 0; }
+int16_t selection_list_mode() { return 0; }
+int16_t image_list_mode() { return 0; }
+int layer_thumbnail_mode() { return 0; }
+int mask_thumbnail_mode() { return 0; }
+PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
+    static PaletteModeVisibilityHandler handler;
+    return handler;
+}
+bool PaletteModeVisibilityHandler::isVisible() const { return true; }
+void enable_disable_palette_object(bool, palette_obj*, bool) {}
+void get_object_function(palette_obj*, unsigned char* name) { name[0] = 0; }
+void set_object_label(palette_obj*, const unsigned char*) {}
+int palette_visibility(int16_t) { return 2; }
+void reset_show_hide_score_card(int16_t, unsigned char*) {}
+int16_t get_current_pfloater() { return -1; }
+bool cur_pfloater_needs_selection() { return false; }
+bool pfloater_needs_selection(int16_t) { return false; }
+bool plugin_brush_has_options() { return false; }
+void before_install_plugins() {}
+bool full_recording = false;
+bool script_is_shown() { return false; }
+bool script_is_selected() { return false; }
+bool script_list_has_scrap() { return false; }
+void execute_recording() {}
+bool average_legal(const UmbrEditArea*) { return false; }
+bool make_compound_legal(const UmbrEditArea*) { return false; }
+bool release_compound_legal(const UmbrEditArea*) { return false; }
+bool join_legal() { return false; }
+bool convert_shapes_to_selections_legal() { return false; }
+int tween_legal(const UmbrEditArea*) { return 1; }
+bool display_shape_marquee = true;
+bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
+void activate_prefs_dialog(int16_t) {}
+void do_html_help(int16_t, int16_t, bool) {}
+void do_html_help(const std::wstring&, const std::wstring&, bool) {}
+void do_video_browser(const std::string&) {}
+bool welcome_screen_available() { return false; }
+void do_welcome_screen(int16_t, bool) {}
+bool text_clipboard_has_text() { return false; }
+void LoadVuvudAzoMenus() {}
+int16_t brush_creator_background() { return 1; }
+int16_t ContentsManager::GetUmbraneSettings() { return -1; }
+void CWorkspaceManager::Initialize(MenuRef) {}
+MenuRef stroke_resource_menu = nullptr;
+void redo_stroke_menu() {}
+void open_stroke_resource(int16_t, bool) {}
+bool stroke_playback = false;
+bool use_stroke_data = false;
+bool stroke_record = false;
+int16_t nstroke = 0;
+bool IsLayerLocked() { return !canvas::main_buffer; }
+bool is_brush_lab_window(WindowRef) { return false; }
+undo_stack_entry* undo_plugin_limit = nullptr;
+undo_stack_entry* redo_plugin_limit = nullptr;
+
+// Commands that do not run yet. Their menu items stay disabled until the line goes.
+#define PENDING_COMMAND(name)                                                                                          \
+    void name(const CMDParams&) {}
+PENDING_COMMAND(CMD16x16Swatches)
+PENDING_COMMAND(CMD24x24Swatches)
+PENDING_COMMAND(CMD8x16Swatches)
+PENDING_COMMAND(CMD8x8Swatches)
+PENDING_COMMAND(CMDAddImageToLibrary)
+PENDING_COMMAND(CMDAddNozzleToLibrary)
+PENDING_COMMAND(CMDAddSwatchToColorSet)
+PENDING_COMMAND(CMDAppendColorSet)
+PENDING_COMMAND(CMDApplyLighting)
+PENDING_COMMAND(CMDApplySurfaceTexture)
+PENDING_COMMAND(CMDAutoOstrelin)
+PENDING_COMMAND(CMDAutoPlayback)
+PENDING_COMMAND(CMDBrightnessContrast)
+PENDING_COMMAND(CMDBrushTrackingPrefs)
+PENDING_COMMAND(CMDBuildBrush)
+PENDING_COMMAND(CMDCanvasCheckeredBox)
+PENDING_COMMAND(CMDCanvasColor)
+PENDING_COMMAND(CMDCanvasNone)
+PENDING_COMMAND(CMDCanvasPattern)
+PENDING_COMMAND(CMDCanvasSelectColor)
+PENDING_COMMAND(CMDCanvasSize)
+PENDING_COMMAND(CMDCaptureBrush)
+PENDING_COMMAND(CMDCaptureGrad)
+PENDING_COMMAND(CMDCapturePattern)
+PENDING_COMMAND(CMDCaptureTexture)
+PENDING_COMMAND(CMDChangeMixerBack)
+PENDING_COMMAND(CMDCheckOutNozzle)
+PENDING_COMMAND(CMDCheckOutPattern)
+PENDING_COMMAND(CMDCleanUpPalettes)
+PENDING_COMMAND(CMDClear)
+PENDING_COMMAND(CMDClearCurrentCanvas)
+PENDING_COMMAND(CMDClearScriptListItem)
+PENDING_COMMAND(CMDClone)
+PENDING_COMMAND(CMDCloneOpen)
+PENDING_COMMAND(CMDClonerHardEdge)
+PENDING_COMMAND(CMDClonerSoftEdge)
+PENDING_COMMAND(CMDClose)
+PENDING_COMMAND(CMDCloseAllWindows)
+PENDING_COMMAND(CMDCloseScript)
+PENDING_COMMAND(CMDColSetShowGrid)
+PENDING_COMMAND(CMDColSetShowName)
+PENDING_COMMAND(CMDCollapse)
+PENDING_COMMAND(CMDColorMask)
+PENDING_COMMAND(CMDCommitPluginFloater)
+PENDING_COMMAND(CMDCompactColors)
+PENDING_COMMAND(CMDConvertMemInfo)
+PENDING_COMMAND(CMDConvertTextToShapes)
+PENDING_COMMAND(CMDConvertToDefaultLayer)
+PENDING_COMMAND(CMDCopy)
+PENDING_COMMAND(CMDCopyScriptListItem)
+PENDING_COMMAND(CMDCopyVariant)
+PENDING_COMMAND(CMDCustomizeColorSets)
+PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
+PENDING_COMMAND(CMDCut)
+PENDING_COMMAND(CMDCutScriptListItem)
+PENDING_COMMAND(CMDDecreaseMaxRadius)
+PENDING_COMMAND(CMDDefinePattern)
+PENDING_COMMAND(CMDDelete)
+PENDING_COMMAND(CMDDeleteLayer)
+PENDING_COMMAND(CMDDeleteMask)
+PENDING_COMMAND(CMDDeleteStroke)
+PENDING_COMMAND(CMDDeleteVariant)
+PENDING_COMMAND(CMDDeselectAllFloaters)
+PENDING_COMMAND(CMDDeselectScriptListItem)
+PENDING_COMMAND(CMDDrop)
+PENDING_COMMAND(CMDDryCanvas)
+PENDING_COMMAND(CMDDuplicateMask)
+PENDING_COMMAND(CMDEditLook)
+PENDING_COMMAND(CMDEditWeave)
+PENDING_COMMAND(CMDEqualize)
+PENDING_COMMAND(CMDEscapeMode)
+PENDING_COMMAND(CMDExportLook)
+PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
+PENDING_COMMAND(CMDExpressInImage)
+PENDING_COMMAND(CMDExpressTexture)
+PENDING_COMMAND(CMDFade)
+PENDING_COMMAND(CMDFeatherMask)
+PENDING_COMMAND(CMDFeatherSelect)
+PENDING_COMMAND(CMDFill)
+PENDING_COMMAND(CMDFindColor)
+PENDING_COMMAND(CMDFineArtPrints)
+PENDING_COMMAND(CMDFlipCanvasHoriz)
+PENDING_COMMAND(CMDFlipCanvasVert)
+PENDING_COMMAND(CMDFlipHorizontal)
+PENDING_COMMAND(CMDFlipVertical)
+PENDING_COMMAND(CMDFloat)
+PENDING_COMMAND(CMDFloatCopy)
+PENDING_COMMAND(CMDFloaterLayerMaskAttr)
+PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
+PENDING_COMMAND(CMDFloatersToggleMediumThumbnailMode)
+PENDING_COMMAND(CMDFloatersToggleNoThumbnailMode)
+PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
+PENDING_COMMAND(CMDGeneralPrefs)
+PENDING_COMMAND(CMDGetWeaveColorSet)
+PENDING_COMMAND(CMDGrabVideo1)
+PENDING_COMMAND(CMDGrabVideo2)
+PENDING_COMMAND(CMDGroupFloaters)
+PENDING_COMMAND(CMDImageListMode)
+PENDING_COMMAND(CMDImageThumbMode)
+PENDING_COMMAND(CMDImportBrushLibrary)
+PENDING_COMMAND(CMDImportLook)
+PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
+PENDING_COMMAND(CMDIncreaseMaxRadius)
+PENDING_COMMAND(CMDInfoPreviewCanvas)
+PENDING_COMMAND(CMDInfoPreviewLayout)
+PENDING_COMMAND(CMDInfoRGBActual)
+PENDING_COMMAND(CMDInfoRGBHex)
+PENDING_COMMAND(CMDInfoRGBPercentage)
+PENDING_COMMAND(CMDInvertMask)
+PENDING_COMMAND(CMDInvertSelection)
+PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
+PENDING_COMMAND(CMDIterativeSave)
+PENDING_COMMAND(CMDKeyEnd)
+PENDING_COMMAND(CMDKeyHome)
+PENDING_COMMAND(CMDKeyPageDown)
+PENDING_COMMAND(CMDKeyPageUp)
+PENDING_COMMAND(CMDLoadMixerColors)
+PENDING_COMMAND(CMDLoadMixerScratch)
+PENDING_COMMAND(CMDMakeFractalPattern)
+PENDING_COMMAND(CMDMakeMixerColorSet)
+PENDING_COMMAND(CMDMakeNozzleFromGroup)
+PENDING_COMMAND(CMDMakeNozzleFromMovie)
+PENDING_COMMAND(CMDMakePaperTexture)
+PENDING_COMMAND(CMDMaskAttributes)
+PENDING_COMMAND(CMDMasksMenuToggleLargeThumbnailMode)
+PENDING_COMMAND(CMDMasksMenuToggleMediumThumbnailMode)
+PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
+PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
+PENDING_COMMAND(CMDMatchPalette)
+PENDING_COMMAND(CMDMemoryPrefs)
+PENDING_COMMAND(CMDMixerPaletteClear)
+PENDING_COMMAND(CMDMoveSelectionDown)
+PENDING_COMMAND(CMDMoveSelectionLeft)
+PENDING_COMMAND(CMDMoveSelectionRight)
+PENDING_COMMAND(CMDMoveSelectionUp)
+PENDING_COMMAND(CMDNewFile)
+PENDING_COMMAND(CMDNewLayer)
+PENDING_COMMAND(CMDNewLook)
+PENDING_COMMAND(CMDNewMask)
+PENDING_COMMAND(CMDNewScript)
+PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
+PENDING_COMMAND(CMDNextDocument)
+PENDING_COMMAND(CMDNudgeSelectionDown)
+PENDING_COMMAND(CMDNudgeSelectionLeft)
+PENDING_COMMAND(CMDNudgeSelectionRight)
+PENDING_COMMAND(CMDNudgeSelectionUp)
+PENDING_COMMAND(CMDOpenBrushLibrary)
+PENDING_COMMAND(CMDOpenBrushLooksLibrary)
+PENDING_COMMAND(CMDOpenColorSet)
+PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
+PENDING_COMMAND(CMDOpenDefaultGradLibrary)
+PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
+PENDING_COMMAND(CMDOpenDefaultPaperLibrary)
+PENDING_COMMAND(CMDOpenDefaultPatternLibrary)
+PENDING_COMMAND(CMDOpenDefaultWeavingLibrary)
+PENDING_COMMAND(CMDOpenFile)
+PENDING_COMMAND(CMDOpenGradLibrary)
+PENDING_COMMAND(CMDOpenImagesLib)
+PENDING_COMMAND(CMDOpenNozzleLibrary)
+PENDING_COMMAND(CMDOpenPaperLibrary)
+PENDING_COMMAND(CMDOpenPatternLibrary)
+PENDING_COMMAND(CMDOpenRecent)
+PENDING_COMMAND(CMDOpenScript)
+PENDING_COMMAND(CMDOpenScriptLibrary)
+PENDING_COMMAND(CMDOpenSelectionsLib)
+PENDING_COMMAND(CMDOpenWeavingLibrary)
+PENDING_COMMAND(CMDPageSetup)
+PENDING_COMMAND(CMDPaste)
+PENDING_COMMAND(CMDPasteInNewImage)
+PENDING_COMMAND(CMDPasteScriptListItem)
+PENDING_COMMAND(CMDPlaceFile)
+PENDING_COMMAND(CMDPlayMovie)
+PENDING_COMMAND(CMDPlaybackScript)
+PENDING_COMMAND(CMDPluginFloaterOptions)
+PENDING_COMMAND(CMDPrevDocument)
+PENDING_COMMAND(CMDPrint)
+PENDING_COMMAND(CMDPutColorSetInWeave)
+PENDING_COMMAND(CMDQuickClone)
+PENDING_COMMAND(CMDQuickGuideMoreHelp)
+PENDING_COMMAND(CMDRecordStroke)
+PENDING_COMMAND(CMDRedo)
+PENDING_COMMAND(CMDRemoveSelection)
+PENDING_COMMAND(CMDReselect)
+PENDING_COMMAND(CMDResetMixerColors)
+PENDING_COMMAND(CMDResize)
+PENDING_COMMAND(CMDRestoreAllDefaultVariants)
+PENDING_COMMAND(CMDRestoreDefaultVariant)
+PENDING_COMMAND(CMDRevert)
+PENDING_COMMAND(CMDRevertToOriginal)
+PENDING_COMMAND(CMDRotate)
+PENDING_COMMAND(CMDRotateCanvas)
+PENDING_COMMAND(CMDRotateCanvas180)
+PENDING_COMMAND(CMDRotateCanvas90CCW)
+PENDING_COMMAND(CMDRotateCanvas90CW)
+PENDING_COMMAND(CMDSave)
+PENDING_COMMAND(CMDSaveAs)
+PENDING_COMMAND(CMDSaveBrush)
+PENDING_COMMAND(CMDSaveMixerColors)
+PENDING_COMMAND(CMDSaveMixerScratch)
+PENDING_COMMAND(CMDSaveStroke)
+PENDING_COMMAND(CMDSaveSwatchSet)
+PENDING_COMMAND(CMDSaveWeave)
+PENDING_COMMAND(CMDScale)
+PENDING_COMMAND(CMDScriptInsertDelay)
+PENDING_COMMAND(CMDScriptOptions)
+PENDING_COMMAND(CMDSelectAll)
+PENDING_COMMAND(CMDSelectAllLayers)
+PENDING_COMMAND(CMDSelectAllScriptListItems)
+PENDING_COMMAND(CMDSelectNone)
+PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
+PENDING_COMMAND(CMDSelectionDelete)
+PENDING_COMMAND(CMDSelectionListMode)
+PENDING_COMMAND(CMDSelectionThumbMode)
+PENDING_COMMAND(CMDSetBrushLineTool)
+PENDING_COMMAND(CMDSetBrushTool)
+PENDING_COMMAND(CMDSetBucketTool)
+PENDING_COMMAND(CMDSetBurnTool)
+PENDING_COMMAND(CMDSetColorSetSortHLS)
+PENDING_COMMAND(CMDSetColorSetSortLHS)
+PENDING_COMMAND(CMDSetColorSetSortSHL)
+PENDING_COMMAND(CMDSetColorSetSortSaved)
+PENDING_COMMAND(CMDSetCropTool)
+PENDING_COMMAND(CMDSetCurrentImage)
+PENDING_COMMAND(CMDSetDirectSelectionTool)
+PENDING_COMMAND(CMDSetDodgeTool)
+PENDING_COMMAND(CMDSetDropperTool)
+PENDING_COMMAND(CMDSetEraserTool)
+PENDING_COMMAND(CMDSetFloatingSelectionTool)
+PENDING_COMMAND(CMDSetGoldenTool)
+PENDING_COMMAND(CMDSetHandTool)
+PENDING_COMMAND(CMDSetLassoTool)
+PENDING_COMMAND(CMDSetMagicWandTool)
+PENDING_COMMAND(CMDSetMagnifierTool)
+PENDING_COMMAND(CMDSetNozzleScale)
+PENDING_COMMAND(CMDSetOpacityTo10)
+PENDING_COMMAND(CMDSetOpacityTo100)
+PENDING_COMMAND(CMDSetOpacityTo20)
+PENDING_COMMAND(CMDSetOpacityTo30)
+PENDING_COMMAND(CMDSetOpacityTo40)
+PENDING_COMMAND(CMDSetOpacityTo50)
+PENDING_COMMAND(CMDSetOpacityTo60)
+PENDING_COMMAND(CMDSetOpacityTo70)
+PENDING_COMMAND(CMDSetOpacityTo80)
+PENDING_COMMAND(CMDSetOpacityTo90)
+PENDING_COMMAND(CMDSetOvalSelectionTool)
+PENDING_COMMAND(CMDSetPageRotateTool)
+PENDING_COMMAND(CMDSetPaperColor)
+PENDING_COMMAND(CMDSetPathAdjusterTool)
+PENDING_COMMAND(CMDSetPointTool)
+PENDING_COMMAND(CMDSetProportionalGridTool)
+PENDING_COMMAND(CMDSetRectSelectionTool)
+PENDING_COMMAND(CMDSetRubberStampTool)
+PENDING_COMMAND(CMDSetTextTool)
+PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
+PENDING_COMMAND(CMDSharpen)
+PENDING_COMMAND(CMDSketch)
+PENDING_COMMAND(CMDSnapToGrid)
+PENDING_COMMAND(CMDSoften)
+PENDING_COMMAND(CMDSourceImageSelectImage)
+PENDING_COMMAND(CMDSourceImageUseOpenImage)
+PENDING_COMMAND(CMDStandardColors)
+PENDING_COMMAND(CMDSubtractiveColorMixing)
+PENDING_COMMAND(CMDSwapColors)
+PENDING_COMMAND(CMDSwapPalvetColors)
+PENDING_COMMAND(CMDTearOffMenu)
+PENDING_COMMAND(CMDTightestEnclosingGroup)
+PENDING_COMMAND(CMDToggleAlignToPath)
+PENDING_COMMAND(CMDToggleAutoBuildBrush)
+PENDING_COMMAND(CMDToggleAutoPaint)
+PENDING_COMMAND(CMDToggleBrushDrawer)
+PENDING_COMMAND(CMDToggleBrushesPalette)
+PENDING_COMMAND(CMDToggleCloneColor)
+PENDING_COMMAND(CMDToggleColorManagement)
+PENDING_COMMAND(CMDToggleColorWheel)
+PENDING_COMMAND(CMDToggleControlsPalette)
+PENDING_COMMAND(CMDToggleCustomPalette)
+PENDING_COMMAND(CMDToggleGeneral)
+PENDING_COMMAND(CMDToggleGoldenSection)
+PENDING_COMMAND(CMDToggleGrid)
+PENDING_COMMAND(CMDToggleInvertPaperGrain)
+PENDING_COMMAND(CMDToggleLayerMarquee)
+PENDING_COMMAND(CMDToggleLayers)
+PENDING_COMMAND(CMDToggleLayoutGrid)
+PENDING_COMMAND(CMDToggleMixerBrushLoading)
+PENDING_COMMAND(CMDTogglePalettes)
+PENDING_COMMAND(CMDToggleQuickGuide)
+PENDING_COMMAND(CMDToggleRenderImpasto)
+PENDING_COMMAND(CMDToggleRestoration)
+PENDING_COMMAND(CMDToggleScreenMode)
+PENDING_COMMAND(CMDToggleSize)
+PENDING_COMMAND(CMDToggleSourceImageCard)
+PENDING_COMMAND(CMDToggleToolsPalette)
+PENDING_COMMAND(CMDToggleTracingPaper)
+PENDING_COMMAND(CMDToggleUnderpainting)
+PENDING_COMMAND(CMDToggleUseStrokeData)
+PENDING_COMMAND(CMDTracingPaper)
+PENDING_COMMAND(CMDTrackerClearAll)
+PENDING_COMMAND(CMDTrackerClearSelected)
+PENDING_COMMAND(CMDTrackerListMode)
+PENDING_COMMAND(CMDTrackerLockSelected)
+PENDING_COMMAND(CMDTrackerStrokeMode)
+PENDING_COMMAND(CMDTrackerThumbMode)
+PENDING_COMMAND(CMDUnderpaintingApply)
+PENDING_COMMAND(CMDUnderpaintingReset)
+PENDING_COMMAND(CMDUndo)
+PENDING_COMMAND(CMDUngroupFloaters)
+PENDING_COMMAND(CMDVuvudAzo)
+PENDING_COMMAND(CMDWoodcut)
+PENDING_COMMAND(CMDZoomIn)
+PENDING_COMMAND(CMDZoomOut)
+PENDING_COMMAND(CMDZoomToActual)
+PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Colour/Dropper.h"
@@ -277,7 +706,6 @@ void dropper_move(const DocEvent&, bool) {}
 void dropper_up(const DocEvent&, bool) {}
 void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
-bool display_annotations = false;
 void draw_annotations(UmbrEditArea&, picture*) {}
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
@@ -328,15 +756,12 @@ void std_terminate(UmbrEditArea&) {}
 void nudge_friskets(canvas*, const Fixed*) {}
 void do_selection_all(bool) {}
 void set_marquee_state(UmbrEditArea&, bool) {}
-bool is_floating(canvas* doc) { return doc && doc->current_layer; }
 void update_rt_corner_info(bool) {}
 void inval_marquee_bits() {}
 bool shape_name_dialog(bool) { return false; }
 void move_control_points(UmbrEditArea&, const Fixed*) {}
 void shapes_update(UmbrEditArea&) {}
 void inval_shapes(cruiser_group*) {}
-void UpdateWindowModification(WindowRef window, bool modified) { SetWindowModified(window, modified); }
-void redo_windows_menu() {}
 void add_file_to_recent_documents_list(int16_t, int32_t, const unsigned char*) {}
 void insert_text_character(canvas*, uint8_t) {}
 void delete_text_character(canvas*, uint8_t) {}
@@ -346,15 +771,10 @@ void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
 void ApplyUnderpainting() {}
 void clear_drawing_buffer() {}
-bool IsLayerLocked() { return false; }
 void display_brush_caution_icon() {}
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 void add_undo_trans(cruiser*, int16_t, int16_t) {}
 void update_undo_redo_state() {}
 bool segmented_strokes = false;
-bool is_command_enabled(const std::string&) { return false; }
-void (*CSCKManager::GetHandler(uint32_t))(const CMDParams&) { return nullptr; }
-std::string CSCKManager::GetSCKGuid(uint32_t) { return {}; }
-bool in_modal_menu_state = false;
 void canvas::SwitchCloneSource(bool) {}

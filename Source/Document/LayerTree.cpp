@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstring>
 #include <new>
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Alerts.h"
@@ -485,14 +485,8 @@ void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) {
     dispose_undo_stack_entry(step);
 }
 
-namespace {
-
-std::string_view text_of(const unsigned char* p) { return {reinterpret_cast<const char*>(p + 1), p[0]}; }
-
-} // namespace
-
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out) {
-    const std::string_view text = text_of(format);
+    const std::string_view text = TextOf(format);
     const size_t place = text.find("%d");
     if (place == text.npos) return;
     const std::string_view prefix = text.substr(0, place), suffix = text.substr(place + 2);
@@ -500,7 +494,7 @@ void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char
     int largest = 0;
     const auto look = [&](auto& self, cruiser_group* group) -> void {
         for (cruiser* item = first_of(group); item; item = next_in(group, item)) {
-            const std::string_view name = text_of(item->name);
+            const std::string_view name = TextOf(item->name);
             if (name.size() >= prefix.size() + suffix.size() && name.starts_with(prefix) && name.ends_with(suffix)) {
                 int number = 0;
                 std::from_chars(name.data() + prefix.size(), name.data() + name.size() - suffix.size(), number);
@@ -512,8 +506,7 @@ void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char
     if (root) look(look, root);
 
     const std::string name = std::string(prefix) + std::to_string(largest + 1) + std::string(suffix);
-    out[0] = static_cast<unsigned char>(std::min<size_t>(name.size(), 31));
-    std::memcpy(out + 1, name.data(), out[0]);
+    SetPascal(out, name, sizeof(Str31) - 1);
 }
 
 void name_this_layer(cruiser* item) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
 #include "Platform/EventQueue.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -164,7 +165,7 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     // The new plane comes first: without it the document stays as it is.
     picture_database fresh;
     if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTransparency)) {
-        stop_alert(73);
+        stop_alrt(73);
         return nullptr;
     }
 
@@ -525,14 +526,8 @@ void resume_mem_with_mainbuf() { RIP_memory_prep(RIP_GetDesiredFreeMem()); }
 
 void memory_info() {
     const RIPInfo info = RIP_instance()->GetRIPInfo();
-    const int64_t numbers[4] = {info.tiles, info.locked, info.free, RIP_instance()->GetTotalMemForApp() / 1024};
-    unsigned char texts[4][24];
-    for (int i = 0; i < 4; ++i) {
-        char* text = reinterpret_cast<char*>(texts[i]);
-        texts[i][0] = static_cast<unsigned char>(
-            std::snprintf(text + 1, sizeof texts[i] - 1, "%lld", static_cast<long long>(numbers[i])));
-    }
-    ParamText(texts[0], texts[1], texts[2], texts[3]);
+    const auto text = [](int64_t number) { return PStr(std::to_string(number)); };
+    ParamText(text(info.tiles), text(info.locked), text(info.free), text(RIP_instance()->GetTotalMemForApp() / 1024));
     note_alrt(109);
 }
 

@@ -9,3 +9,6 @@ struct canvas;
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask);
 // Cuts the middle out of a long name.
 void shortenFileName(TQzStringUTF8& name, uint32_t longest);
+
+// A path as it stands, not a link. False when nothing was opened.
+bool open_document_file(const char* path);

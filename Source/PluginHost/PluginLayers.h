@@ -19,3 +19,10 @@ void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 cruiser_plugin* pf_copy(cruiser_plugin* item);
 
 void pf_options(cruiser_plugin* item); // its settings
+// The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.
+int16_t get_current_pfloater();
+bool cur_pfloater_needs_selection();
+bool pfloater_needs_selection(int16_t kind);
+bool plugin_brush_has_options();
+
+void before_install_plugins(); // gets the menus ready that plug-ins go into

@@ -6,11 +6,15 @@
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct picture;
 
 // is_rect tells whether the selection is a plain rectangle.
 bool is_selection(canvas* doc, bool* is_rect);
 bool are_floating_selections(cruiser_group* group);
 bool is_floating(canvas* doc); // a layer is current
+// Whether any selection path, also inside groups, is selected or part of the selection.
+bool are_selected_friskets(const picture* p);
+bool are_rendered_friskets(const picture* p);
 
 void update_layer_corner_info(bool redraw);
 void update_rt_corner_info(bool redraw);

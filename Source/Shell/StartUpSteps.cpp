@@ -6,6 +6,7 @@
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -80,7 +81,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
-    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom>},

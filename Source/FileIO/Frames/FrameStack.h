@@ -19,3 +19,6 @@ struct multiframe_file {
 bool save_current_frame(multiframe_file* frames);
 void end_frame_access(canvas* doc);
 void show_frame_stack(multiframe_file& frames); // in its window; the document is current now
+// Whether the current document is a frame of an open movie, and whether new frames start empty.
+bool doing_frame_stack();
+bool frames_start_empty();

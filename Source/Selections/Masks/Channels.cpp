@@ -1,11 +1,10 @@
 #include "Source/Selections/Masks/Channels.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 
 #include "Platform/Basics/Resources.h"
-#include "Source/Core/Utilities.h"
+#include "Platform/Basics/Text.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -13,11 +12,6 @@
 namespace {
 
 constexpr size_t kLongestEntryName = sizeof(mask_entry::name) - 1;
-
-void set_name(unsigned char* field, const unsigned char* name, size_t longest) {
-    field[0] = static_cast<unsigned char>(std::min<size_t>(name[0], longest));
-    std::memcpy(field + 1, name + 1, field[0]);
-}
 
 // Whether an entry lies behind the channels of the document, which come last.
 bool is_document_channel(const queue* entry) {
@@ -55,15 +49,12 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
     }
     if (kind == MaskKind::LayerChannel || kind == MaskKind::LayerMask) entry->layer = p;
 
-    Str255 text;
     if (kind == MaskKind::LayerMask) {
-        GetIndString(text, 400, 208);
-        set_name(entry->name, p->name, kLongestEntryName);
-        const size_t length = std::min<size_t>(text[0], kLongestEntryName - entry->name[0]);
-        std::memcpy(entry->name + 1 + entry->name[0], text + 1, length);
-        entry->name[0] = static_cast<unsigned char>(entry->name[0] + length);
-    } else if (name) {
-        set_name(entry->name, name, kLongestEntryName);
+        Str255 ending;
+        GetIndString(ending, 400, 208);
+        SetPascal(entry->name, std::string(TextOf(p->name)).append(TextOf(ending)), kLongestEntryName);
+    } else {
+        SetPascal(entry->name, TextOf(name), kLongestEntryName);
     }
     insqueue(after, entry);
     return entry;
@@ -88,7 +79,7 @@ user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
         delete mask;
         return nullptr;
     }
-    if (name) set_name(mask->name, name, sizeof mask->name - 1);
+    SetPascal(mask->name, TextOf(name), sizeof mask->name - 1);
     insqueue(p->user_masks.prev, mask);
     return mask;
 }
