@@ -35,6 +35,7 @@
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteObject.h"
@@ -85,6 +86,7 @@
 #include "Source/autopainting/AutoPaintingPalette.h"
 
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
+int16_t max_undo_vector = 32;
 void dispose_undo_stack_entry(undo_stack_entry*) {}
 void dispose_redo_stack_entry(undo_stack_entry*) {}
 bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
@@ -116,6 +118,8 @@ bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 // DocumentView
 grid_def global_grid_definition;
 bool grid_tracing = false;
+void save_grid_settings() {}
+void restore_grid_settings() {}
 void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
@@ -166,6 +170,8 @@ void water_color_layer::draw_R(const Rect*, bool) {}
 liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
+bool restore_new_interface_data(int16_t) { return true; }
+void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
 void hide_palettes(bool) {}
 void show_palettes(bool) {}
@@ -201,7 +207,11 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 bool full_playback = false;
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
-prefs_record prefs;
+void menu_update() {}
+void load_menus() {}
+void do_menu(int32_t, int16_t, palette_obj*) {}
+OSStatus UpdateMenuRef(MenuRef) { return noErr; }
+void undo_paste_enables() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
@@ -778,3 +788,7 @@ void add_undo_trans(cruiser*, int16_t, int16_t) {}
 void update_undo_redo_state() {}
 bool segmented_strokes = false;
 void canvas::SwitchCloneSource(bool) {}
+#include "Source/Document/SystemClipboard.h"
+bool private_scrap_write = false;
+bool write_mac_scrap() { return true; }
+void update_private_scrap() {}
