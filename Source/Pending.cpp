@@ -2,11 +2,13 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 
+#include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
@@ -18,18 +20,23 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/CloneMarkers.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/InfoPalette.h"
@@ -55,10 +62,13 @@
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapeCommands.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
@@ -77,6 +87,7 @@
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
@@ -85,16 +96,18 @@
 #include "Source/strokes/StrokeLibrary.h"
 #include "Source/autopainting/AutoPaintingPalette.h"
 
+// Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
+void update_undo_redo_state() {}
+void add_undo_text_insert(cruiser*, int16_t, const char*) {}
+void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
+void add_undo_text_parameters(cruiser*) {}
+void add_undo_text_curve_parameters(cruiser*) {}
+bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
+bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-int16_t max_undo_vector = 32;
-void dispose_undo_stack_entry(undo_stack_entry*) {}
-void dispose_redo_stack_entry(undo_stack_entry*) {}
-bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
-bool init_operations_undo(int16_t) { return false; }
 picture* cruiser::CreateLMCache() { return nullptr; }
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void add_undo_insert(cruiser*, picture*) {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
@@ -115,7 +128,21 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
+void dirty_selection(const Rect*) {}
+void render_frisket_queue(picture*, queue*, Rect*) {}
+void external_set_pencil(int16_t) {}
+void assure_frisket_display(UmbrEditArea&) {}
+void clear_friskets(picture*, Rect*, bool) {}
+void fri_reset(bool) {}
+void inval_marquee_bits() {}
+bool apply_layer_mask(cruiser*) { return false; }
+void new_layer_mask_from_trans(cruiser*) {}
+void update_canvas_view_mask() {}
+
 // DocumentView
+Fixed rubberlast[2];
+void update_golden_grid_controls(bool) {}
+void update_layout_grid_controls(bool) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
 void save_grid_settings() {}
@@ -133,12 +160,18 @@ float get_tracing_paper_opacity() { return 0.5f; }
 shape* copyshape(const shape*) { return nullptr; }
 text_cruiser* copytext(const text_cruiser*) { return nullptr; }
 void shape_bounds(shape*) {}
+void translate_shape(shape*, const Fixed*) {}
+void translate_text(text_cruiser*, const Fixed*) {}
 void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
 void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
 bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Canvas operations
 void flo_reset(bool) {}
+void redo_floating_picture() {}
+void new_feather_value(picture*, Fixed, bool) {}
+void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
+void redo_reference(layer*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
 void destroy_crop_info(canvas*) {}
@@ -161,6 +194,7 @@ bool can_align_to_path() { return false; }
 
 // Wet media
 Fixed global_wet_fringe = 0;
+void DigitalWet::Translate(int, int) {}
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 bool create_impasto_db(picture*) { return false; }
@@ -196,6 +230,7 @@ void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
 void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
+void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
 void release_plugin(plugin_record*, bool, bool) {}
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -205,20 +240,24 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 
 // Scripts, shell
 bool full_playback = false;
+void rec_token(int16_t) {}
+void ApplyUnderpainting() {}
+void ResetUnderpainting() {}
+namespace Tessary::Umbrane::Framework::String {
+Table* Table::instance() {
+    static Table table;
+    return &table;
+}
+const std::wstring& Table::getString(const std::wstring&, const std::wstring& key) { return key; }
+} // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
-void menu_update() {}
-void load_menus() {}
-void do_menu(int32_t, int16_t, palette_obj*) {}
-OSStatus UpdateMenuRef(MenuRef) { return noErr; }
-void undo_paste_enables() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/DialogPreview.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
@@ -263,7 +302,6 @@ bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
-bool open_document_file(const char*) { return false; }
 int16_t InfoPal_GetRGBMode() { return 0; }
 int16_t InfoPal_GetPreviewMode() { return 0; }
 int16_t selection_list_mode() { return 0; }
@@ -318,8 +356,6 @@ bool stroke_record = false;
 int16_t nstroke = 0;
 bool IsLayerLocked() { return !canvas::main_buffer; }
 bool is_brush_lab_window(WindowRef) { return false; }
-undo_stack_entry* undo_plugin_limit = nullptr;
-undo_stack_entry* redo_plugin_limit = nullptr;
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
@@ -680,27 +716,21 @@ void preview_inval() {}
 void process_QzTablet_event(const TQzTabletEventData&) {}
 
 #include "Source/BrushLibrary/MethodControls.h"
-#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/DocumentView/Overlays/GridPalettes.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/FileTokens.h"
-#include "Source/FileIO/Frames/FrameStack.h"
-#include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/ContextMenus.h"
-#include "Source/Palettes/InfoPalette.h"
 #include "Source/Selections/Fill/PaintBucket.h"
-#include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Text/TextTool.h"
-#include "Source/autopainting/Underpainting.h"
 
 // DocumentView calls these of other areas.
 int16_t get_methods_category() { return 0; }
@@ -717,8 +747,6 @@ void dropper_up(const DocEvent&, bool) {}
 void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
-void update_golden_grid_controls(bool) {}
-void update_layout_grid_controls(bool) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
@@ -749,9 +777,6 @@ void bucket_up(const DocEvent&) {}
 void init_bucket_palette() {}
 void paint_bucket_options() {}
 void activate_canvas(canvas*, bool) {}
-int16_t tran_xoff = 0;
-int16_t tran_yoff = 0;
-void translate_floater(cruiser*) {}
 void rec_float_delta_move(int16_t, int16_t) {}
 void frisket_draw_select(int16_t) {}
 void frisket_new_file() {}
@@ -767,7 +792,6 @@ void nudge_friskets(canvas*, const Fixed*) {}
 void do_selection_all(bool) {}
 void set_marquee_state(UmbrEditArea&, bool) {}
 void update_rt_corner_info(bool) {}
-void inval_marquee_bits() {}
 bool shape_name_dialog(bool) { return false; }
 void move_control_points(UmbrEditArea&, const Fixed*) {}
 void shapes_update(UmbrEditArea&) {}
@@ -779,15 +803,51 @@ void text_tool_return(canvas*) {}
 void text_arrow_key(canvas*, uint8_t) {}
 void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
-void ApplyUnderpainting() {}
 void clear_drawing_buffer() {}
 void display_brush_caution_icon() {}
-#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-void add_undo_trans(cruiser*, int16_t, int16_t) {}
-void update_undo_redo_state() {}
 bool segmented_strokes = false;
 void canvas::SwitchCloneSource(bool) {}
+// FileIO
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+bool open_document_file(const char*) { return false; }
+bool open_file(const FSSpec*, bool, bool, bool, const unsigned char*) { return false; }
+bool open_file(const FSRef*, bool, bool, bool) { return false; }
+void auto_open_file(const FSRef*, bool, bool, bool*) {}
+canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
+    return nullptr;
+}
+bool save_as(canvas*) { return false; }
+int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
+bool has_selection = false;
+int16_t convert_paths_reply = 0;
+void UmbrFileType::SetFileType(int16_t index) { type = index; }
+void UmbrFileType::SetWindow(WindowRef, bool) {}
+bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
+void set_stdfile_location(int16_t, int32_t, AEDesc*) {}
+void get_stdfile_location(int16_t*, int32_t*) {}
+void read_filesave_settings(file_save_settings*) {}
+void write_filesave_settings(const file_save_settings*) {}
+void SavedSFState::Initialize() {}
+void SavedSFState::ReadLocations() {}
+void SavedSFState::SaveLocations() {}
+void SavedSFState::finalize() {}
+SFDirectory* SavedSFState::GetDefaultFolder(int16_t) { return nullptr; }
+SavedSFState* SavedSFState::GetInstance() {
+    static SavedSFState state;
+    return &state;
+}
+void rec_open(const unsigned char*) {}
+void rec_save() {}
+void rec_save_as(const unsigned char*, int16_t, int16_t) {}
+void rec_revert() {}
+bool proc_open(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_close(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save_as(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { return false; }
 #include "Source/Document/SystemClipboard.h"
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }

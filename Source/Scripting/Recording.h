@@ -3,6 +3,9 @@
 
 #include "Platform/Basics/Types.h"
 
+// Records a command without parameters.
+void rec_token(int16_t token);
+
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();
 void temp_resume_broadcasting(bool previous);

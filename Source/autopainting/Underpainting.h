@@ -1,4 +1,5 @@
+// Previews of changes to a picture before it is painted from.
 #pragma once
 
-// Makes a preview lasting: before documents change, are saved or closed.
-void ApplyUnderpainting();
+void ApplyUnderpainting(); // keeps a pending preview
+void ResetUnderpainting(); // takes it back
