@@ -391,13 +391,13 @@ OSStatus GetMenuItemKeyGlyph(MenuRef menu, MenuItemIndex item, int16_t* glyph) {
 
 std::string MenuShortcutText(MenuRef menu, MenuItemIndex item) {
     static const std::map<int16_t, const char*> glyphs = {
-        {0x02, "Tab"},    {0x03, "Tab"},     {0x04, "Enter"},  {0x09, "Space"},     {0x0A, "Delete"},
-        {0x0B, "Return"}, {0x0C, "Return"},  {0x0D, "Return"}, {0x17, "Backspace"}, {0x1B, "Esc"},
-        {0x1C, "Clear"},  {0x62, "Page Up"}, {0x64, "Left"},   {0x65, "Right"},     {0x66, "Home"},
-        {0x67, "Help"},   {0x68, "Up"},      {0x69, "End"},    {0x6A, "Down"},      {0x6B, "Page Down"},
-        {0x6F, "F1"},     {0x70, "F2"},      {0x71, "F3"},     {0x72, "F4"},        {0x73, "F5"},
-        {0x74, "F6"},     {0x75, "F7"},      {0x76, "F8"},     {0x77, "F9"},        {0x78, "F10"},
-        {0x79, "F11"},    {0x7A, "F12"},     {0x87, "F13"},    {0x88, "F14"},       {0x89, "F15"},
+        {0x02, "Tab"},    {0x03, "Tab"},    {0x04, "Enter"},     {0x09, "Space"}, {0x0A, "Delete"},    {0x0B, "Return"},
+        {0x0C, "Return"}, {0x0D, "Return"}, {0x17, "Backspace"}, {0x18, "Home"},  {0x1A, "End"},       {0x1B, "Esc"},
+        {0x61, "Space"},  {0x1C, "Clear"},  {0x62, "Page Up"},   {0x64, "Left"},  {0x65, "Right"},     {0x66, "Home"},
+        {0x67, "Insert"}, {0x68, "Up"},     {0x69, "End"},       {0x6A, "Down"},  {0x6B, "Page Down"}, {0x6F, "F1"},
+        {0x70, "F2"},     {0x71, "F3"},     {0x72, "F4"},        {0x73, "F5"},    {0x74, "F6"},        {0x75, "F7"},
+        {0x76, "F8"},     {0x77, "F9"},     {0x78, "F10"},       {0x79, "F11"},   {0x7A, "F12"},       {0x87, "F13"},
+        {0x88, "F14"},    {0x89, "F15"},
     };
     const MenuItem* found = itemOf(menu, item);
     if (!found || found->commandKey == kHierarchicalMenuCommand) return {};

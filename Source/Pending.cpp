@@ -2,56 +2,108 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 
+#include "Source/CanvasOps/CanvasSizeEngine.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Colour/ColourSetPalette.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/Weaving.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Collapse.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/CloneMarkers.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Framework/StringTable.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Palettes/InfoPalette.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PackedPalettes.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shapes/ShapeCommands.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/PreferenceDialogs.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/ToneEffects/TransferTables.h"
+#include "Source/VuvudAzo/BLMenus.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/autopainting/Underpainting.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/CustomiseDialog.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeLibrary.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
 
+// Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
+void update_undo_redo_state() {}
+void add_undo_text_insert(cruiser*, int16_t, const char*) {}
+void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
+void add_undo_text_parameters(cruiser*) {}
+void add_undo_text_curve_parameters(cruiser*) {}
+bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
+bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
 void dispose_undo_stack_entry(undo_stack_entry*) {}
 void dispose_redo_stack_entry(undo_stack_entry*) {}
@@ -60,7 +112,6 @@ bool init_operations_undo(int16_t) { return false; }
 picture* cruiser::CreateLMCache() { return nullptr; }
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void add_undo_insert(cruiser*, picture*) {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
@@ -82,13 +133,30 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
+void dirty_selection(const Rect*) {}
+void render_frisket_queue(picture*, queue*, Rect*) {}
+void external_set_pencil(int16_t) {}
+void assure_frisket_display(UmbrEditArea&) {}
+void clear_friskets(picture*, Rect*, bool) {}
+void fri_reset(bool) {}
+void inval_marquee_bits() {}
+bool apply_layer_mask(cruiser*) { return false; }
+void new_layer_mask_from_trans(cruiser*) {}
+void update_canvas_view_mask() {}
+
 // DocumentView
+Fixed rubberlast[2];
+void update_golden_grid_controls(bool) {}
+void update_layout_grid_controls(bool) {}
 void UmbrEditArea::Invalidate() {}
 void UmbrEditArea::Invalidate(const Rect&) {}
 void UmbrEditArea::UpdateWindowTitle() {}
+void UmbrEditArea::set_view_transform() {}
 void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
+void save_grid_settings() {}
+void restore_grid_settings() {}
 void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
@@ -102,12 +170,18 @@ float get_tracing_paper_opacity() { return 0.5f; }
 shape* copyshape(const shape*) { return nullptr; }
 text_cruiser* copytext(const text_cruiser*) { return nullptr; }
 void shape_bounds(shape*) {}
+void translate_shape(shape*, const Fixed*) {}
+void translate_text(text_cruiser*, const Fixed*) {}
 void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
 void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
 bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Canvas operations
 void flo_reset(bool) {}
+void redo_floating_picture() {}
+void new_feather_value(picture*, Fixed, bool) {}
+void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
+void redo_reference(layer*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
 void destroy_crop_info(canvas*) {}
@@ -130,6 +204,7 @@ bool can_align_to_path() { return false; }
 
 // Wet media
 Fixed global_wet_fringe = 0;
+void DigitalWet::Translate(int, int) {}
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 bool create_impasto_db(picture*) { return false; }
@@ -139,6 +214,8 @@ void water_color_layer::draw_R(const Rect*, bool) {}
 liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
 
 // Palettes
+bool restore_new_interface_data(int16_t) { return true; }
+void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
 void hide_palettes(bool) {}
 void show_palettes(bool) {}
@@ -163,6 +240,7 @@ void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
 void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
+void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
 void release_plugin(plugin_record*, bool, bool) {}
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -172,20 +250,28 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 
 // Scripts, shell
 bool full_playback = false;
+void rec_token(int16_t) {}
+void ApplyUnderpainting() {}
+void ResetUnderpainting() {}
+namespace Tessary::Umbrane::Framework::String {
+Table* Table::instance() {
+    static Table table;
+    return &table;
+}
+const std::wstring& Table::getString(const std::wstring&, const std::wstring& key) { return key; }
+} // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
-prefs_record prefs;
 void menu_update() {}
 void load_menus() {}
 void do_menu(int32_t, int16_t, palette_obj*) {}
 OSStatus UpdateMenuRef(MenuRef) { return noErr; }
 void undo_paste_enables() {}
-std::vector<UmbrEditArea*> windows_on_menu;
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/DialogPreview.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
@@ -201,6 +287,410 @@ void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
 
+// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
+void DoUpdateEvent(EventRecord*) {}
+
+// What menus show and ask for
+bool pdef_modified() { return false; }
+bool brush_uses_clone_color() { return false; }
+bool brush_is_computed() { return false; }
+bool brush_can_paint_by_itself() { return false; }
+bool is_application_brush() { return true; }
+bool has_brush_look() { return false; }
+int16_t BLTrackerBuddy::get_list_mode() { return 1; }
+void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
+bool display_item_marquee = true;
+CUmbraneCMM* GetUmbraneCMM() { return nullptr; }
+bool color_set_locked = false;
+bool colorset_grid_shown() { return false; }
+bool colorset_name_shown() { return false; }
+int colorset_visibility() { return 2; }
+bool get_color_info_hsv() { return false; }
+bool get_report_rgb() { return true; }
+bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
+bool CColorMixCanvas::IsSubtractiveMode() { return false; }
+bool can_use_tracing_paper(canvas*) { return false; }
+void use_as_clone_source(canvas*) {}
+bool weaving_changed = false;
+cruiser* scrap_cruiser = nullptr;
+Handle private_scrap_handle = nullptr;
+bool collapsable_group(cruiser_group*) { return false; }
+bool grid_snapping = false;
+bool display_annotations = false;
+bool doing_frame_stack() { return false; }
+bool frames_start_empty() { return false; }
+int16_t InfoPal_GetRGBMode() { return 0; }
+int16_t InfoPal_GetPreviewMode() { return 0; }
+int16_t selection_list_mode() { return 0; }
+int16_t image_list_mode() { return 0; }
+int layer_thumbnail_mode() { return 0; }
+int mask_thumbnail_mode() { return 0; }
+PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
+    static PaletteModeVisibilityHandler handler;
+    return handler;
+}
+bool PaletteModeVisibilityHandler::isVisible() const { return true; }
+void enable_disable_palette_object(bool, palette_obj*, bool) {}
+void get_object_function(palette_obj*, unsigned char* name) { name[0] = 0; }
+void set_object_label(palette_obj*, const unsigned char*) {}
+int palette_visibility(int16_t) { return 2; }
+void reset_show_hide_score_card(int16_t, unsigned char*) {}
+int16_t get_current_pfloater() { return -1; }
+bool cur_pfloater_needs_selection() { return false; }
+bool pfloater_needs_selection(int16_t) { return false; }
+bool plugin_brush_has_options() { return false; }
+void before_install_plugins() {}
+bool full_recording = false;
+bool script_is_shown() { return false; }
+bool script_is_selected() { return false; }
+bool script_list_has_scrap() { return false; }
+void execute_recording() {}
+bool average_legal(const UmbrEditArea*) { return false; }
+bool make_compound_legal(const UmbrEditArea*) { return false; }
+bool release_compound_legal(const UmbrEditArea*) { return false; }
+bool join_legal() { return false; }
+bool convert_shapes_to_selections_legal() { return false; }
+int tween_legal(const UmbrEditArea*) { return 1; }
+bool display_shape_marquee = true;
+bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
+void activate_prefs_dialog(int16_t) {}
+void do_html_help(int16_t, int16_t, bool) {}
+void do_html_help(const std::wstring&, const std::wstring&, bool) {}
+void do_video_browser(const std::string&) {}
+bool welcome_screen_available() { return false; }
+void do_welcome_screen(int16_t, bool) {}
+bool text_clipboard_has_text() { return false; }
+void LoadVuvudAzoMenus() {}
+int16_t brush_creator_background() { return 1; }
+int16_t ContentsManager::GetUmbraneSettings() { return -1; }
+void CWorkspaceManager::Initialize(MenuRef) {}
+MenuRef stroke_resource_menu = nullptr;
+void redo_stroke_menu() {}
+void open_stroke_resource(int16_t, bool) {}
+bool stroke_playback = false;
+bool use_stroke_data = false;
+bool stroke_record = false;
+int16_t nstroke = 0;
+bool IsLayerLocked() { return !canvas::main_buffer; }
+void get_untitled_name(unsigned char (&name)[256]) { name[0] = 0; }
+bool UmbrEditArea::isFullScreenMode() const { return false; }
+bool is_brush_lab_window(WindowRef) { return false; }
+
+// Commands that do not run yet. Their menu items stay disabled until the line goes.
+#define PENDING_COMMAND(name)                                                                                          \
+    void name(const CMDParams&) {}
+PENDING_COMMAND(CMD16x16Swatches)
+PENDING_COMMAND(CMD24x24Swatches)
+PENDING_COMMAND(CMD8x16Swatches)
+PENDING_COMMAND(CMD8x8Swatches)
+PENDING_COMMAND(CMDAddImageToLibrary)
+PENDING_COMMAND(CMDAddNozzleToLibrary)
+PENDING_COMMAND(CMDAddSwatchToColorSet)
+PENDING_COMMAND(CMDAppendColorSet)
+PENDING_COMMAND(CMDApplyLighting)
+PENDING_COMMAND(CMDApplySurfaceTexture)
+PENDING_COMMAND(CMDAutoOstrelin)
+PENDING_COMMAND(CMDAutoPlayback)
+PENDING_COMMAND(CMDBrightnessContrast)
+PENDING_COMMAND(CMDBrushTrackingPrefs)
+PENDING_COMMAND(CMDBuildBrush)
+PENDING_COMMAND(CMDCanvasCheckeredBox)
+PENDING_COMMAND(CMDCanvasColor)
+PENDING_COMMAND(CMDCanvasNone)
+PENDING_COMMAND(CMDCanvasPattern)
+PENDING_COMMAND(CMDCanvasSelectColor)
+PENDING_COMMAND(CMDCanvasSize)
+PENDING_COMMAND(CMDCaptureBrush)
+PENDING_COMMAND(CMDCaptureGrad)
+PENDING_COMMAND(CMDCapturePattern)
+PENDING_COMMAND(CMDCaptureTexture)
+PENDING_COMMAND(CMDChangeMixerBack)
+PENDING_COMMAND(CMDCheckOutNozzle)
+PENDING_COMMAND(CMDCheckOutPattern)
+PENDING_COMMAND(CMDCleanUpPalettes)
+PENDING_COMMAND(CMDClear)
+PENDING_COMMAND(CMDClearCurrentCanvas)
+PENDING_COMMAND(CMDClearScriptListItem)
+PENDING_COMMAND(CMDClone)
+PENDING_COMMAND(CMDCloneOpen)
+PENDING_COMMAND(CMDClonerHardEdge)
+PENDING_COMMAND(CMDClonerSoftEdge)
+PENDING_COMMAND(CMDClose)
+PENDING_COMMAND(CMDCloseAllWindows)
+PENDING_COMMAND(CMDCloseScript)
+PENDING_COMMAND(CMDColSetShowGrid)
+PENDING_COMMAND(CMDColSetShowName)
+PENDING_COMMAND(CMDCollapse)
+PENDING_COMMAND(CMDColorMask)
+PENDING_COMMAND(CMDCommitPluginFloater)
+PENDING_COMMAND(CMDCompactColors)
+PENDING_COMMAND(CMDConvertMemInfo)
+PENDING_COMMAND(CMDConvertTextToShapes)
+PENDING_COMMAND(CMDConvertToDefaultLayer)
+PENDING_COMMAND(CMDCopy)
+PENDING_COMMAND(CMDCopyScriptListItem)
+PENDING_COMMAND(CMDCopyVariant)
+PENDING_COMMAND(CMDCustomizeColorSets)
+PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
+PENDING_COMMAND(CMDCut)
+PENDING_COMMAND(CMDCutScriptListItem)
+PENDING_COMMAND(CMDDecreaseMaxRadius)
+PENDING_COMMAND(CMDDefinePattern)
+PENDING_COMMAND(CMDDelete)
+PENDING_COMMAND(CMDDeleteLayer)
+PENDING_COMMAND(CMDDeleteMask)
+PENDING_COMMAND(CMDDeleteStroke)
+PENDING_COMMAND(CMDDeleteVariant)
+PENDING_COMMAND(CMDDeselectAllFloaters)
+PENDING_COMMAND(CMDDeselectScriptListItem)
+PENDING_COMMAND(CMDDrop)
+PENDING_COMMAND(CMDDryCanvas)
+PENDING_COMMAND(CMDDuplicateMask)
+PENDING_COMMAND(CMDEditLook)
+PENDING_COMMAND(CMDEditWeave)
+PENDING_COMMAND(CMDEqualize)
+PENDING_COMMAND(CMDEscapeMode)
+PENDING_COMMAND(CMDExportLook)
+PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
+PENDING_COMMAND(CMDExpressInImage)
+PENDING_COMMAND(CMDExpressTexture)
+PENDING_COMMAND(CMDFade)
+PENDING_COMMAND(CMDFeatherMask)
+PENDING_COMMAND(CMDFeatherSelect)
+PENDING_COMMAND(CMDFill)
+PENDING_COMMAND(CMDFindColor)
+PENDING_COMMAND(CMDFineArtPrints)
+PENDING_COMMAND(CMDFlipCanvasHoriz)
+PENDING_COMMAND(CMDFlipCanvasVert)
+PENDING_COMMAND(CMDFlipHorizontal)
+PENDING_COMMAND(CMDFlipVertical)
+PENDING_COMMAND(CMDFloat)
+PENDING_COMMAND(CMDFloatCopy)
+PENDING_COMMAND(CMDFloaterLayerMaskAttr)
+PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
+PENDING_COMMAND(CMDFloatersToggleMediumThumbnailMode)
+PENDING_COMMAND(CMDFloatersToggleNoThumbnailMode)
+PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
+PENDING_COMMAND(CMDGeneralPrefs)
+PENDING_COMMAND(CMDGetWeaveColorSet)
+PENDING_COMMAND(CMDGrabVideo1)
+PENDING_COMMAND(CMDGrabVideo2)
+PENDING_COMMAND(CMDGroupFloaters)
+PENDING_COMMAND(CMDImageListMode)
+PENDING_COMMAND(CMDImageThumbMode)
+PENDING_COMMAND(CMDImportBrushLibrary)
+PENDING_COMMAND(CMDImportLook)
+PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
+PENDING_COMMAND(CMDIncreaseMaxRadius)
+PENDING_COMMAND(CMDInfoPreviewCanvas)
+PENDING_COMMAND(CMDInfoPreviewLayout)
+PENDING_COMMAND(CMDInfoRGBActual)
+PENDING_COMMAND(CMDInfoRGBHex)
+PENDING_COMMAND(CMDInfoRGBPercentage)
+PENDING_COMMAND(CMDInvertMask)
+PENDING_COMMAND(CMDInvertSelection)
+PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
+PENDING_COMMAND(CMDIterativeSave)
+PENDING_COMMAND(CMDKeyEnd)
+PENDING_COMMAND(CMDKeyHome)
+PENDING_COMMAND(CMDKeyPageDown)
+PENDING_COMMAND(CMDKeyPageUp)
+PENDING_COMMAND(CMDLoadMixerColors)
+PENDING_COMMAND(CMDLoadMixerScratch)
+PENDING_COMMAND(CMDMakeFractalPattern)
+PENDING_COMMAND(CMDMakeMixerColorSet)
+PENDING_COMMAND(CMDMakeNozzleFromGroup)
+PENDING_COMMAND(CMDMakeNozzleFromMovie)
+PENDING_COMMAND(CMDMakePaperTexture)
+PENDING_COMMAND(CMDMaskAttributes)
+PENDING_COMMAND(CMDMasksMenuToggleLargeThumbnailMode)
+PENDING_COMMAND(CMDMasksMenuToggleMediumThumbnailMode)
+PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
+PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
+PENDING_COMMAND(CMDMatchPalette)
+PENDING_COMMAND(CMDMemoryPrefs)
+PENDING_COMMAND(CMDMixerPaletteClear)
+PENDING_COMMAND(CMDMoveSelectionDown)
+PENDING_COMMAND(CMDMoveSelectionLeft)
+PENDING_COMMAND(CMDMoveSelectionRight)
+PENDING_COMMAND(CMDMoveSelectionUp)
+PENDING_COMMAND(CMDNewFile)
+PENDING_COMMAND(CMDNewLayer)
+PENDING_COMMAND(CMDNewLook)
+PENDING_COMMAND(CMDNewMask)
+PENDING_COMMAND(CMDNewScript)
+PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
+PENDING_COMMAND(CMDNextDocument)
+PENDING_COMMAND(CMDNudgeSelectionDown)
+PENDING_COMMAND(CMDNudgeSelectionLeft)
+PENDING_COMMAND(CMDNudgeSelectionRight)
+PENDING_COMMAND(CMDNudgeSelectionUp)
+PENDING_COMMAND(CMDOpenBrushLibrary)
+PENDING_COMMAND(CMDOpenBrushLooksLibrary)
+PENDING_COMMAND(CMDOpenColorSet)
+PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
+PENDING_COMMAND(CMDOpenDefaultGradLibrary)
+PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
+PENDING_COMMAND(CMDOpenDefaultPaperLibrary)
+PENDING_COMMAND(CMDOpenDefaultPatternLibrary)
+PENDING_COMMAND(CMDOpenDefaultWeavingLibrary)
+PENDING_COMMAND(CMDOpenFile)
+PENDING_COMMAND(CMDOpenGradLibrary)
+PENDING_COMMAND(CMDOpenImagesLib)
+PENDING_COMMAND(CMDOpenNozzleLibrary)
+PENDING_COMMAND(CMDOpenPaperLibrary)
+PENDING_COMMAND(CMDOpenPatternLibrary)
+PENDING_COMMAND(CMDOpenRecent)
+PENDING_COMMAND(CMDOpenScript)
+PENDING_COMMAND(CMDOpenScriptLibrary)
+PENDING_COMMAND(CMDOpenSelectionsLib)
+PENDING_COMMAND(CMDOpenWeavingLibrary)
+PENDING_COMMAND(CMDPageSetup)
+PENDING_COMMAND(CMDPaste)
+PENDING_COMMAND(CMDPasteInNewImage)
+PENDING_COMMAND(CMDPasteScriptListItem)
+PENDING_COMMAND(CMDPlaceFile)
+PENDING_COMMAND(CMDPlayMovie)
+PENDING_COMMAND(CMDPlaybackScript)
+PENDING_COMMAND(CMDPluginFloaterOptions)
+PENDING_COMMAND(CMDPrevDocument)
+PENDING_COMMAND(CMDPrint)
+PENDING_COMMAND(CMDPutColorSetInWeave)
+PENDING_COMMAND(CMDQuickClone)
+PENDING_COMMAND(CMDQuickGuideMoreHelp)
+PENDING_COMMAND(CMDRecordStroke)
+PENDING_COMMAND(CMDRedo)
+PENDING_COMMAND(CMDRemoveSelection)
+PENDING_COMMAND(CMDReselect)
+PENDING_COMMAND(CMDResetMixerColors)
+PENDING_COMMAND(CMDResize)
+PENDING_COMMAND(CMDRestoreAllDefaultVariants)
+PENDING_COMMAND(CMDRestoreDefaultVariant)
+PENDING_COMMAND(CMDRevert)
+PENDING_COMMAND(CMDRevertToOriginal)
+PENDING_COMMAND(CMDRotate)
+PENDING_COMMAND(CMDRotateCanvas)
+PENDING_COMMAND(CMDRotateCanvas180)
+PENDING_COMMAND(CMDRotateCanvas90CCW)
+PENDING_COMMAND(CMDRotateCanvas90CW)
+PENDING_COMMAND(CMDSave)
+PENDING_COMMAND(CMDSaveAs)
+PENDING_COMMAND(CMDSaveBrush)
+PENDING_COMMAND(CMDSaveMixerColors)
+PENDING_COMMAND(CMDSaveMixerScratch)
+PENDING_COMMAND(CMDSaveStroke)
+PENDING_COMMAND(CMDSaveSwatchSet)
+PENDING_COMMAND(CMDSaveWeave)
+PENDING_COMMAND(CMDScale)
+PENDING_COMMAND(CMDScriptInsertDelay)
+PENDING_COMMAND(CMDScriptOptions)
+PENDING_COMMAND(CMDSelectAll)
+PENDING_COMMAND(CMDSelectAllLayers)
+PENDING_COMMAND(CMDSelectAllScriptListItems)
+PENDING_COMMAND(CMDSelectNone)
+PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
+PENDING_COMMAND(CMDSelectionDelete)
+PENDING_COMMAND(CMDSelectionListMode)
+PENDING_COMMAND(CMDSelectionThumbMode)
+PENDING_COMMAND(CMDSetBrushLineTool)
+PENDING_COMMAND(CMDSetBrushTool)
+PENDING_COMMAND(CMDSetBucketTool)
+PENDING_COMMAND(CMDSetBurnTool)
+PENDING_COMMAND(CMDSetColorSetSortHLS)
+PENDING_COMMAND(CMDSetColorSetSortLHS)
+PENDING_COMMAND(CMDSetColorSetSortSHL)
+PENDING_COMMAND(CMDSetColorSetSortSaved)
+PENDING_COMMAND(CMDSetCropTool)
+PENDING_COMMAND(CMDSetCurrentImage)
+PENDING_COMMAND(CMDSetDirectSelectionTool)
+PENDING_COMMAND(CMDSetDodgeTool)
+PENDING_COMMAND(CMDSetDropperTool)
+PENDING_COMMAND(CMDSetEraserTool)
+PENDING_COMMAND(CMDSetFloatingSelectionTool)
+PENDING_COMMAND(CMDSetGoldenTool)
+PENDING_COMMAND(CMDSetHandTool)
+PENDING_COMMAND(CMDSetLassoTool)
+PENDING_COMMAND(CMDSetMagicWandTool)
+PENDING_COMMAND(CMDSetMagnifierTool)
+PENDING_COMMAND(CMDSetNozzleScale)
+PENDING_COMMAND(CMDSetOpacityTo10)
+PENDING_COMMAND(CMDSetOpacityTo100)
+PENDING_COMMAND(CMDSetOpacityTo20)
+PENDING_COMMAND(CMDSetOpacityTo30)
+PENDING_COMMAND(CMDSetOpacityTo40)
+PENDING_COMMAND(CMDSetOpacityTo50)
+PENDING_COMMAND(CMDSetOpacityTo60)
+PENDING_COMMAND(CMDSetOpacityTo70)
+PENDING_COMMAND(CMDSetOpacityTo80)
+PENDING_COMMAND(CMDSetOpacityTo90)
+PENDING_COMMAND(CMDSetOvalSelectionTool)
+PENDING_COMMAND(CMDSetPageRotateTool)
+PENDING_COMMAND(CMDSetPaperColor)
+PENDING_COMMAND(CMDSetPathAdjusterTool)
+PENDING_COMMAND(CMDSetPointTool)
+PENDING_COMMAND(CMDSetProportionalGridTool)
+PENDING_COMMAND(CMDSetRectSelectionTool)
+PENDING_COMMAND(CMDSetRubberStampTool)
+PENDING_COMMAND(CMDSetTextTool)
+PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
+PENDING_COMMAND(CMDSharpen)
+PENDING_COMMAND(CMDSketch)
+PENDING_COMMAND(CMDSnapToGrid)
+PENDING_COMMAND(CMDSoften)
+PENDING_COMMAND(CMDSourceImageSelectImage)
+PENDING_COMMAND(CMDSourceImageUseOpenImage)
+PENDING_COMMAND(CMDStandardColors)
+PENDING_COMMAND(CMDSubtractiveColorMixing)
+PENDING_COMMAND(CMDSwapColors)
+PENDING_COMMAND(CMDSwapPalvetColors)
+PENDING_COMMAND(CMDTearOffMenu)
+PENDING_COMMAND(CMDTightestEnclosingGroup)
+PENDING_COMMAND(CMDToggleAlignToPath)
+PENDING_COMMAND(CMDToggleAutoBuildBrush)
+PENDING_COMMAND(CMDToggleAutoPaint)
+PENDING_COMMAND(CMDToggleBrushDrawer)
+PENDING_COMMAND(CMDToggleBrushesPalette)
+PENDING_COMMAND(CMDToggleCloneColor)
+PENDING_COMMAND(CMDToggleColorManagement)
+PENDING_COMMAND(CMDToggleColorWheel)
+PENDING_COMMAND(CMDToggleControlsPalette)
+PENDING_COMMAND(CMDToggleCustomPalette)
+PENDING_COMMAND(CMDToggleGeneral)
+PENDING_COMMAND(CMDToggleGoldenSection)
+PENDING_COMMAND(CMDToggleGrid)
+PENDING_COMMAND(CMDToggleInvertPaperGrain)
+PENDING_COMMAND(CMDToggleLayerMarquee)
+PENDING_COMMAND(CMDToggleLayers)
+PENDING_COMMAND(CMDToggleLayoutGrid)
+PENDING_COMMAND(CMDToggleMixerBrushLoading)
+PENDING_COMMAND(CMDTogglePalettes)
+PENDING_COMMAND(CMDToggleQuickGuide)
+PENDING_COMMAND(CMDToggleRenderImpasto)
+PENDING_COMMAND(CMDToggleRestoration)
+PENDING_COMMAND(CMDToggleScreenMode)
+PENDING_COMMAND(CMDToggleSize)
+PENDING_COMMAND(CMDToggleSourceImageCard)
+PENDING_COMMAND(CMDToggleToolsPalette)
+PENDING_COMMAND(CMDToggleTracingPaper)
+PENDING_COMMAND(CMDToggleUnderpainting)
+PENDING_COMMAND(CMDToggleUseStrokeData)
+PENDING_COMMAND(CMDTracingPaper)
+PENDING_COMMAND(CMDTrackerClearAll)
+PENDING_COMMAND(CMDTrackerClearSelected)
+PENDING_COMMAND(CMDTrackerListMode)
+PENDING_COMMAND(CMDTrackerLockSelected)
+PENDING_COMMAND(CMDTrackerStrokeMode)
+PENDING_COMMAND(CMDTrackerThumbMode)
+PENDING_COMMAND(CMDUnderpaintingApply)
+PENDING_COMMAND(CMDUnderpaintingReset)
+PENDING_COMMAND(CMDUndo)
+PENDING_COMMAND(CMDUngroupFloaters)
+PENDING_COMMAND(CMDVuvudAzo)
+PENDING_COMMAND(CMDWoodcut)
+PENDING_COMMAND(CMDZoomIn)
+PENDING_COMMAND(CMDZoomOut)
+PENDING_COMMAND(CMDZoomToActual)
+PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Colour/Dropper.h"
@@ -253,3 +743,52 @@ void edit_key(const KeyEvent&) {}
 void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
+
+// FileIO
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+bool open_document_file(const char*) { return false; }
+bool open_file(const FSSpec*, bool, bool, bool, const unsigned char*) { return false; }
+bool open_file(const FSRef*, bool, bool, bool) { return false; }
+void auto_open_file(const FSRef*, bool, bool, bool*) {}
+canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
+    return nullptr;
+}
+bool write_file(canvas*, bool, bool, bool) { return false; }
+bool save_as(canvas*) { return false; }
+int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
+void shortenFileName(TQzStringUTF8&, uint32_t) {}
+bool has_selection = false;
+int16_t convert_paths_reply = 0;
+void UmbrFileType::SetFileType(int16_t index) { type = index; }
+void UmbrFileType::SetWindow(WindowRef, bool) {}
+bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
+void set_stdfile_location(int16_t, int32_t, AEDesc*) {}
+void get_stdfile_location(int16_t*, int32_t*) {}
+void read_filesave_settings(file_save_settings*) {}
+void write_filesave_settings(const file_save_settings*) {}
+void SavedSFState::Initialize() {}
+void SavedSFState::ReadLocations() {}
+void SavedSFState::SaveLocations() {}
+void SavedSFState::finalize() {}
+SFDirectory* SavedSFState::GetDefaultFolder(int16_t) { return nullptr; }
+SavedSFState* SavedSFState::GetInstance() {
+    static SavedSFState state;
+    return &state;
+}
+void rec_open(const unsigned char*) {}
+void rec_save() {}
+void rec_save_as(const unsigned char*, int16_t, int16_t) {}
+void rec_revert() {}
+void rec_close(bool, const unsigned char*) {}
+bool proc_open(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_close(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save_as(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+#include "Source/Document/SystemClipboard.h"
+bool private_scrap_write = false;
+bool write_mac_scrap() { return true; }
+void update_private_scrap() {}

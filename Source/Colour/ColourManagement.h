@@ -5,3 +5,7 @@
 
 // Converts a rectangle of pixels in place for the screen.
 void preview_colors(const BitMap* map, uint32_t* pixels, const Rect* r);
+
+// Null where colour management is not available.
+class CUmbraneCMM;
+CUmbraneCMM* GetUmbraneCMM();

@@ -12,8 +12,18 @@ struct plugin_record;
 // Has the lenses over a rectangle render again and, with redraw, shows the rectangle. Null: all layers, everything.
 void inval_back(canvas* doc, cruiser* item, const Rect* r, bool update_lenses, bool redraw);
 void pf_update_lens(picture* p, const Rect* r, bool redraw);
+// Has a plug-in layer render a rectangle of its own again.
+void pf_render(cruiser_plugin* item, const Rect* r);
 
 // A plug-in layer lets go of its plug-in, which is unloaded when no layer holds it any more.
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
+
+// The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.
+int16_t get_current_pfloater();
+bool cur_pfloater_needs_selection();
+bool pfloater_needs_selection(int16_t kind);
+bool plugin_brush_has_options();
+
+void before_install_plugins(); // gets the menus ready that plug-ins go into

@@ -2,8 +2,10 @@
 
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Host/Host.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Tablet.h"
+#include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
@@ -69,7 +71,7 @@ void set_tracking_region(Point global, RgnHandle tracking) {
 
 void main_loop(bool clean) {
     Region tracking;
-    while (!gDoneUmbrane) {
+    while (!gDoneUmbrane && !CurrentHost().Gone()) {
         if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
         if (!were_done && idleParams.sleep_ticks != 0) set_tracking_region(cursor_point, &tracking);
         EventRecord event;
@@ -94,6 +96,11 @@ void ActivateCurrentDocument(bool active) {
 
 void SuspendOrResume(const EventRecord& event) {
     active_layer = event.message & resumeFlag;
+    if (!active_layer && private_scrap_write && write_mac_scrap()) {
+        active_layer = true;
+        return;
+    }
+    if (active_layer && (event.message & convertClipboardFlag)) update_private_scrap();
     if (active_layer)
         show_palettes(false);
     else
@@ -138,6 +145,7 @@ void Activate(const EventRecord& event) {
 void Key(const EventRecord& event) {
     if (edit_null_active()) return;
     selector_window_object* selector = GetSelectorWindowObject();
+    if (event.modifiers & cmdKey) update_private_scrap(); // the key may paste
     if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
     edit_key(KeyEvent(event));
 }
@@ -236,6 +244,7 @@ void do_mouse_down(const EventRecord& event, bool) {
 
     if (part == inMenuBar) {
         set_arrow_cursor();
+        update_private_scrap();
         undo_paste_enables();
         deactivate_obj_with_focus();
         do_menu(MenuSelect(event.where), static_cast<int16_t>(event.modifiers), nullptr);

@@ -40,7 +40,7 @@ public:
 
 // --- The open documents
 
-extern std::vector<UmbrEditArea*> windows_on_menu; // in the order of the Window menu; null where one has closed
+extern std::vector<UmbrEditArea*> windows_on_menu; // in the order of the Window menu
 // The list of documents in the Window menu and the choice of clone sources.
 void redo_windows_menu();
 extern int16_t first_window_on_menu; // the item of the first document
@@ -71,24 +71,8 @@ extern MenuID MenuIDPFloaters; // -1 until there are plug-in layers to choose fr
 
 // Null is ignored.
 void set_clone_source(canvas* document);
+// An item of the menu of clone sources: the current pattern, then the documents.
+void choose_clone_source(int16_t item);
 
 // Whether the last selection can be had back.
 bool can_reselect();
-
-// --- Texts of items that say what a choice would do. Each leaves the text alone when it has nothing to say.
-
-void reset_show_hide_impasto(unsigned char* text);
-void reset_show_hide_tracing_paper(unsigned char* text);
-void reset_enable_disable_layer_mask(unsigned char* text, struct cruiser* layer); // null: the current layer
-void reset_show_hide_grid(unsigned char* text);
-void reset_show_hide_perspective_grid(unsigned char* text);
-void reset_lock_unlock_floater(unsigned char* text);
-void reset_show_hide_cset(unsigned char* text);
-void reset_show_hide_palettes(unsigned char* text);
-void reset_default_shape_attr(unsigned char* text);
-void reset_display_hsv_rgb(unsigned char* text);
-void reset_color_info_hsv(unsigned char* text);
-void reset_record_stop_script(unsigned char* text);
-void reset_show_hide_tools(unsigned char* text);
-void reset_show_hide_brushes(unsigned char* text);
-void reset_show_hide_controls(unsigned char* text);

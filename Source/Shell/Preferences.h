@@ -6,6 +6,9 @@
 
 #include <string>
 
+// The user's settings file, opened on first use; -1 when it can't be made.
+int16_t SettingsFile();
+
 struct prefs_record {
     enum : uint8_t {
         kUpdateCloneSource = 0x01, // show the clone source's marker and follow it while cloning

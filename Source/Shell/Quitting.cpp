@@ -8,7 +8,10 @@
 
 bool can_quit = false;
 
-bool serialize_quit() { return true; }
+bool serialize_quit() {
+    write_quit_data();
+    return true;
+}
 
 bool quit_check() {
     if (!can_quit) return false;

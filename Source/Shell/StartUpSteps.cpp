@@ -6,6 +6,8 @@
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -79,8 +81,9 @@ constexpr StartUpStep kSteps[] = {
     {"compositing", composite_init, 3},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
+    {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
-    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom>},

@@ -6,6 +6,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Shapes/Shape.h"
 
 namespace {
 
@@ -83,4 +84,94 @@ bool is_group_of_all_real_pictures(cruiser* item) {
     for (queue* q = group->children.next; q != &group->children; q = q->next)
         if (!is_group_of_all_real_pictures(static_cast<cruiser*>(q))) return false;
     return true;
+}
+
+namespace {
+
+template <typename Visit>
+void visit_items(cruiser_group* group, const Visit& visit) {
+    for (queue* q = group->children.next; q != &group->children; q = q->next) {
+        auto* item = static_cast<cruiser*>(q);
+        visit(item);
+        if (cruiser_group* container = as_container(item)) visit_items(container, visit);
+    }
+}
+
+struct group_contents {
+    bool shapes = false, pictures = false, plugin_layers = false, others = false, locked = false;
+};
+group_contents contents_of(cruiser_group* group) {
+    group_contents c;
+    visit_items(group, [&](const cruiser* item) {
+        if (item->flags & kCruiserLocked) c.locked = true;
+        switch (item->kind) {
+        case CruiserKind::Group:
+            break;
+        case CruiserKind::Layer:
+            c.pictures = true;
+            break;
+        case CruiserKind::Shape:
+            c.shapes = true;
+            break;
+        case CruiserKind::Plugin:
+            c.plugin_layers = true;
+            break;
+        default:
+            c.others = true;
+        }
+    });
+    return c;
+}
+
+void count_group(cruiser_group* group, selection_stats& stats) {
+    const group_contents c = contents_of(group);
+    ++stats.groups;
+    stats.has_shapes |= c.shapes;
+    stats.has_pictures |= c.pictures;
+    stats.has_plugin_layers |= c.plugin_layers;
+    stats.shapes_only &= c.shapes && !c.pictures && !c.plugin_layers && !c.others;
+    stats.pictures_only &= c.pictures && !c.shapes && !c.plugin_layers && !c.others;
+    stats.plugin_layers_only &= c.plugin_layers && !c.shapes && !c.pictures && !c.others;
+    stats.all_writable &= !c.locked;
+    stats.has_open_group |= group->open;
+}
+
+} // namespace
+
+selection_stats floating_selection_stats(canvas* doc) {
+    selection_stats stats;
+    if (!doc) return stats;
+    visit_items(doc, [&](cruiser* item) {
+        if (!item->selected) return;
+        ++stats.selected;
+        if (item->flags & kCruiserLocked) stats.all_writable = false;
+        switch (item->kind) {
+        case CruiserKind::Group:
+            count_group(static_cast<cruiser_group*>(item), stats);
+            break;
+        case CruiserKind::Shape:
+            ++stats.shapes;
+            if (!emptyqueue(&static_cast<shape*>(item)->children)) ++stats.compounds;
+            stats.has_shapes = true;
+            stats.pictures_only = stats.plugin_layers_only = false;
+            break;
+        case CruiserKind::Plugin:
+            stats.has_plugin_layers = true;
+            stats.shapes_only = stats.pictures_only = false;
+            break;
+        case CruiserKind::Text:
+            ++stats.texts;
+            break;
+        default:
+            ++stats.pictures;
+            stats.has_pictures = true;
+            stats.shapes_only = stats.plugin_layers_only = false;
+        }
+    });
+    return stats;
+}
+
+bool GetAllLayersUnlocked() {
+    canvas* doc = canvas::main_buffer;
+    return !doc || !contents_of(doc).locked;
 }

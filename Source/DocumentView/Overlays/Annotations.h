@@ -12,5 +12,7 @@ struct annotation : queue {
     Str31 label = {};
 };
 
+extern bool display_annotations;
+
 void copy_annotations(picture* to, picture* from);
 void translate_annotations(picture* p, int16_t dh, int16_t dv);

@@ -30,6 +30,11 @@ struct grid_def {
 
 extern grid_def global_grid_definition;
 extern bool grid_tracing; // the grid is shown
+extern bool grid_snapping;
 
 // Moves a 16.16 picture point to the nearest line or crossing when snapping is on.
 void snap_point_to_grid(Fixed* p);
+
+// In the settings file.
+void save_grid_settings();
+void restore_grid_settings();

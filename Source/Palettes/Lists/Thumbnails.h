@@ -13,3 +13,7 @@ public:
 };
 
 std::unique_ptr<CThumbnails> CreateThumbnailContainer();
+
+// How large layers and masks show theirs in the palettes: 0 none, 1 small, 2 medium, 3 large.
+int layer_thumbnail_mode();
+int mask_thumbnail_mode();

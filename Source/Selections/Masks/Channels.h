@@ -42,3 +42,5 @@ user_mask* get_visible_user_mask(picture* p);
 bool is_layer_mask_visible(picture* p);
 
 void mask_list_reset();
+// Whether the document shows masks, after one has appeared or gone.
+void update_canvas_view_mask();

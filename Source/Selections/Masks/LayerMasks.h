@@ -23,5 +23,7 @@ bool copy_layer_mask(cruiser* source, cruiser* target, const Rect& rect);
 void dispose_layer_mask(cruiser* item);
 void dispose_layer_mask(layer_mask* mask);
 bool apply_layer_mask(cruiser* item);
+// Moves the transparency of an image layer into a mask; null: of the current layer.
+void new_layer_mask_from_trans(cruiser* item);
 // Keeps the mask covering the layer and a rectangle after the layer has moved or grown.
 bool layer_mask_cover_oversize(cruiser* item, const Rect& rect, bool force);

@@ -6,6 +6,7 @@
 
 struct frisket : queue {
     static constexpr uint16_t kSelected = 0x0002;
+    static constexpr uint16_t kRendered = 0x2000; // part of the selection
 
     uint16_t flags = 0;
     int16_t edge_count = 0;

@@ -1,10 +1,14 @@
 // Runs functions by name, as older menus and the compiled palettes call them: "Set Brush Size", "Drop Floaters".
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/Shell/Commands/CommandTable.h"
 
 struct palette_obj;
 
 // `menuSelection` is menu id and item when a menu made the choice, else 0. A name that is no function is taken for a
 // command's GUID.
 void function_dispatcher(const unsigned char* name, palette_obj* control, int32_t menuSelection, int16_t modifiers);
+
+// The functions that palette controls and older menus have beside the commands: settings that follow a control's value,
+// and its buttons. False when the number is none of them.
+bool run_control_function(int16_t number, palette_obj* control, const CMDParams& params);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Platform/Menus.h"
+#include "Source/Shell/Commands/MenuFacts.h"
 
 #include <string_view>
 
@@ -10,9 +11,6 @@ struct menu_table_item;
 struct palette_obj;
 
 inline constexpr int16_t kLastMenuCategory = 178;
-
-// 1 yes, 0 no, 2 does not apply now.
-int16_t get_update_cat_value(int16_t category);
 
 // Applies a value at once to everything that follows the fact; whoever changes a fact calls this. 2 changes nothing.
 void update_menu_category(int16_t category, int value);

@@ -4,6 +4,7 @@
 
 #include "Platform/Menus.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,7 @@ void parse_a_menu(MenuRef menu);
 void set_menu_items_rec_info_pfloater(MenuRef menu);
 // Null for a menu without named functions.
 menu_table_item* get_menu_table_item(MenuID id);
+void for_each_named_menu(const std::function<void(menu_table_item&)>& act);
 // With everything that is registered for its items. Do this before the menu itself goes.
 void remove_menu_from_menu_table(MenuID id);
 

@@ -65,8 +65,10 @@ public:
     void SaveFactoryDefault();
     void ReadFromSettings();
 
+    using Table = std::map<uint32_t, std::string>; // the command of each key
+    const Table& CurrentTable() const { return *current; }
+
 private:
-    using Table = std::map<uint32_t, std::string>;
     static bool ReadSCKTable();
 
     std::map<std::string, Table> tables;

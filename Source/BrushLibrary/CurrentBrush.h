@@ -1,0 +1,9 @@
+// The brush that paints.
+#pragma once
+
+bool pdef_modified(); // it must be built anew
+bool brush_uses_clone_color();
+bool brush_is_computed();
+bool brush_can_paint_by_itself(); // automatic painting works with it
+bool is_application_brush();      // it ships with the program
+bool has_brush_look();            // one is current

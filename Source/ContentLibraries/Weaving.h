@@ -1,0 +1,3 @@
+#pragma once
+
+extern bool weaving_changed; // the weave has changes that are not saved

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+int16_t InfoPal_GetRGBMode();     // 0 values, 1 percentages, 2 hexadecimal
+int16_t InfoPal_GetPreviewMode(); // 0 the canvas, 1 its layout

@@ -1,0 +1,4 @@
+// Recording and playing scripts from the palette.
+#pragma once
+
+extern bool full_recording; // a script is being recorded

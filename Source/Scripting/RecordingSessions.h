@@ -1,0 +1,3 @@
+#pragma once
+
+void execute_recording(); // asks for a script and plays it

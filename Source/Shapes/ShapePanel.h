@@ -1,0 +1,3 @@
+#pragma once
+
+extern bool display_shape_marquee; // selected shapes show their outline

@@ -1,0 +1,373 @@
+#include "Source/Shell/Commands/CommandUpdates.h"
+
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Colour/Mixer/MixerPad.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/WindowObjects.h"
+#include "Source/VuvudAzo/BLMenus.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
+
+#include <charconv>
+#include <unordered_map>
+
+namespace {
+
+constexpr bool kInDialogs = true; // the rule holds while a modal dialog is up too
+constexpr int16_t kNone = -1;
+
+struct ItemRule {
+    std::string_view name;
+    // Facts by number, all of which must allow the command: "7" it is so, or does not apply now; "=7" it is so; "!7" it
+    // is not so; "~7" it is not so, or does not apply. Without any, the command can always be chosen.
+    std::string_view facts;
+    bool in_dialogs = false;
+    int16_t mark = kNone; // the fact that is the item's check mark
+    int16_t text = kNone; // the fact that the item's text follows
+    void (*more)(const CMDUpdateParams&, MenuRef) = nullptr;
+};
+
+void enable(const CMDUpdateParams& params, MenuRef menu, bool on) {
+    on ? EnableMenuItem(menu, params.menuItem) : DisableMenuItem(menu, params.menuItem);
+}
+
+template <int (*mode)(), int wanted>
+void mark_mode(const CMDUpdateParams& params, MenuRef menu) {
+    CheckMenuItem(menu, params.menuItem, mode() == wanted);
+}
+int layer_thumbnails() { return layer_thumbnail_mode(); }
+int mask_thumbnails() { return mask_thumbnail_mode(); }
+int selections_shown() { return selection_list_mode(); }
+int images_shown() { return image_list_mode(); }
+int tracker_shown() { return BLTrackerBuddy::get_list_mode(); }
+int pad_background() { return brush_creator_background(); }
+int loads_from_mixer() { return CColorMixCanvas::IsMixerBrushLoading(); }
+int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }
+
+// Selected pixels can become a layer, unless a wet layer is current.
+void update_float(const CMDUpdateParams& params, MenuRef menu) {
+    const cruiser* item = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    if (item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk))
+        enable(params, menu, false);
+}
+
+void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
+    const bool usable = can_use_tracing_paper(nullptr);
+    enable(params, menu, usable);
+    CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(84) != 0);
+}
+
+void update_function_keys(const CMDUpdateParams& params, MenuRef menu) {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    enable(params, menu, !area || !is_brush_lab_window(area->GetWindow()));
+}
+
+// The item stands for the effect that it would run: its title, and whether that effect can run now.
+void show_effect(const std::string& effect, const CMDUpdateParams& params, MenuRef menu) {
+    const ItemData* item = CSCKManager::GetItem(effect);
+    if (!item || !GetUIItemResource(effect)) return;
+    update_command({true, params.menuID, params.menuItem, &item->guid});
+    Str255 title;
+    get_command_title(effect, title);
+    SetMenuItemText(menu, params.menuItem, title);
+    update_menu_sck(menu, params.menuItem, *params.guid);
+}
+
+constexpr ItemRule rules[] = {
+    {"Generic", ""},
+    {"NoDocument", "2"},
+    {"EffectType1", "3 !17 ~33 ~25 ~175"},
+    {"EffectType3", "3 !17 ~33 ~175"},
+    {"EffectType4", "3 !17 ~33 ~25"},
+    {"EffectNonFPU", "0 3 !17 ~33 ~25 ~175"},
+    {"NoMovie", "2 !13 7"},
+    {"Delete", "32 118 4"},
+    {"CommitTransform", "37 !17 ~33"},
+    {"SetTransform", "37 !17 ~33"},
+    {"LoadSelection", "2 167"},
+    {"Selection", "16"},
+    {"Resize", "2 ~7"},
+    {"AddColor", "!66"},
+    {"ClearMask", "2 25"},
+    {"Paste", "2 77"},
+    {"Collapse", "32 116 4 177"},
+    {"AutoClone", "3 72 !17 ~33 ~25 !75"},
+    {"SelectALL", "2 31"},
+    {"JoinEndpoints", "49"},
+    {"BuildBrush", "!68"},
+    {"Copy", "27 !17"},
+    {"Cut", "27 !17 ~28"},
+    {"Clear", "27 !17 !37 ~28 ~46 ~38 ~39"},
+    {"Clipboard", "77"},
+    {"DryCanvas", "2 79"},
+    {"DiffuseDigitalWaterColor", "2 79"},
+    {"DryWetWaterColorLayer", "2 3 !17 78"},
+    {"DuplicateShape", "2 46 47"},
+    {"ConvertToFloater", "2 46 47 4"},
+    {"Fade", "2 99 100"},
+    {"Fill", "3 !17 ~33"},
+    {"GroupFloaters", "32 !29 118 4"},
+    {"UngroupFloaters", "32 118 33 4"},
+    {"Redo", "3 101"},
+    {"Undo", "3 99"},
+    {"Reselect", "2 22"},
+    {"Save", "6"},
+    {"Revert", "6 9"},
+    {"GetInfo", "2 ~7"},
+    {"Capture", "2 16 18"},
+    {"SaveGrad", "96"},
+    {"SaveWeave", "97"},
+    {"DropAllFloaters", "2 31 5"},
+    {"Floater", "32"},
+    {"MoveFloater", "32 4"},
+    {"FloaterAttributes", "32 3 !17"},
+    {"PluginFloaterOptions", "2 32 43"},
+    {"ConvertToDefaultLayer", "2 3 !17 40"},
+    {"RevertToOriginal", "2 32 76 38 41"},
+    {"InvokeCurrentPluginFloater", "3 76 13 42 33"},
+    {"CommitPluginFloater", "3 76 32 38"},
+    {"ConvertTextToShapes", "2 3 !17 39 ~106"},
+    {"OpenScript", "!55"},
+    {"NoScript", "55"},
+    {"SelectedScript", "56"},
+    {"PasteScript", "57"},
+    {"NoWritableLayer", "3"},
+    {"AutoPlayback", "3 82"},
+    {"SaveStroke", "82"},
+    {"SelectionOperation", "2 20"},
+    {"NewFloaterLayerMask", "!171"},
+    {"NewFloaterLayerMaskFromTrans", "!172"},
+    {"LayerMaskOperations", "!173"},
+    {"RotateScale", "2 4 34 ~25"},
+    {"Distort", "2 4 34 47 ~25"},
+    {"Flip", "2 4 34"},
+    {"FreeTransform", "3 32 !17 !37 ~33 ~46 ~38 ~39"},
+    {"AutoOstrelin", "3 72 !32 !75 ~25"},
+    {"Maze", "3 !17 ~33 ~25 ~21"},
+    {"PlaceElements", "3 0 !17 ~33 ~25 ~75"},
+    {"CreateDropShadow", "3 32 !17 !29 !30 ~39"},
+    {"Align", "17"},
+    {"CanvasSize", "2 !32 ~7"},
+    {"MakeMosaic", "2 !32"},
+    {"MakeTesselation", "3 !32"},
+    {"ClearImpasto", "2 81"},
+    {"OutputPreviewOptions", "2 98"},
+    {"StrokeSelection", "3 23 20"},
+    {"ConvertSelectiontoPath", "16 117"},
+    {"ConvertSelectiontoShape", "16 ~107"},
+    {"SaveSelection", "2 16"},
+    {"Mask", "2 25"},
+    {"DeleteMask", "2 25 ~26"},
+    {"MaskAttributes", "2 24 25 ~26"},
+    {"MakeNozzleFromGroup", "2 !13 31 ~33"},
+    {"VuvudAzoActive", "!107"},
+    {"AddImageToLibrary", "8"},
+    {"ApplyBrushStrokeToMovie", "2 82 !13 7"},
+    {"NoLook", "178"},
+    {"AveragePoints", "=50", kInDialogs},
+    {"MakeCompound", "=52", kInDialogs},
+    {"ReleaseCompound", "=53", kInDialogs},
+    {"Blend", "=51", kInDialogs},
+    {"ConvertToSelection", "48", kInDialogs},
+    {.name = "ToggleLayerMarquee", .facts = "32", .text = 44},
+    {.name = "ToggleShapeMarquee", .facts = "2 46", .text = 54},
+    {.name = "ToggleFloaterLock", .facts = "32", .text = 35},
+    {.name = "FloaterLayerMaskEnable", .facts = "!173", .text = 174},
+    {.name = "ToggleAnnotations", .facts = "2", .text = 95},
+    {.name = "SnapToGuides", .facts = "88", .mark = 89},
+    {.name = "ToggleSnapToGrid", .facts = "91", .mark = 93},
+    {.name = "ToggleSnapToRulers", .facts = "85", .mark = 86},
+    {.name = "TogglePlaybackStroke", .facts = "2 82", .mark = 83},
+    {.name = "ToggleClearNewFrames", .facts = "2 !13 7", .mark = 115},
+    {.name = "ToggleScreenMode", .facts = "2", .in_dialogs = true, .mark = 94},
+    {.name = "ToggleTracingPaper", .facts = "11", .in_dialogs = true, .text = 11},
+    {.name = "ToggleGrid", .facts = "2", .in_dialogs = true, .text = 91},
+    {.name = "TogglePerspectiveGrid", .facts = "2", .in_dialogs = true, .text = 92},
+    {.name = "ToggleGuides", .facts = "88", .in_dialogs = true, .text = 90},
+    {.name = "ToggleRulers", .facts = "2", .in_dialogs = true, .text = 87},
+    {.name = "ToggleSelectionMarquee", .facts = "2", .in_dialogs = true, .text = 19},
+    {.name = "ToggleGoldenSection", .facts = "2", .in_dialogs = true, .text = kGoldenSectionText},
+    {.name = "ToggleLayoutGrid", .facts = "2", .in_dialogs = true, .text = kLayoutGridText},
+    // Marks only
+    {.name = "ToggleCloneColor", .mark = 103},
+    {.name = "ToggleAutoBuildBrush", .mark = 69},
+    {.name = "ToggleUseStrokeData", .mark = 104},
+    {.name = "StandardColors", .in_dialogs = true, .mark = 62},
+    {.name = "CompactColors", .in_dialogs = true, .mark = 63},
+    {.name = "InfoRGBActual", .in_dialogs = true, .mark = 119},
+    {.name = "InfoRGBPercentage", .in_dialogs = true, .mark = 120},
+    {.name = "InfoRGBHex", .in_dialogs = true, .mark = 121},
+    {.name = "InfoPreviewCanvas", .in_dialogs = true, .mark = 122},
+    {.name = "InfoPreviewLayout", .in_dialogs = true, .mark = 123},
+    {.name = "ColSetShowGrid", .in_dialogs = true, .mark = 169},
+    {.name = "ColSetShowName", .in_dialogs = true, .mark = 170},
+    {.name = "SelectionListMode", .in_dialogs = true, .more = mark_mode<selections_shown, 1>},
+    {.name = "SelectionThumbMode", .in_dialogs = true, .more = mark_mode<selections_shown, 2>},
+    {.name = "ImageListMode", .in_dialogs = true, .more = mark_mode<images_shown, 1>},
+    {.name = "ImageThumbMode", .in_dialogs = true, .more = mark_mode<images_shown, 2>},
+    {.name = "TrackerListMode", .in_dialogs = true, .more = mark_mode<tracker_shown, 1>},
+    {.name = "TrackerThumbMode", .in_dialogs = true, .more = mark_mode<tracker_shown, 2>},
+    {.name = "TrackerStrokeMode", .in_dialogs = true, .more = mark_mode<tracker_shown, 3>},
+    {.name = "FloatersToggleNoThumbnailMode", .in_dialogs = true, .more = mark_mode<layer_thumbnails, 0>},
+    {.name = "FloatersToggleSmallThumbnailMode", .in_dialogs = true, .more = mark_mode<layer_thumbnails, 1>},
+    {.name = "FloatersToggleMediumThumbnailMode", .in_dialogs = true, .more = mark_mode<layer_thumbnails, 2>},
+    {.name = "FloatersToggleLargeThumbnailMode", .in_dialogs = true, .more = mark_mode<layer_thumbnails, 3>},
+    {.name = "MasksMenuToggleNoThumbnailMode", .in_dialogs = true, .more = mark_mode<mask_thumbnails, 0>},
+    {.name = "MasksMenuToggleSmallThumbnailMode", .in_dialogs = true, .more = mark_mode<mask_thumbnails, 1>},
+    {.name = "MasksMenuToggleMediumThumbnailMode", .in_dialogs = true, .more = mark_mode<mask_thumbnails, 2>},
+    {.name = "MasksMenuToggleLargeThumbnailMode", .in_dialogs = true, .more = mark_mode<mask_thumbnails, 3>},
+    {.name = "CanvasNone", .more = mark_mode<pad_background, 1>},
+    {.name = "CanvasColor", .more = mark_mode<pad_background, 2>},
+    {.name = "CanvasCheckeredBox", .more = mark_mode<pad_background, 3>},
+    {.name = "CanvasPattern", .more = mark_mode<pad_background, 4>},
+    {.name = "SetVuvudAzoBackgroundImage", .more = mark_mode<pad_background, 5>},
+    {.name = "ToggleMixerBrushLoading", .in_dialogs = true, .more = mark_mode<loads_from_mixer, 1>},
+    {.name = "SubtractiveColorMixing", .in_dialogs = true, .more = mark_mode<mixes_pigments, 1>},
+
+    // Texts only
+    {.name = "TogglePalettes", .in_dialogs = true, .text = 67},
+    {.name = "RecordScript", .in_dialogs = true, .text = 58},
+    {.name = "ToggleRenderImpasto", .in_dialogs = true, .text = 10},
+    {.name = "ToggleColorInfoHSV", .in_dialogs = true, .text = 168},
+    {.name = "ToggleHSVRGBSquare", .in_dialogs = true, .text = 102},
+    {.name = "ToggleToolsPalette", .in_dialogs = true, .text = 59},
+    {.name = "ToggleControlsPalette", .in_dialogs = true, .text = 61},
+    {.name = "ToggleBrushesPalette", .in_dialogs = true, .text = 60},
+    {"ToggleVuvudAzo", ""},
+    {.name = "ToggleColorWheel", .in_dialogs = true, .text = 124},
+    {.name = "ToggleColorMixer", .in_dialogs = true, .text = 125},
+    {.name = "ToggleColorSwatches", .in_dialogs = true, .text = 126},
+    {.name = "ToggleColorInfo", .in_dialogs = true, .text = 127},
+    {.name = "ToggleGeneral", .in_dialogs = true, .text = 128},
+    {.name = "ToggleSize", .in_dialogs = true, .text = 129},
+    {.name = "ToggleSpacing", .in_dialogs = true, .text = 130},
+    {.name = "ToggleAngle", .in_dialogs = true, .text = 131},
+    {.name = "ToggleBristle", .in_dialogs = true, .text = 132},
+    {.name = "ToggleWell", .in_dialogs = true, .text = 133},
+    {.name = "ToggleRake", .in_dialogs = true, .text = 134},
+    {.name = "ToggleRandom", .in_dialogs = true, .text = 135},
+    {.name = "ToggleMouse", .in_dialogs = true, .text = 136},
+    {.name = "ToggleCloning", .in_dialogs = true, .text = 137},
+    {.name = "ToggleImpasto", .in_dialogs = true, .text = 138},
+    {.name = "ToggleImageHose", .in_dialogs = true, .text = 139},
+    {.name = "ToggleAirbrush", .in_dialogs = true, .text = 140},
+    {.name = "ToggleWater", .in_dialogs = true, .text = 141},
+    {.name = "ToggleLiquidInk", .in_dialogs = true, .text = 142},
+    {.name = "ToggleDigitalWater", .in_dialogs = true, .text = 143},
+    {.name = "ToggleDigitalOil", .in_dialogs = true, .text = 144},
+    {.name = "ToggleColorVariability", .in_dialogs = true, .text = 145},
+    {.name = "ToggleColorExpression", .in_dialogs = true, .text = 146},
+    {.name = "ToggleDeformableMedia", .in_dialogs = true, .text = 147},
+    {.name = "ToggleLayers", .in_dialogs = true, .text = 148},
+    {.name = "ToggleChannels", .in_dialogs = true, .text = 149},
+    {.name = "ToggleInfo", .in_dialogs = true, .text = 150},
+    {.name = "ToggleTrackerPalette", .in_dialogs = true, .text = 151},
+    {.name = "TogglePapers", .in_dialogs = true, .text = 152},
+    {.name = "ToggleGradients", .in_dialogs = true, .text = 153},
+    {.name = "TogglePatterns", .in_dialogs = true, .text = 154},
+    {.name = "ToggleWeaves", .in_dialogs = true, .text = 155},
+    {.name = "ToggleImagePortfolio", .in_dialogs = true, .text = 156},
+    {.name = "ToggleSelectionPortfolio", .in_dialogs = true, .text = 157},
+    {.name = "ToggleText", .in_dialogs = true, .text = 158},
+    {.name = "ToggleScripts", .in_dialogs = true, .text = 159},
+    {.name = "ToggleUnderpainting", .in_dialogs = true, .text = 160},
+    {.name = "ToggleRestoration", .in_dialogs = true, .text = 161},
+    {.name = "ToggleQuickGuide", .in_dialogs = true, .text = 162},
+    {.name = "ToggleAutoPaint", .in_dialogs = true, .text = 163},
+    {.name = "ToggleGoldenSectionCard", .in_dialogs = true, .text = 164},
+    {.name = "ToggleLayoutGridCard", .in_dialogs = true, .text = 165},
+    {.name = "ToggleSourceImageCard", .in_dialogs = true, .text = 166},
+
+    // More than facts
+    {.name = "Float", .facts = "23", .more = update_float},
+    {.name = "TracingPaper", .more = update_tracing_paper},
+    {.name = "FunctionKeys", .more = update_function_keys},
+    {.name = "IterativeSave",
+     .facts = "6",
+     .more =
+         [](const CMDUpdateParams& params, MenuRef menu) {
+             if (doing_frame_stack()) enable(params, menu, false);
+         }},
+    {.name = "DeleteStroke",
+     .more =
+         [](const CMDUpdateParams& params, MenuRef menu) {
+             enable(params, menu, stroke_resource_menu && CountMenuItems(stroke_resource_menu) > 0);
+         }},
+    {.name = "DeleteVariant",
+     .in_dialogs = true,
+     .more = [](const CMDUpdateParams& params, MenuRef menu) { enable(params, menu, !is_application_brush()); }},
+    {.name = "TrackerLockSelected",
+     .in_dialogs = true,
+     .more = [](const CMDUpdateParams& params,
+                MenuRef menu) { BLTrackerBuddy::AdjustLockVariantWording(menu, params.menuItem); }},
+    {.name = "LastEffect",
+     .in_dialogs = true,
+     .more = [](const CMDUpdateParams& params, MenuRef menu) { show_effect(last_effect(), params, menu); }},
+    {.name = "2ndLastEffect",
+     .in_dialogs = true,
+     .more = [](const CMDUpdateParams& params, MenuRef menu) { show_effect(second_last_effect(), params, menu); }},
+};
+
+const ItemRule* find_rule(std::string_view name) {
+    static const auto byName = [] {
+        std::unordered_map<std::string_view, const ItemRule*> map;
+        for (const ItemRule& rule : rules)
+            map.emplace(rule.name, &rule);
+        return map;
+    }();
+    const auto found = byName.find(name);
+    return found == byName.end() ? nullptr : found->second;
+}
+
+bool allowed_by(std::string_view facts) {
+    const char* at = facts.data();
+    const char* end = at + facts.size();
+    while (at < end) {
+        const char sign = *at;
+        if (sign < '0' || sign > '9') ++at;
+        int16_t category = 0;
+        at = std::from_chars(at, end, category).ptr + 1;
+        const int value = get_update_cat_value(category);
+        const bool allows = sign == '!' ? value == 0 : sign == '~' ? value != 1 : sign == '=' ? value == 1 : value != 0;
+        if (!allows) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+bool is_rule(std::string_view name) { return find_rule(name); }
+
+void CMDGenericUpdate(const CMDUpdateParams& params) {
+    if (!params.updateItem) return;
+    const MenuRef menu = GetMenuHandle(params.menuID);
+    update_menu_sck(menu, params.menuItem, *params.guid);
+    enable(params, menu, !in_modal_menu_state);
+}
+
+void update_item_by_rule(std::string_view name, const CMDUpdateParams& params) {
+    CMDGenericUpdate(params);
+    const ItemRule* rule = find_rule(name);
+    if (!rule || !params.updateItem || (in_modal_menu_state && !rule->in_dialogs)) return;
+    const MenuRef menu = GetMenuHandle(params.menuID);
+    if (!rule->facts.empty()) enable(params, menu, allowed_by(rule->facts));
+    if (rule->mark != kNone) {
+        const int value = get_update_cat_value(rule->mark);
+        if (value != 2) CheckMenuItem(menu, params.menuItem, value);
+    }
+    if (rule->text != kNone) {
+        Str255 text = {};
+        menu_category_text(rule->text, text);
+        if (text[0]) SetMenuItemText(menu, params.menuItem, text);
+    }
+    if (rule->more) rule->more(params, menu);
+}

@@ -1,0 +1,31 @@
+#include "Source/Shell/Commands/LastEffect.h"
+
+#include "Source/Shell/Commands/CommandHandlers.h"
+
+#include <utility>
+
+namespace {
+
+// Before any effect has run: surface texture and match palette.
+struct {
+    std::string last = "B86FF1C4-9DCB-4353-BAE5-D74908566F64";
+    std::string second = "9DB6EA3D-863E-4A5D-B0E0-9E100F0D8966";
+} effects;
+
+} // namespace
+
+void set_last_effect(const char* guid) {
+    if (!guid || effects.last == guid) return;
+    effects.second = std::exchange(effects.last, std::string(guid));
+}
+
+const std::string& last_effect() { return effects.last; }
+const std::string& second_last_effect() { return effects.second; }
+
+void do_last_effect(const CMDParams& params) { execute_command(std::string(effects.last), params); }
+void do_second_last_effect(const CMDParams& params) { execute_command(std::string(effects.second), params); }
+
+void CMDLastEffect(const CMDParams& params) {
+    if (params.mayRun) do_last_effect(params);
+}
+void CMD2ndLastEffect(const CMDParams& params) { do_second_last_effect(params); }

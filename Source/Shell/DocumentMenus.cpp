@@ -1,0 +1,213 @@
+// The menus that list documents: those that are open, the clone sources among them, and the templates. And the Edit
+// menu, which names what can be undone and pasted.
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/Commands/MenuTable.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/WindowObjects.h"
+#include "Source/Text/TextLayer.h"
+
+#include <algorithm>
+#include <filesystem>
+
+std::vector<UmbrEditArea*> windows_on_menu;
+
+namespace {
+
+const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
+const std::string kCloneSourceMenu = "386BF5A1-0A5C-4AFF-8C53-B0193FD7CEC8";
+const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
+const std::string kEditMenu = "3F5E197A-1049-471A-8E6E-85620BFB9D25";
+const std::string kUseDocument = "547EED92-2BB8-4D13-9AD3-CDBBCC2B6DD3";
+
+std::vector<std::string> template_paths; // in the order of the items
+
+int16_t append_text(MenuRef menu, ConstStr255Param text) {
+    AppendMenu(menu, PStr(" "));
+    const auto item = static_cast<int16_t>(CountMenuItems(menu));
+    SetMenuItemText(menu, item, text);
+    return item;
+}
+
+void list_documents(MenuRef menu) {
+    AppendMenu(menu, PStr("(-"));
+    for (const UmbrEditArea* area : windows_on_menu) {
+        Str255 title;
+        GetWTitle(area->GetWindow(), title);
+        const int16_t item = append_text(menu, title);
+        SetMenuItemGuid(menu, item, kUseDocument);
+        CheckMenuItem(menu, item, area == UmbrEditArea::GetCurrent());
+    }
+}
+
+void mark_clone_source() {
+    const MenuRef menu = GetMenuInfo(kCloneSourceMenu).menu;
+    if (!menu || !CountMenuItems(menu)) return;
+    CheckMenuItem(menu, 1, clone_source && clone_source == GetCurrentPatternFromLibrary());
+    int16_t item = 2;
+    for (const UmbrEditArea* area : windows_on_menu)
+        CheckMenuItem(menu, item++, clone_source == area->GetCanvas());
+}
+
+void list_clone_sources(MenuRef menu) {
+    remove_menu_from_menu_table(GetMenuID(menu));
+    while (CountMenuItems(menu))
+        DeleteMenuItem(menu, 1);
+    Str255 text = {};
+    GetIndString(text, 400, 156);
+    append_text(menu, text);
+    for (const UmbrEditArea* area : windows_on_menu) {
+        GetWTitle(area->GetWindow(), text);
+        append_text(menu, text);
+    }
+    parse_a_menu(menu);
+    for (int16_t item = 1; item <= static_cast<int16_t>(CountMenuItems(menu)); ++item)
+        set_menu_item_rec_info(GetMenuID(menu), item, "Set Clone Source");
+    mark_clone_source();
+}
+
+// --- Undo and redo
+
+// Paired commands share a number; these are the names of the second of each pair.
+int16_t step_name_index(const undo_stack_entry& step) {
+    constexpr int16_t second_names[][2] = {{93, 6}, {31, 7}, {64, 8}, {95, 3}, {94, 4}, {99, 5}};
+    if (step.has_variants && !step.variant_one)
+        for (const auto& [command, name] : second_names)
+            if (command == step.command) return name;
+    return step.command;
+}
+
+void step_name(const undo_stack_entry& step, unsigned char* name) {
+    if (!step.menu_name.empty())
+        SetPascal(name, step.menu_name);
+    else if (!step.meta_name.empty())
+        TQzStringUTF8(step.meta_name).ToPPtr(name);
+    else
+        GetIndString(name, 17, step_name_index(step));
+}
+
+// The text of string list 1 alone, or the prefix with the step's name.
+void show_step(MenuRef menu, int16_t item, const queue* steps, const undo_stack_entry* limit, int16_t prefix,
+               int16_t nothing) {
+    const auto* step = steps && !emptyqueue(steps) ? static_cast<const undo_stack_entry*>(steps->next) : nullptr;
+    if (step == limit) step = nullptr;
+    Str255 text = {};
+    GetIndString(text, 1, step ? prefix : nothing);
+    if (step) {
+        Str255 name = {};
+        step_name(*step, name);
+        SetPascal(text, std::string(TextOf(text)) + " " + std::string(TextOf(name)));
+    }
+    SetMenuItemText(menu, item, text);
+    step ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
+}
+
+void enable_pasting(const canvas* doc) {
+    const cruiser* item = doc ? doc->current_layer : nullptr;
+    const bool typing = item && item->kind == CruiserKind::Text && item->selected &&
+                        Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
+    const bool something = scrap_cruiser || private_scrap_handle;
+    const bool pixels = scrap_cruiser && !private_scrap_handle &&
+                        (scrap_cruiser->kind == CruiserKind::Layer || scrap_cruiser->kind == CruiserKind::WaterColor ||
+                         scrap_cruiser->kind == CruiserKind::LiquidInk);
+    disable_enable_menu_item_smart("Paste In New Image", !typing && pixels);
+    disable_enable_menu_item_smart("Paste Normal", typing ? text_clipboard_has_text() : something && doc);
+}
+
+} // namespace
+
+void redo_windows_menu() {
+    const MenuRef menu = GetMenuInfo(kWindowMenu).menu;
+    if (!menu) return;
+    while (CountMenuItems(menu) > static_cast<uint16_t>(first_window_on_menu - 2))
+        DeleteMenuItem(menu, static_cast<int16_t>(first_window_on_menu - 1));
+    if (windows_on_menu.empty()) return;
+    list_documents(menu);
+    if (const MenuRef sources = GetMenuInfo(kCloneSourceMenu).menu) list_clone_sources(sources);
+}
+
+void set_clone_source(canvas* document) {
+    if (!document) return;
+    use_as_clone_source(document);
+    update_menu_category(MenuFact::CloneSource, 1);
+    mark_clone_source();
+    if (!clone_tracing) return;
+    for (UmbrEditArea* area : windows_on_menu)
+        area->Invalidate();
+}
+
+void choose_clone_source(int16_t item) {
+    if (item == 1) set_clone_to_pattern(GetCurrentPatternFromLibrary());
+    if (item >= 2 && static_cast<size_t>(item - 2) < windows_on_menu.size())
+        set_clone_source(windows_on_menu[item - 2]->GetCanvas());
+    mark_clone_source();
+}
+
+void build_templates_menu() {
+    const MenuRef menu = GetMenuInfo(kTemplatesMenu).menu;
+    if (!menu) return;
+    while (CountMenuItems(menu))
+        DeleteMenuItem(menu, 1);
+    template_paths.clear();
+    Str255 name;
+    GetIndString(name, 9880, 5);
+    FSRef folder;
+    TQzStringUTF8 path;
+    if (!getLocalizedResource(TQzStringUTF8::FromUTF8(UTF8FromPascal(name)), &folder) ||
+        !GetPathFromFSRef(path, &folder, TQzStringUTF8(), false))
+        return;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(path.UTF8(), error))
+        if (entry.is_regular_file(error)) template_paths.push_back(entry.path());
+    std::ranges::sort(template_paths, NameSortsBefore);
+    for (const std::string& file : template_paths) {
+        Str255 title;
+        PascalFromUTF8(title, std::filesystem::path(file).stem().string());
+        append_text(menu, title);
+    }
+}
+
+void open_template_file_from_menu(int16_t item) {
+    if (item >= 1 && static_cast<size_t>(item) <= template_paths.size())
+        open_template_with_path(template_paths[item - 1].c_str());
+}
+
+bool open_template_with_path(const char* path) {
+    const canvas* before = canvas::main_buffer;
+    const bool opened = open_document_file(path);
+    canvas* doc = canvas::main_buffer;
+    if (!opened || !doc || doc == before) return opened;
+    Str255 name;
+    get_untitled_name(name);
+    doc->setFileName(name);
+    doc->setPathPOSIX(TQzStringUTF8());
+    doc->save_state = 0;
+    doc->dirty = false;
+    doc->setTutorial();
+    doc->UpdateWindowTitle();
+    return opened;
+}
+
+void undo_paste_enables() {
+    const canvas* doc = canvas::main_buffer;
+    enable_pasting(doc);
+    const MenuRef menu = GetMenuInfo(kEditMenu).menu;
+    if (!menu) return;
+    show_step(menu, 1, doc ? &doc->undo_queue : nullptr, undo_plugin_limit, 68, 70);
+    show_step(menu, 2, doc ? &doc->redo_queue : nullptr, redo_plugin_limit, 69, 392);
+    update_menu_category(MenuFact::CanFade, get_update_cat_value(MenuFact::CanFade));
+}

@@ -1,0 +1,281 @@
+#include "Source/Shell/MenuBar.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordingSessions.h"
+#include "Source/Selections/Reselect.h"
+#include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/Commands/MenuTable.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/Shell/WindowObjects.h"
+#include "Source/VuvudAzo/BLMenus.h"
+#include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
+
+#include <algorithm>
+
+MenuRef apple_menu, file_menu, help_menu;
+MenuRef interface_palettes_menu, palette_layout_menu;
+int16_t first_window_on_menu, first_cust_pal_menu_id, first_pal_layout_menu_id;
+MenuRef tool_menu, zoom_factor_menu, stroke_type_menu, dab_types_menu, source_menu;
+MenuRef floaters_group_menu, floaters_command_menu, colorset_create_menu;
+MenuRef hBrushSelectorMenu, hGradSelectorMenu, hPaperSelectorMenu, hPatternSelectorMenu, hWeaveSelectorMenu,
+    hLookSelectorMenu, hNozzleSelectorMenu, hScriptSelectorMenu, hVariantSelectorMenu, hBrushSimpleSelectorMenu,
+    hColorSelectorMenu, hGoldenGridPresetSelectorMenu, hLayoutGridPresetSelectorMenu;
+MenuRef hAutoPaintingStrokeFlyoutMenu, hUnderPaintingColorScheme, hAutoPaintingStyle, hAutoPaintingColor;
+MenuID MenuIDPFloaters = -1;
+bool in_modal_menu_state = false;
+
+namespace {
+
+const std::string kMainBar = "3BC99309-677C-49D1-8B4C-096E89A6CCCC";
+const std::string kPaletteBar = "88E1D17F-FB79-4A34-B8AE-11021CE5D72C";
+const std::string kBrushCreatorBar = "EDAE7C10-ADF0-4CB0-AC48-FD9C1F91EC7B";
+const std::string kMainKeys = "79A807A4-CC19-4AE7-BC6D-02B74BD1F235";
+const std::string kBrushCreatorKeys = "C1B58420-11A1-4F75-929B-B6689495C5E6";
+const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790";
+const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
+const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
+const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
+const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
+const std::string kPaletteLayoutMenu = "BD11FAEC-656D-4EA1-8572-67E784D3A4AC";
+const std::string kStrokesMenu = "A16C1B07-503A-44E4-AE09-5E4883791DF5";
+const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
+
+constexpr MenuID kApplicationMenuID = 1;
+constexpr MenuID kScriptMenuID = 133;
+constexpr uint32_t kBrushTrackingPrefs = 36;
+
+// Menus from the resource file. Those with named functions go into the menu table, the others' items are understood by
+// whoever shows them.
+struct ResourceMenu {
+    MenuRef& menu;
+    MenuID id;
+    bool named;
+    bool submenu = false;
+};
+const ResourceMenu resource_menus[] = {
+    {hBrushSelectorMenu, 24, true},
+    {hGradSelectorMenu, 28, true},
+    {hPaperSelectorMenu, 29, true},
+    {hPatternSelectorMenu, 30, true},
+    {hWeaveSelectorMenu, 33, true},
+    {hLookSelectorMenu, 25, true},
+    {hNozzleSelectorMenu, 31, true},
+    {hScriptSelectorMenu, 165, true},
+    {hVariantSelectorMenu, 26, false},
+    {hBrushSimpleSelectorMenu, 34, true},
+    {hColorSelectorMenu, 36, true},
+    {hGoldenGridPresetSelectorMenu, 205, false},
+    {hLayoutGridPresetSelectorMenu, 206, false},
+    {hAutoPaintingStrokeFlyoutMenu, 207, true, true},
+    {colorset_create_menu, 542, true, true},
+    {floaters_command_menu, 23, true, true},
+    {floaters_group_menu, 541, true, true},
+    {source_menu, 167, false, true},
+    {dab_types_menu, 166, false, true},
+    {stroke_type_menu, 187, false, true},
+    {tool_menu, 9, false, true},
+    {zoom_factor_menu, 7, false, true},
+    {hUnderPaintingColorScheme, 208, true},
+    {hAutoPaintingStyle, 212, true},
+    {hAutoPaintingColor, 213, true},
+};
+
+void load_resource_menus() {
+    for (const ResourceMenu& m : resource_menus) {
+        m.menu = GetMenu(m.id);
+        if (!m.menu) continue;
+        if (m.submenu) InsertMenu(m.menu, kInsertHierarchicalMenu);
+        if (m.named) parse_a_menu(m.menu);
+    }
+}
+
+std::vector<int16_t> help_entries; // of the items that the program has in the help menu
+uint16_t first_help_item = 1;
+
+void load_help_menu() {
+    for (int16_t entry = 1; entry <= 9; ++entry) {
+        Str255 text = {};
+        GetIndString(text, 600, entry);
+        if (!text[0]) continue;
+        if (help_entries.empty() && HMGetHelpMenu(&help_menu, &first_help_item) != noErr) return;
+        AppendMenu(help_menu, text);
+        help_entries.push_back(entry);
+    }
+}
+
+// The menu file's item for the preferences stands third, before what the resource has.
+void finish_application_menu() {
+    const MENU_INFO source = GetMenuInfo(kApplicationItems);
+    if (!apple_menu || !source.menu || CountMenuItems(source.menu) < 3) return;
+    InsertMenuItem(apple_menu, PStr(" "), 2);
+    CopyMenuItemData(source.menu, 3, apple_menu, 3);
+    SetMenuItemGuid(apple_menu, 4, get_guid(kBrushTrackingPrefs));
+}
+
+int16_t item_count(MenuRef menu) { return menu ? static_cast<int16_t>(CountMenuItems(menu)) : int16_t{0}; }
+
+// --- Choices of menus without commands
+
+void zoom_by(Fixed numerator, Fixed denominator) {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    constexpr int64_t kLargest = 16 << 16;
+    constexpr int64_t kSmallest = 65536 / 100;
+    const int64_t zoom = area->GetCanvas()->zoom;
+    const bool larger = numerator > denominator;
+    if (larger ? zoom >= kLargest : zoom <= kSmallest) return;
+    zoom_window(static_cast<Fixed>(std::clamp(zoom * numerator / denominator, kSmallest, kLargest)), area, nullptr);
+}
+
+void choose_help(int16_t item) {
+    const int index = item - first_help_item;
+    if (index < 0 || static_cast<size_t>(index) >= help_entries.size()) return;
+    switch (help_entries[index]) {
+    case 2:
+        do_video_browser("");
+        break;
+    case 3:
+        do_html_help(L"601", L"12", false);
+        break;
+    case 5:
+        do_html_help(601, 2, false);
+        break;
+    case 8:
+        do_welcome_screen(0, true);
+        break;
+    default:
+        break;
+    }
+}
+
+void choose_other(MenuID id, int16_t item) {
+    if (id == kApplicationMenuID) {
+        if (item == 1) do_welcome_screen(1, true);
+    } else if (id == kScriptMenuID) {
+        if (item == 1) execute_recording();
+        if (item == 2 || item == 3) zoom_by(10, 9);
+        if (item == 4) zoom_by(9, 10);
+    } else if (help_menu && id == GetMenuID(help_menu)) {
+        choose_help(item);
+    } else if (id == GetMenuInfo(kStrokesMenu).id) {
+        open_stroke_resource(item, true);
+    } else if (id == GetMenuInfo(kTemplatesMenu).id) {
+        open_template_file_from_menu(item);
+    }
+}
+
+} // namespace
+
+void load_menus() {
+    init_menu_table();
+    apple_menu = GetMenu(kApplicationMenuID);
+    if (apple_menu) InsertMenu(apple_menu, 0);
+    load_resource_menus();
+    LoadVuvudAzoMenus();
+    InsertContainer(kMainBar, true, false);
+    InsertContainer(kPaletteBar, false, false);
+    CSCKManager::SwitchTable(kBrushCreatorKeys);
+    InsertContainer(kBrushCreatorBar, true, true);
+    CSCKManager::SwitchTable(kMainKeys);
+    load_help_menu();
+    redo_stroke_menu();
+    finish_application_menu();
+    before_install_plugins();
+
+    file_menu = GetMenuInfo(kFileMenu).menu;
+    first_window_on_menu = static_cast<int16_t>(item_count(GetMenuInfo(kWindowMenu).menu) + 2);
+    interface_palettes_menu = GetMenuInfo(kPalettesMenu).menu;
+    first_cust_pal_menu_id = static_cast<int16_t>(item_count(interface_palettes_menu) + 2);
+    CWorkspaceManager::Initialize(GetMenuInfo(kWorkspaceMenu).menu);
+    palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
+    first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
+    MenuIDPFloaters = -1;
+}
+
+void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
+    const auto id = static_cast<MenuID>(choice >> 16);
+    const auto item = static_cast<int16_t>(choice);
+    if (menu_table_item* entry = get_menu_table_item(id)) {
+        execute_menu_command(*entry, item, modifiers, control);
+    } else {
+        const MenuRef menu = GetMenuHandle(id);
+        if (const std::string* guid = menu ? GetMenuItemGuid(menu, item) : nullptr) {
+            CMDParams params(id, item, true);
+            params.keyEvent.modifiers = static_cast<uint16_t>(modifiers);
+            execute_command(*guid, params);
+        } else {
+            choose_other(id, item);
+        }
+    }
+    HiliteMenu(0);
+    if (need_DrawMenuBar) {
+        need_DrawMenuBar = false;
+        DrawMenuBar();
+    }
+    resume_mem_with_mainbuf();
+}
+
+OSStatus UpdateMenuRef(MenuRef menu) {
+    for (int16_t item = 1; item <= item_count(menu); ++item) {
+        MenuID submenu = 0;
+        if (GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu && !in_modal_menu_state)
+            item_count(GetMenuHandle(submenu)) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
+        const std::string* guid = GetMenuItemGuid(menu, item);
+        if (!guid) continue;
+        if (tearing_off_menu)
+            EnableMenuItem(menu, item);
+        else
+            update_command({true, GetMenuID(menu), item, guid});
+    }
+    return eventNotHandledErr;
+}
+
+void menu_update() {
+    if (full_playback || in_modal_menu_state || customizing_keys || tearing_off_menu) return;
+    complete_menu_update();
+    if (const UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && !is_brush_lab_window(area->GetWindow()))
+        UpdateWindowModification(area->GetWindow(), area->GetCanvas()->dirty);
+}
+
+void update_last_commands() { menu_update(); }
+
+void UpdateWindowModification(WindowRef window, bool modified) {
+    if (IsWindowModified(window) != modified) SetWindowModified(window, modified);
+}
+
+void modal_menu_state(bool on) {
+    static int dialogs = 0; // one may open another
+    dialogs = std::max(0, dialogs + (on ? 1 : -1));
+    if (in_modal_menu_state == (dialogs > 0)) return;
+    in_modal_menu_state = dialogs > 0;
+    if (in_modal_menu_state) {
+        disable_enable_all_menu_items(false);
+        for (const MenuItemIndex item : {1, 3, 4})
+            if (item <= item_count(apple_menu)) DisableMenuItem(apple_menu, item);
+    }
+    UpdateContainer(kMainBar, !in_modal_menu_state);
+    UpdateContainer(kPaletteBar, !in_modal_menu_state);
+    if (!in_modal_menu_state) menu_update();
+    DrawMenuBar();
+}
+
+bool can_reselect() {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc || doc->selection_active) return false;
+    if (doc->reselect) return !emptyqueue(&doc->reselect->saved_paths) || doc->reselect->had_pixels;
+    return !emptyqueue(&doc->friskets) || doc->selection_pixels;
+}

@@ -1,0 +1,339 @@
+#include "Source/Shell/Preferences.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/Palettes/PackedPalettes.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/StartUp.h"
+
+#include <cstring>
+
+prefs_record prefs;
+prefs_libs prefs_libraries;
+shapes_prefs shapes_preferences;
+
+namespace {
+
+constexpr size_t kPrefsSize = 712;
+constexpr size_t kLibrariesSize = 3598;
+constexpr size_t kLibrarySlot = 514;
+constexpr size_t kShapesSize = 62;
+constexpr int16_t kGeneralRecords = 2;
+constexpr int16_t kShapeRecord = 1;
+constexpr int kOldestVersion = 9;
+
+// --- The layouts: each field with its place, for reading and for writing. Numbers stand in native order, as the
+// resource manager hands them out.
+
+struct FieldReader {
+    const uint8_t* record;
+
+    template <class T>
+    void operator()(size_t offset, T& value) const {
+        std::memcpy(&value, record + offset, sizeof value);
+    }
+    void operator()(size_t offset, bool& value) const { value = record[offset] != 0; }
+    // Texts end with a zero, or with their field.
+    void operator()(size_t offset, std::string& text, size_t size) const {
+        const char* start = reinterpret_cast<const char*>(record + offset);
+        text.assign(start, strnlen(start, size - 1));
+    }
+};
+
+struct FieldWriter {
+    uint8_t* record;
+
+    template <class T>
+    void operator()(size_t offset, const T& value) const {
+        std::memcpy(record + offset, &value, sizeof value);
+    }
+    void operator()(size_t offset, const std::string& text, size_t size) const {
+        std::memcpy(record + offset, text.data(), std::min(text.size(), size - 1));
+    }
+};
+
+template <class Record, class Field>
+void VisitPrefs(Record& p, Field field) {
+    field(0, p.version);
+    field(1, p.flags);
+    field(2, p.cursor_index);
+    field(4, p.paper_library, 64);
+    field(68, p.spare_word);
+    field(70, p.pick_up_underlying_color);
+    field(388, p.brush_library, 64);
+    field(452, p.selection_library, 64);
+    field(516, p.portfolio_library, 64);
+    field(580, p.color_set_name, 64);
+    field(644, p.zoom_step);
+    field(648, p.units);
+    field(650, p.format_word);
+    field(652, p.commit_without_asking);
+    field(653, p.tool_tips);
+    field(654, p.auto_build_brush);
+    field(656, p.brush_size_step);
+    field(660, p.brush_ghost);
+    field(661, p.enhanced_brush_ghost);
+    field(662, p.auto_select_layer);
+    field(663, p.preserve_transparency);
+    field(676, p.quick_clone_options);
+    field(678, p.foreground_color);
+    field(682, p.background_color);
+    field(686, p.memory_usage);
+    field(690, p.cursor_style);
+    field(692, p.cursor_color);
+    field(696, p.show_welcome);
+    field(697, p.welcome_first_visit);
+    field(698, p.artists_page);
+    field(700, p.tracing_paper_opacity);
+    field(704, p.color_management);
+    field(705, p.background_window);
+    field(706, p.tutorial_page);
+    field(708, p.keep_backup);
+    field(709, p.tracing_paper_on);
+    field(710, p.palette_mode);
+}
+constexpr size_t kScratchVolume = 132; // length-prefixed, 256 bytes
+
+template <class Record, class Field>
+void VisitShapes(Record& s, Field field) {
+    field(0, s.tool_flags);
+    field(4, s.default_flags);
+    field(8, s.path_color);
+    field(12, s.selected_point_color);
+    field(16, s.wing_color);
+    field(24, s.fill_color);
+    field(28, s.stroke_color);
+    field(32, s.fill_opacity);
+    field(36, s.stroke_opacity);
+    field(40, s.miter_limit);
+    field(44, s.stroke_width);
+    field(48, s.flatness);
+    field(50, s.cap);
+    field(52, s.join);
+    field(56, s.snap_distance);
+    field(60, s.snap_hidden);
+}
+
+template <class Libraries>
+auto LibrarySlots(Libraries& l) {
+    return std::array{&l.portfolio, &l.selections, &l.brush_looks, &l.gradients, &l.weaves, &l.nozzles, &l.patterns};
+}
+// Paths too long for their slot stand in records of their own, numbered from 1 as the slots are.
+constexpr ResType kLongPath = 'PLBX';
+
+// --- The settings file
+
+// The record of the settings file when it has this size; one of another size is removed.
+std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size) {
+    if (SettingsFile() == -1) return {};
+    const ResFileScope settings(SettingsFile());
+    const Handle record = Get1Resource(type, id);
+    if (!record) return {};
+    if (GetHandleSize(record) != static_cast<int32_t>(size)) {
+        DestroyResourceAndHandle(record);
+        return {};
+    }
+    std::vector<uint8_t> bytes(*record, *record + size);
+    ReleaseResource(record);
+    return bytes;
+}
+
+void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {}) {
+    const int16_t file = SettingsFile();
+    if (file == -1) return;
+    const ResFileScope settings(file);
+    Handle record = Get1Resource(type, id);
+    if (record && GetHandleSize(record) != static_cast<int32_t>(bytes.size())) {
+        DestroyResourceAndHandle(record);
+        record = nullptr;
+    }
+    if (record) {
+        std::ranges::copy(bytes, *record);
+        ChangedResource(record);
+    } else {
+        record = NewHandle(static_cast<int32_t>(bytes.size()));
+        if (!record) return;
+        std::ranges::copy(bytes, *record);
+        AddResource(record, type, id, PStr(name));
+    }
+    UpdateResFile(file);
+}
+
+// Names of files that ship.
+enum DefaultFile : int16_t {
+    kBrushLibrary = 1,
+    kPaperLibrary = 4,
+    kSelectionLibrary = 6,
+    kSettings = 7,
+    kImagePortfolio = 27,
+    kColorSet = 29,
+};
+std::string DefaultFileName(DefaultFile file) {
+    constexpr int16_t kFileNames = 3;
+    Str255 name;
+    GetIndString(name, kFileNames, file);
+    return std::string(TextOf(name));
+}
+
+} // namespace
+
+int16_t SettingsFile() {
+    static int16_t file = -1;
+    if (file != -1) return file;
+    const ResFileScope current(-1); // an opened file becomes the current one
+    FSSpec place;
+    SpecFromPath(FolderPath(kPreferencesFolderType) + '/' + UTF8FromMacRoman(DefaultFileName(kSettings)), &place);
+    FSpCreateResFile(&place, 'KVPC', 'KVST', 0); // an existing file stays
+    return file = FSpOpenResFile(&place, fsRdWrPerm);
+}
+
+// --- General preferences
+
+namespace {
+
+prefs_record DefaultPrefs() {
+    prefs_record fresh;
+    fresh.brush_library = DefaultFileName(kBrushLibrary);
+    fresh.paper_library = DefaultFileName(kPaperLibrary);
+    fresh.selection_library = DefaultFileName(kSelectionLibrary);
+    fresh.portfolio_library = DefaultFileName(kImagePortfolio);
+    fresh.color_set_name = DefaultFileName(kColorSet);
+    Str255 volume = {};
+    HGetVol(volume, nullptr, nullptr);
+    fresh.scratch_volume = TextOf(volume);
+    return fresh;
+}
+
+std::array<uint8_t, kPrefsSize> PackPrefs(const prefs_record& p) {
+    std::array<uint8_t, kPrefsSize> record{};
+    VisitPrefs(p, FieldWriter{record.data()});
+    SetPascal(record.data() + kScratchVolume, p.scratch_volume);
+    return record;
+}
+
+void WritePrefs() { WriteRecord('VRMP', kGeneralRecords, PackPrefs(prefs)); }
+
+void HandPrefsToRasterLibrary() {
+    IRIP& raster = *RIP_instance();
+    raster.SetSystemPreferences(
+        reinterpret_cast<const char*>(static_cast<ConstStr255Param>(PStr(prefs.scratch_volume))));
+    raster.SetPhysicalMemoryUsage(static_cast<int>(prefs.memory_usage));
+    Str255 name;
+    GetIndString(name, 3, 16);
+    raster.SetTempFileName(name);
+}
+
+} // namespace
+
+void load_prefs() {
+    const std::vector<uint8_t> record = LoadRecord('VRMP', kGeneralRecords, kPrefsSize);
+    if (!record.empty() && static_cast<int8_t>(record[0]) >= kOldestVersion) {
+        VisitPrefs(prefs, FieldReader{record.data()});
+        prefs.scratch_volume = TextOf(record.data() + kScratchVolume);
+        prefs.format_word = 1;
+        prefs.preserve_transparency = false;
+        prefs.auto_build_brush = true;
+    } else {
+        prefs = DefaultPrefs();
+        WritePrefs();
+    }
+    HandPrefsToRasterLibrary();
+    restore_grid_settings();
+}
+
+// --- Libraries
+
+void load_prefs_libs() {
+    prefs_libraries = {};
+    const std::vector<uint8_t> record = LoadRecord('PLIB', kGeneralRecords, kLibrariesSize);
+    if (record.empty()) return;
+    const ResFileScope settings(SettingsFile());
+    int16_t slot = 0;
+    for (std::string* path : LibrarySlots(prefs_libraries)) {
+        FieldReader{record.data()}(slot * kLibrarySlot, *path, kLibrarySlot);
+        ++slot;
+        if (path->size() + 1 < kLibrarySlot) continue;
+        if (const Handle whole = Get1Resource(kLongPath, slot)) path->assign(*whole, GetHandleSize(whole));
+    }
+}
+
+static void WriteLibraries() {
+    std::array<uint8_t, kLibrariesSize> record{};
+    int16_t slot = 0;
+    for (const std::string* path : LibrarySlots(std::as_const(prefs_libraries))) {
+        FieldWriter{record.data()}(slot * kLibrarySlot, *path, kLibrarySlot);
+        ++slot;
+        if (path->size() + 1 >= kLibrarySlot)
+            WriteRecord(kLongPath, slot, {reinterpret_cast<const uint8_t*>(path->data()), path->size()});
+    }
+    WriteRecord('PLIB', kGeneralRecords, record);
+}
+
+void write_prefs_records() {
+    const ResUpdateScope together;
+    WritePrefs();
+    WriteLibraries();
+    save_grid_settings();
+}
+
+// --- Shapes
+
+void save_shape_prefs() {
+    std::array<uint8_t, kShapesSize> record{};
+    VisitShapes(std::as_const(shapes_preferences), FieldWriter{record.data()});
+    WriteRecord('SHPF', kShapeRecord, record);
+}
+
+namespace {
+
+void SetDefaultShape(const shapes_prefs& p) {
+    constexpr uint32_t kFillMethod = 0x3Fu << 20, kStrokeMethod = 0x3Fu << 26;
+    constexpr int16_t kLastMethod = 25;
+    shape& s = *shape_defaults;
+    s.flags = p.default_flags;
+    if (s.fill_method() > kLastMethod) s.flags &= ~kFillMethod;
+    if (s.stroke_method() > kLastMethod) s.flags &= ~kStrokeMethod;
+    if (!s.is_filled() && !s.is_stroked()) s.flags |= kCruiserFilled;
+    s.fill_color = p.fill_color;
+    s.stroke_color = p.stroke_color;
+    s.fill_opacity = static_cast<uint16_t>(p.fill_opacity);
+    s.stroke_opacity = static_cast<uint16_t>(p.stroke_opacity);
+    s.cap_join = static_cast<uint8_t>(p.join << 4 | p.cap);
+    s.miter_limit = p.miter_limit;
+    s.stroke_width = p.stroke_width;
+    s.flatness = p.flatness;
+}
+
+} // namespace
+
+void load_shape_prefs() {
+    const std::vector<uint8_t> record = LoadRecord('SHPF', kShapeRecord, kShapesSize);
+    if (record.empty()) {
+        shapes_preferences = {};
+        save_shape_prefs();
+        return;
+    }
+    VisitShapes(shapes_preferences, FieldReader{record.data()});
+    SetDefaultShape(shapes_preferences);
+}
+
+// --- Undo levels, and quitting
+
+int16_t load_undo_levels() {
+    const std::vector<uint8_t> record = LoadRecord('UNPR', 0, 1);
+    return record.empty() ? kMostUndoLevels : std::clamp<int16_t>(static_cast<int8_t>(record[0]), 1, kMostUndoLevels);
+}
+
+void write_quit_data() {
+    const ResUpdateScope together;
+    save_interface_data(2, "Palette Default Locations", 'PLOC');
+    const auto levels = static_cast<uint8_t>(max_undo_vector);
+    WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
+    write_prefs_records();
+}

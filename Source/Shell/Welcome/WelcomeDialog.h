@@ -1,0 +1,7 @@
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+void do_welcome_screen(int16_t form, bool asked); // form 1 tells about the program
+// It shows pages, which need their window bundle.
+bool welcome_screen_available();

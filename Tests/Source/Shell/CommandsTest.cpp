@@ -1,0 +1,237 @@
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CommandUpdates.h"
+#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/Commands/MenuRegistrations.h"
+#include "Source/Shell/Commands/MenuTable.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
+#include "Tests/Platform/MemoryDesktop.h"
+
+#include <set>
+
+namespace {
+
+// The whole menu bar as the program has it, built once.
+class Commands : public MemoryDesktop {
+protected:
+    void SetUp() override {
+        MemoryDesktop::SetUp();
+        static const bool built = [] {
+            FSSpec file;
+            if (SpecFromPath(ShippedFile("Umbrane.rsrc"), &file) != noErr) return false;
+            application_rsrcid = main_rsrcid = FSpOpenResFile(&file, fsRdPerm);
+            const bool read = CSCKManager::InitSCKHandlers();
+            load_menus();
+            return read;
+        }();
+        ASSERT_TRUE(built);
+    }
+
+    static std::string ItemText(MenuRef menu, int16_t item) {
+        Str255 text;
+        GetMenuItemText(menu, item, text);
+        return std::string(TextOf(text));
+    }
+    static std::string GuidOf(void (*execute)(const CMDParams&)) {
+        for (const UIITEM_DATA& row : CommandRows())
+            if (row.execute == execute) return row.guid;
+        return {};
+    }
+};
+
+template <typename Rows>
+size_t DistinctGuids(const Rows& rows) {
+    std::set<std::string> guids;
+    for (const auto& row : rows)
+        guids.insert(row.guid);
+    return guids.size();
+}
+
+// A menu with one item of each function.
+MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
+    const MenuRef menu = NewMenu(id, PStr("Test"));
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    for (const char* item : items) {
+        AppendMenu(menu, PStr(" "));
+        SetMenuItemText(menu, static_cast<int16_t>(CountMenuItems(menu)), PStr(item));
+    }
+    parse_a_menu(menu);
+    return menu;
+}
+
+} // namespace
+
+// Stored workspaces, shortcuts, palettes and scripts rely on these.
+TEST_F(Commands, KeepTheirRowsNumbersAndTitles) {
+    EXPECT_EQ(CommandRows().size(), 521);
+    EXPECT_EQ(DistinctGuids(CommandRows()), 521);
+    EXPECT_EQ(TitleRows().size(), 553);
+    EXPECT_EQ(DistinctGuids(TitleRows()), 553);
+    std::set<uint32_t> numbers;
+    for (const UIITEM_DATA& row : CommandRows()) {
+        if (row.id != kNoCommandNumber) numbers.insert(row.id);
+        EXPECT_TRUE(is_rule(row.rule)) << row.rule;
+    }
+    EXPECT_EQ(numbers.size(), 402);
+    EXPECT_EQ(get_guid(63), "D45DC054-A7C6-4C8A-A907-E0E6214CFE81"); // of two rows the first
+    EXPECT_EQ(get_guid(62000), "");
+    const std::pair<const char*, std::pair<uint32_t, uint32_t>> places[] = {
+        {"25287EC2-94B6-4703-B13F-2E098428E118", {149, 1}},
+        {"B6C53419-570A-440C-AB84-306ADD980B7E", {170, 2}},
+        {"A16C1B07-503A-44E4-AE09-5E4883791DF5", {169, 5}},
+        {"4c0639ac-fa42-11db-8314-0800200c9a66", {128, 45}},
+    };
+    for (const auto& [guid, place] : places) {
+        const UIITEM_RESOURCE_DATA* title = GetUIItemResource(guid);
+        ASSERT_TRUE(title) << guid;
+        EXPECT_EQ(std::pair(title->stringListID, title->index), place);
+    }
+}
+
+TEST_F(Commands, HaveATitleWhereverAMenuShowsThem) {
+    for (const auto& bar : CSCKManager::GetBarList())
+        for (const std::string& guid : bar->items) {
+            Str255 title;
+            get_command_title(guid, title);
+            EXPECT_NE(TextOf(title), "Bad Resource") << guid << " in " << bar->guid;
+        }
+}
+
+// The menu table is searched by id first, so a choice would run the other menu's function.
+TEST_F(Commands, GiveTheirMenusIdsOfTheirOwn) {
+    std::set<MenuID> ids;
+    for (const auto& item : CSCKManager::GetBarList())
+        if (const MENU_INFO info = GetMenuInfo(item->guid); info.menu) {
+            EXPECT_TRUE(ids.insert(info.id).second);
+            EXPECT_FALSE(GetResource('MENU', info.id)) << info.id;
+        }
+    EXPECT_GT(ids.size(), 40);
+}
+
+TEST_F(Commands, ReadKeysFromTheMenuFile) {
+    CSCKManager keys;
+    const auto bind = [](const char* key, const char* guid) {
+        return std::string("<keySequence itemRef=\"") + guid + "\">" + key + "</keySequence>";
+    };
+    const std::string xml = "<menus><table tableID=\"t\">" + bind("<key cmd=\"true\">VK_F5</key>", "named") +
+                            bind("<key shift=\"true\">a</key>", "typed") + bind("<key shift=\"true\">a</key>", "late") +
+                            bind("<key alt=\"true\">VK&#95;F6</key>", "in pieces") + "</table></menus>";
+    ASSERT_TRUE(keys.ReadSCKTables(xml));
+    const auto& table = keys.CurrentTable();
+    EXPECT_EQ(table, (std::map<uint32_t, std::string>{
+                         {0x01006010, "named"}, {0x02000061, "typed"}, {0x08006110, "in pieces"}}));
+    EXPECT_FALSE(keys.ReadSCKTables("<menus><table tableID=\"t\"><key>"));
+}
+
+TEST_F(Commands, StopAtABarThatOpensItself) {
+    CSCKManager::Instance().ReadSCKTables(R"(<menus>
+        <itemData guid="ring" flyoutBarRef="ring"/>
+        <commandBarData guid="ring"><item guidRef="ring"/><item guidRef="other" os="win"/></commandBarData>
+        <commandBarData guid="top"><item guidRef="ring"/></commandBarData></menus>)");
+    InsertContainer("top", false, true);
+    EXPECT_EQ(CountMenuItems(GetMenuInfo("ring").menu), 1);
+}
+
+TEST_F(Commands, BelongToTheirKeysInTheChosenTable) {
+    const std::string save = get_guid(283);
+    const uint32_t key = kShortcutCommand | 's';
+    EXPECT_EQ(CSCKManager::GetSCKey(save), key);
+    EXPECT_EQ(CSCKManager::GetSCKGuid(key), save);
+    CSCKManager::SwitchTable("there is none");
+    EXPECT_EQ(CSCKManager::GetSCKGuid(key), "");
+    CSCKManager::SwitchTable("79A807A4-CC19-4AE7-BC6D-02B74BD1F235");
+}
+
+TEST_F(Commands, FollowTheFactsOfTheirRules) {
+    const MenuRef menu = NewMenu(9001, PStr("Test"));
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    AppendMenu(menu, PStr("item"));
+    const std::string guid = get_guid(283);
+    const auto enabled = [&](const char* rule) {
+        update_item_by_rule(rule, {true, 9001, 1, &guid});
+        return IsMenuItemEnabled(menu, 1);
+    };
+    ASSERT_FALSE(canvas::main_buffer);
+    EXPECT_TRUE(enabled("Generic"));
+    EXPECT_FALSE(enabled("NoDocument"));                 // needs a yes
+    EXPECT_TRUE(enabled("AddColor"));                    // needs a no
+    EXPECT_FALSE(enabled("InvokeCurrentPluginFloater")); // a fact that never holds
+    {
+        const ModalMenus dialog;
+        const ModalMenus another;
+        EXPECT_FALSE(enabled("Generic"));
+    }
+    EXPECT_TRUE(enabled("Generic"));
+    DeleteMenu(9001);
+    DisposeMenu(menu);
+}
+
+TEST_F(Commands, ThatAreNotBuiltStandDisabled) {
+    for (const UIITEM_DATA& row : CommandRows())
+        if (!row.built) {
+            EXPECT_FALSE(is_command_enabled(row.guid)) << row.guid;
+        }
+    EXPECT_TRUE(is_command_enabled(GuidOf(CMDQuit)));
+}
+
+TEST_F(Commands, RememberTheLastTwoEffects) {
+    const std::string surface = last_effect();
+    set_last_effect("sharpen");
+    set_last_effect("soften");
+    set_last_effect("soften");
+    EXPECT_EQ(last_effect(), "soften");
+    EXPECT_EQ(second_last_effect(), "sharpen");
+    set_last_effect(second_last_effect().c_str()); // as running it again does
+    EXPECT_EQ(last_effect(), "sharpen");
+    EXPECT_EQ(second_last_effect(), "soften");
+    set_last_effect("9DB6EA3D-863E-4A5D-B0E0-9E100F0D8966");
+    set_last_effect(surface.c_str());
+}
+
+TEST_F(Commands, RunByTheNamesBehindTheBar) {
+    const MenuRef menu = NamedMenu(9002, {"Save As...|Save As File", "Open File|", "Plain"});
+    EXPECT_EQ(ItemText(menu, 1), "Save As...");
+    EXPECT_EQ(get_menu_table_item(9002)->names, (std::vector<std::string>{"Save As File", "Open File|", "Plain"}));
+    remove_menu_from_menu_table(9002);
+    EXPECT_FALSE(get_menu_table_item(9002));
+}
+
+// Registrations follow their items, and go with their menu.
+TEST_F(Commands, OfNamedItemsFollowTheFacts) {
+    const MenuRef menu = NamedMenu(9003, {"About", "Zoom In", "Quit"});
+    const auto states = [&] {
+        update_menu_category(MenuFact::DocumentOpen, 0);
+        std::string text;
+        for (MenuItemIndex item = 1; item <= CountMenuItems(menu); ++item) {
+            text += IsMenuItemEnabled(menu, item) ? '+' : '-';
+            EnableMenuItem(menu, item);
+        }
+        return text;
+    };
+    EXPECT_EQ(states(), "+-+");
+    InsertMenuItem(menu, PStr("Zoom Out"), 0);
+    insert_menu_item_rec(9003, 1, "Zoom Out");
+    EXPECT_EQ(states(), "-+-+");
+    DeleteMenuItem(menu, 2);
+    remove_menu_item_rec(9003, 2);
+    EXPECT_EQ(states(), "--+");
+    remove_menu_from_menu_table(9003);
+    EXPECT_EQ(states(), "+++");
+}
+
+TEST(MenuRegistrationTable, NamesOnlyFunctionsThatExist) {
+    std::set<std::string_view> seen;
+    for (const MenuRegistration& row : MenuRegistrations())
+        for (std::string_view rest = row.functions; !rest.empty();) {
+            const std::string_view name = rest.substr(0, rest.find('|'));
+            EXPECT_EQ(primary_menu_category(name), row.primary) << name;
+            EXPECT_TRUE(seen.insert(name).second) << name;
+            rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+        }
+}

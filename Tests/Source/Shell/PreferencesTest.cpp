@@ -1,0 +1,122 @@
+#include "Source/Shell/Preferences.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ByteSwappers.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Shapes/Shape.h"
+
+#include <cstring>
+#include <gtest/gtest.h>
+
+namespace {
+
+class Preferences : public testing::Test {
+protected:
+    static void SetUpTestSuite() { InstallFlippers(); }
+    void SetUp() override {
+        ASSERT_NE(SettingsFile(), -1);
+        UseResFile(SettingsFile());
+        for (const ResType type : {'VRMP', 'PLIB', 'PLBX', 'SHPF', 'UNPR'})
+            while (const Handle record = Get1IndResource(type, 1))
+                DestroyResourceAndHandle(record);
+        prefs = {};
+        prefs_libraries = {};
+        init_shape_defaults();
+    }
+
+    // A record as it lies in the file, numbers big-endian.
+    static std::vector<uint8_t> Stored(OSType type, int16_t id) {
+        const Handle record = Get1Resource(type, id);
+        if (!record) return {};
+        std::vector<uint8_t> bytes(*record, *record + GetHandleSize(record));
+        ByteSwapRecord(kNativeToStored, type, static_cast<int32_t>(bytes.size()), bytes.data());
+        return bytes;
+    }
+    static void Store(OSType type, int16_t id, std::vector<uint8_t> bytes) {
+        ByteSwapRecord(kStoredToNative, type, static_cast<int32_t>(bytes.size()), bytes.data());
+        ASSERT_TRUE(
+            add_resource(SettingsFile(), static_cast<int32_t>(bytes.size()), bytes.data(), type, id, PStr(""), true));
+    }
+    static uint32_t At(const std::vector<uint8_t>& bytes, size_t offset) {
+        return bytes[offset] << 24 | bytes[offset + 1] << 16 | bytes[offset + 2] << 8 | bytes[offset + 3];
+    }
+};
+
+} // namespace
+
+TEST_F(Preferences, AreWrittenWithTheirDefaultsWhenMissing) {
+    load_prefs();
+    const std::vector<uint8_t> record = Stored('VRMP', 2);
+    ASSERT_EQ(record.size(), 712u);
+    EXPECT_EQ(record[0], 9);
+    EXPECT_EQ(At(record, 644), 0x00014000u);
+    EXPECT_EQ(At(record, 656), std::bit_cast<uint32_t>(1.0f));
+    EXPECT_EQ(At(record, 678), 0x002565AFu);
+    EXPECT_EQ(At(record, 686), 80u);
+}
+
+TEST_F(Preferences, ComeBackAsTheyWereWritten) {
+    load_prefs();
+    prefs.color_set_name = "Evening";
+    prefs.scratch_volume = "Data";
+    prefs.cursor_color = 0x123456;
+    prefs.tracing_paper_on = prefs.preserve_transparency = true;
+    prefs.auto_build_brush = false;
+    prefs.palette_mode = 2;
+    write_prefs_records();
+    prefs = {};
+    load_prefs();
+    EXPECT_EQ(prefs.color_set_name, "Evening");
+    EXPECT_EQ(prefs.scratch_volume, "Data");
+    EXPECT_EQ(prefs.cursor_color, 0x123456u);
+    EXPECT_TRUE(prefs.tracing_paper_on);
+    EXPECT_EQ(prefs.palette_mode, 2);
+    // Each start begins with these.
+    EXPECT_FALSE(prefs.preserve_transparency);
+    EXPECT_TRUE(prefs.auto_build_brush);
+}
+
+TEST_F(Preferences, OfAnOldVersionGiveWayToDefaults) {
+    std::vector<uint8_t> old(712);
+    old[0] = 8;
+    Store('VRMP', 2, old);
+    load_prefs();
+    EXPECT_EQ(prefs.brush_size_step, 1);
+    EXPECT_EQ(Stored('VRMP', 2).at(0), 9);
+}
+
+TEST_F(Preferences, KeepLibraryPathsOfAnyLength) {
+    prefs_libraries.portfolio = "/short";
+    prefs_libraries.patterns = "/" + std::string(700, 'p');
+    const prefs_libs written = prefs_libraries;
+    write_prefs_records();
+    load_prefs_libs();
+    EXPECT_EQ(prefs_libraries.portfolio, written.portfolio);
+    EXPECT_EQ(prefs_libraries.patterns, written.patterns);
+    EXPECT_EQ(prefs_libraries.selections, "");
+
+    Store('PLIB', 2, std::vector<uint8_t>(3597, 'x'));
+    load_prefs_libs();
+    EXPECT_EQ(prefs_libraries.portfolio, "");
+    EXPECT_TRUE(Stored('PLIB', 2).empty());
+}
+
+TEST_F(Preferences, MendTheAttributesOfNewShapes) {
+    std::vector<uint8_t> record(62);
+    record[4] = 40 << 2 | 30 >> 4; // both methods beyond the last, neither filled nor stroked
+    record[5] = (30 & 15) << 4;
+    record[27] = 7;
+    Store('SHPF', 1, record);
+    load_shape_prefs();
+    EXPECT_EQ(shape_defaults->flags, kCruiserFilled);
+    EXPECT_EQ(shape_defaults->fill_color, 7u);
+}
+
+TEST_F(Preferences, LimitTheLevelsOfUndo) {
+    EXPECT_EQ(load_undo_levels(), 32);
+    Store('UNPR', 0, {40});
+    EXPECT_EQ(load_undo_levels(), 32);
+    Store('UNPR', 0, {5});
+    EXPECT_EQ(load_undo_levels(), 5);
+}
