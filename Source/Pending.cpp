@@ -182,14 +182,21 @@ void share_pyramid(pyramid*) {}
 
 // Content libraries, strokes, brush controls
 picture* clone_source = nullptr;
+double clone_src[4][2], clone_dest[4][2];
+int16_t clone_org_h[4], clone_org_v[4], clone_dest_h[4], clone_dest_v[4];
+int16_t clone_cnt = 0, clone_max = 0, clone_awaiting = 0;
+int16_t clone_delta_h = 0, clone_delta_v = 0, master_clone_delta_h = 0, master_clone_delta_v = 0;
+bool clone_following = false;
+Fixed master_clone_following_amount = 0;
+void add_clone_dest_cp(Point) {}
 bool clone_marker_onscreen = false;
-int16_t master_clone_delta_h = 0;
-int16_t master_clone_delta_v = 0;
+void init_clone_marker() {}
+void update_clone_marker(int16_t, int16_t) {}
+void remove_clone_marker() {}
+void clone_screen_update(Point) {}
 void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
-picture* main_drawing_picture = nullptr;
-canvas* main_drawing_buffer = nullptr;
 bool can_align_to_path() { return false; }
 
 // Wet media
@@ -253,16 +260,26 @@ const std::wstring& Table::getString(const std::wstring&, const std::wstring& ke
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 #include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-void CBrushInit() {}
-void CBrush::Update(CRect&, bool) {}
+std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeSpatterBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
                                                        double) {}
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
@@ -351,10 +368,6 @@ MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
 void open_stroke_resource(int16_t, bool) {}
 bool stroke_playback = false;
-bool use_stroke_data = false;
-bool stroke_record = false;
-int16_t nstroke = 0;
-bool IsLayerLocked() { return !canvas::main_buffer; }
 bool is_brush_lab_window(WindowRef) { return false; }
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
@@ -803,11 +816,73 @@ void text_tool_return(canvas*) {}
 void text_arrow_key(canvas*, uint8_t) {}
 void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
-void clear_drawing_buffer() {}
-void display_brush_caution_icon() {}
 #include "Source/Shell/Commands/Shortcuts.h"
 bool segmented_strokes = false;
 void canvas::SwitchCloneSource(bool) {}
+// What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Shell/BrushTracking.h"
+#include "Source/brushcontrols/MediaControls.h"
+#include "Source/brushcontrols/WaterControls.h"
+#include "Source/strokes/StrokeTokens.h"
+void rec_stroke_start() {}
+void rec_point(BrushSavePnt*) {}
+void rec_stroke_end() {}
+Fixed global_mouse_pressure = kFixedOne;
+Fixed global_mouse_wheel = kFixedOne;
+Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
+void rec_dry() {}
+bool try_reuse_dab_from_current_variant() { return false; }
+void set_composite_method(int16_t) {}
+void set_composite_depth_method(int16_t) {}
+Handle color_set_handle = nullptr;
+int16_t n_colors_in_set = 0;
+uint32_t fore_rgb_color = 0, fore_hsv_color = 0, back_rgb_color = 0x00FFFFFF;
+void InvalidateMixerWells() {}
+bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
+void CopyToMixerBrushWells(const uint32_t*, bool) {}
+void CopyTo2DMixerBrushWells(const uint32_t*) {}
+bool ChargeWellFromMixer() { return false; }
+uint32_t MixerWellColor(float, float) { return 0; }
+int16_t penpic_nrows = 0, penpic_ncols = 0;
+void build_brush_notify_change() {}
+uint32_t* sample_ramp = nullptr;
+void test_update_ramp() {}
+picture* structured_clone_source = nullptr;
+StructuredCloneParams CurrentNozzle() { return {}; }
+Handle grain_body = nullptr;
+int16_t grain_nrows = 0, grain_ncols = 0, grain_x_ncols = 0, grain_row_org = 0, grain_col_org = 0;
+uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
+void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
+bool GetDirectionalGrain() { return false; }
+void printable_color_check(uint32_t*) {}
+bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
+void delete_all_friskets(picture*) {}
+bool create_impasto(canvas*) { return false; }
+void toggle_impasto() {}
+void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
+DigitalWet::DigitalWet(picture*, int16_t) {}
+void liquid_ink_layer::m2d_draw_R(const Rect*) {}
+uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
+         *liquid_ink_layer::gSoftenBuf = nullptr;
+int32_t liquid_ink_layer::gSoftenBufSize = 0;
+bool plugin_floater_base_draw = false;
+void SetRealBristleGhost(int, int, int, Point*, int, int) {}
+BrushSubstitution::BrushSubstitution() = default;
+BrushSubstitution::~BrushSubstitution() = default;
+BrushSubstitution& BrushSubstitution::instance() {
+    static BrushSubstitution none;
+    return none;
+}
+void BrushSubstitution::switchToMain() {}
+int16_t stroke_modifiers = 0;
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
