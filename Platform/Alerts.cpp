@@ -70,7 +70,13 @@ bool layOut(DialogRef dialog, bool hasSign, int* width, int* height) {
         place(item, left, top, kTextWidth, textHeight);
         top += textHeight + kGap;
     }
-    top = std::max(top, kTopMargin + kSignSize) + kGap;
+    // A short text stands beside the middle of the sign.
+    const int spare = hasSign ? (kTopMargin + kSignSize - (top - kGap)) / 2 : 0;
+    for (const DialogItemIndex item : texts) {
+        const Rect& at = controlOf(item)->bounds;
+        if (spare > 0) MoveDialogItem(dialog, item, at.left, static_cast<int16_t>(at.top + spare));
+    }
+    top = std::max(top, kTopMargin + kSignSize + 4) + kGap;
 
     const auto rank = [&](DialogItemIndex item) {
         return item == GetDialogDefaultItem(dialog) ? 0 : item == DialogCancelItem(dialog) ? 1 : 2;

@@ -2,11 +2,13 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 
+#include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
@@ -18,18 +20,23 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/CloneMarkers.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/InfoPalette.h"
@@ -55,10 +62,13 @@
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapeCommands.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
@@ -77,6 +87,7 @@
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
@@ -85,8 +96,15 @@
 #include "Source/strokes/StrokeLibrary.h"
 #include "Source/autopainting/AutoPaintingPalette.h"
 
+// Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
+void update_undo_redo_state() {}
+void add_undo_text_insert(cruiser*, int16_t, const char*) {}
+void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
+void add_undo_text_parameters(cruiser*) {}
+void add_undo_text_curve_parameters(cruiser*) {}
+bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
+bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-int16_t max_undo_vector = 32;
 void dispose_undo_stack_entry(undo_stack_entry*) {}
 void dispose_redo_stack_entry(undo_stack_entry*) {}
 bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
@@ -94,7 +112,6 @@ bool init_operations_undo(int16_t) { return false; }
 picture* cruiser::CreateLMCache() { return nullptr; }
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void add_undo_insert(cruiser*, picture*) {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
@@ -116,10 +133,25 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
+void dirty_selection(const Rect*) {}
+void render_frisket_queue(picture*, queue*, Rect*) {}
+void external_set_pencil(int16_t) {}
+void assure_frisket_display(UmbrEditArea&) {}
+void clear_friskets(picture*, Rect*, bool) {}
+void fri_reset(bool) {}
+void inval_marquee_bits() {}
+bool apply_layer_mask(cruiser*) { return false; }
+void new_layer_mask_from_trans(cruiser*) {}
+void update_canvas_view_mask() {}
+
 // DocumentView
+Fixed rubberlast[2];
+void update_golden_grid_controls(bool) {}
+void update_layout_grid_controls(bool) {}
 void UmbrEditArea::Invalidate() {}
 void UmbrEditArea::Invalidate(const Rect&) {}
 void UmbrEditArea::UpdateWindowTitle() {}
+void UmbrEditArea::set_view_transform() {}
 void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
@@ -138,12 +170,18 @@ float get_tracing_paper_opacity() { return 0.5f; }
 shape* copyshape(const shape*) { return nullptr; }
 text_cruiser* copytext(const text_cruiser*) { return nullptr; }
 void shape_bounds(shape*) {}
+void translate_shape(shape*, const Fixed*) {}
+void translate_text(text_cruiser*, const Fixed*) {}
 void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
 void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
 bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Canvas operations
 void flo_reset(bool) {}
+void redo_floating_picture() {}
+void new_feather_value(picture*, Fixed, bool) {}
+void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
+void redo_reference(layer*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
 void destroy_crop_info(canvas*) {}
@@ -154,18 +192,26 @@ void share_pyramid(pyramid*) {}
 
 // Content libraries, strokes, brush controls
 picture* clone_source = nullptr;
+double clone_src[4][2], clone_dest[4][2];
+int16_t clone_org_h[4], clone_org_v[4], clone_dest_h[4], clone_dest_v[4];
+int16_t clone_cnt = 0, clone_max = 0, clone_awaiting = 0;
+int16_t clone_delta_h = 0, clone_delta_v = 0, master_clone_delta_h = 0, master_clone_delta_v = 0;
+bool clone_following = false;
+Fixed master_clone_following_amount = 0;
+void add_clone_dest_cp(Point) {}
 bool clone_marker_onscreen = false;
-int16_t master_clone_delta_h = 0;
-int16_t master_clone_delta_v = 0;
+void init_clone_marker() {}
+void update_clone_marker(int16_t, int16_t) {}
+void remove_clone_marker() {}
+void clone_screen_update(Point) {}
 void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
-picture* main_drawing_picture = nullptr;
-canvas* main_drawing_buffer = nullptr;
 bool can_align_to_path() { return false; }
 
 // Wet media
 Fixed global_wet_fringe = 0;
+void DigitalWet::Translate(int, int) {}
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 bool create_impasto_db(picture*) { return false; }
@@ -201,6 +247,7 @@ void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
 void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
+void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
 void release_plugin(plugin_record*, bool, bool) {}
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -210,6 +257,16 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 
 // Scripts, shell
 bool full_playback = false;
+void rec_token(int16_t) {}
+void ApplyUnderpainting() {}
+void ResetUnderpainting() {}
+namespace Tessary::Umbrane::Framework::String {
+Table* Table::instance() {
+    static Table table;
+    return &table;
+}
+const std::wstring& Table::getString(const std::wstring&, const std::wstring& key) { return key; }
+} // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 void menu_update() {}
@@ -218,17 +275,27 @@ void do_menu(int32_t, int16_t, palette_obj*) {}
 OSStatus UpdateMenuRef(MenuRef) { return noErr; }
 void undo_paste_enables() {}
 #include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "Source/Core/ResourceHelpers.h"
+#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 #include "Source/Core/DialogPreview.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-void CBrushInit() {}
-void CBrush::Update(CRect&, bool) {}
+std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeSpatterBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
                                                        double) {}
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
@@ -269,7 +336,6 @@ bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
-bool open_document_file(const char*) { return false; }
 int16_t InfoPal_GetRGBMode() { return 0; }
 int16_t InfoPal_GetPreviewMode() { return 0; }
 int16_t selection_list_mode() { return 0; }
@@ -319,15 +385,10 @@ MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
 void open_stroke_resource(int16_t, bool) {}
 bool stroke_playback = false;
-bool use_stroke_data = false;
-bool stroke_record = false;
-int16_t nstroke = 0;
 bool IsLayerLocked() { return !canvas::main_buffer; }
 void get_untitled_name(unsigned char (&name)[256]) { name[0] = 0; }
 bool UmbrEditArea::isFullScreenMode() const { return false; }
 bool is_brush_lab_window(WindowRef) { return false; }
-undo_stack_entry* undo_plugin_limit = nullptr;
-undo_stack_entry* redo_plugin_limit = nullptr;
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
@@ -696,6 +757,123 @@ void edit_key(const KeyEvent&) {}
 void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
+
+// What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/Mixer/MixerPad.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Shell/BrushTracking.h"
+#include "Source/brushcontrols/MediaControls.h"
+#include "Source/brushcontrols/WaterControls.h"
+#include "Source/strokes/StrokeTokens.h"
+void rec_stroke_start() {}
+void rec_point(BrushSavePnt*) {}
+void rec_stroke_end() {}
+Fixed global_mouse_pressure = kFixedOne;
+Fixed global_mouse_wheel = kFixedOne;
+Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
+void rec_dry() {}
+bool try_reuse_dab_from_current_variant() { return false; }
+int16_t get_methods_category() { return 0; }
+void set_composite_method(int16_t) {}
+void set_composite_depth_method(int16_t) {}
+Handle color_set_handle = nullptr;
+int16_t n_colors_in_set = 0;
+uint32_t fore_rgb_color = 0, fore_hsv_color = 0, back_rgb_color = 0x00FFFFFF;
+void InvalidateMixerWells() {}
+bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
+void CopyToMixerBrushWells(const uint32_t*, bool) {}
+void CopyTo2DMixerBrushWells(const uint32_t*) {}
+bool ChargeWellFromMixer() { return false; }
+uint32_t MixerWellColor(float, float) { return 0; }
+int16_t penpic_nrows = 0, penpic_ncols = 0;
+void build_brush_notify_change() {}
+uint32_t* sample_ramp = nullptr;
+void test_update_ramp() {}
+picture* structured_clone_source = nullptr;
+StructuredCloneParams CurrentNozzle() { return {}; }
+Handle grain_body = nullptr;
+int16_t grain_nrows = 0, grain_ncols = 0, grain_x_ncols = 0, grain_row_org = 0, grain_col_org = 0;
+uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
+void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
+bool GetDirectionalGrain() { return false; }
+void printable_color_check(uint32_t*) {}
+bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
+void delete_all_friskets(picture*) {}
+bool create_impasto(canvas*) { return false; }
+void toggle_impasto() {}
+void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
+DigitalWet::DigitalWet(picture*, int16_t) {}
+void liquid_ink_layer::m2d_draw_R(const Rect*) {}
+uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
+         *liquid_ink_layer::gSoftenBuf = nullptr;
+int32_t liquid_ink_layer::gSoftenBufSize = 0;
+bool plugin_floater_base_draw = false;
+void SetRealBristleGhost(int, int, int, Point*, int, int) {}
+BrushSubstitution::BrushSubstitution() = default;
+BrushSubstitution::~BrushSubstitution() = default;
+BrushSubstitution& BrushSubstitution::instance() {
+    static BrushSubstitution none;
+    return none;
+}
+void BrushSubstitution::switchToMain() {}
+int16_t stroke_modifiers = 0;
+bool segmented_strokes = false;
+// FileIO
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+bool open_document_file(const char*) { return false; }
+bool open_file(const FSSpec*, bool, bool, bool, const unsigned char*) { return false; }
+bool open_file(const FSRef*, bool, bool, bool) { return false; }
+void auto_open_file(const FSRef*, bool, bool, bool*) {}
+canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
+    return nullptr;
+}
+bool write_file(canvas*, bool, bool, bool) { return false; }
+bool save_as(canvas*) { return false; }
+int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
+void shortenFileName(TQzStringUTF8&, uint32_t) {}
+bool has_selection = false;
+int16_t convert_paths_reply = 0;
+void UmbrFileType::SetFileType(int16_t index) { type = index; }
+void UmbrFileType::SetWindow(WindowRef, bool) {}
+bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
+void set_stdfile_location(int16_t, int32_t, AEDesc*) {}
+void get_stdfile_location(int16_t*, int32_t*) {}
+void read_filesave_settings(file_save_settings*) {}
+void write_filesave_settings(const file_save_settings*) {}
+void SavedSFState::Initialize() {}
+void SavedSFState::ReadLocations() {}
+void SavedSFState::SaveLocations() {}
+void SavedSFState::finalize() {}
+SFDirectory* SavedSFState::GetDefaultFolder(int16_t) { return nullptr; }
+SavedSFState* SavedSFState::GetInstance() {
+    static SavedSFState state;
+    return &state;
+}
+void rec_open(const unsigned char*) {}
+void rec_save() {}
+void rec_save_as(const unsigned char*, int16_t, int16_t) {}
+void rec_revert() {}
+void rec_close(bool, const unsigned char*) {}
+bool proc_open(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_close(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_save_as(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { return false; }
 #include "Source/Document/SystemClipboard.h"
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }

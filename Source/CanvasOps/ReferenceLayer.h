@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Types.h"
 
+struct layer;
 struct picture;
 struct pyramid;
 
@@ -19,3 +20,5 @@ struct ref_trans {
 void dispose_pyramid(pyramid* levels);
 // One more layer shows them.
 void share_pyramid(pyramid* levels);
+// Renders the layer anew after its transform has changed.
+void redo_reference(layer* item);

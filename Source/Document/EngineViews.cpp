@@ -32,10 +32,6 @@ void fill(PictureView& view, const picture& p) {
     view.depth = usable(p.depth_plane);
 }
 
-undo_stack_entry* open_step(canvas* doc) {
-    return doc && !emptyqueue(&doc->undo_queue) ? static_cast<undo_stack_entry*>(doc->undo_queue.next) : nullptr;
-}
-
 } // namespace
 
 PictureView view_picture(picture* p) {
@@ -58,6 +54,7 @@ MaskView view_mask(mask_entry* entry) {
     MaskView view;
     if (!entry) return view;
     view.kind = entry->kind;
+    view.mask = entry->mask;
     if (entry->mask) view.plane = usable(entry->mask->pixels);
     return view;
 }
@@ -65,7 +62,7 @@ MaskView view_mask(mask_entry* entry) {
 canvas* as_document(picture* p) { return dynamic_cast<canvas*>(p); }
 
 IPictureDatabase* undo_plane(canvas* doc, PictureLayerType plane) {
-    const undo_stack_entry* step = open_step(doc);
+    const undo_stack_entry* step = newest_undo_step(doc);
     if (!step) return nullptr;
     switch (plane) {
     case kWetPlane:

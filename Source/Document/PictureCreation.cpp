@@ -335,6 +335,25 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
     item->being_painted = false;
 }
 
+void add_layer_tiles(layer* item, int above, int before, int below, int after) {
+    for (picture_database* db :
+         {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane, &item->depth_plane})
+        if (db->valid()) RIP_resize_database(*db, above, before, below, after);
+    item->height = static_cast<int16_t>(item->height + (above + below) * kTileSide);
+    item->width = static_cast<int16_t>(item->width + (before + after) * kTileSide);
+    if (above || before) {
+        const int dh = before * kTileSide, dv = above * kTileSide;
+        item->offset_h = static_cast<int16_t>(item->offset_h - dh);
+        item->offset_v = static_cast<int16_t>(item->offset_v - dv);
+        item->origin_h = static_cast<int16_t>(item->origin_h + dh);
+        item->origin_v = static_cast<int16_t>(item->origin_v + dv);
+        const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
+        translate_frisket_queue(&item->friskets, by);
+        translate_annotations(item, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
+        OffsetRect(&item->selection_bounds, dh, dv);
+    }
+}
+
 void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     if (!item || !item->floating || item->is_reference() || !takes_part_in_borders(item)) return;
     item->origin_h = item->bounds.left - item->offset_h;
@@ -358,22 +377,7 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     const int after = tiles_for(item->offset_h + item->width - doc_width, columns - 1 - right);
     if (!above && !before && !below && !after) return;
 
-    for (picture_database* db :
-         {&item->color_plane, &item->wet_plane, &item->digital_wet_plane, &item->mosaic_plane, &item->depth_plane})
-        if (db->valid()) RIP_resize_database(*db, above, before, below, after);
-    item->height = static_cast<int16_t>(item->height + (above + below) * kTileSide);
-    item->width = static_cast<int16_t>(item->width + (before + after) * kTileSide);
-    if (above || before) {
-        const int dh = before * kTileSide, dv = above * kTileSide;
-        item->offset_h = static_cast<int16_t>(item->offset_h - dh);
-        item->offset_v = static_cast<int16_t>(item->offset_v - dv);
-        item->origin_h = static_cast<int16_t>(item->origin_h + dh);
-        item->origin_v = static_cast<int16_t>(item->origin_v + dv);
-        const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
-        translate_frisket_queue(&item->friskets, by);
-        translate_annotations(item, static_cast<int16_t>(dh), static_cast<int16_t>(dv));
-        OffsetRect(&item->selection_bounds, dh, dv);
-    }
+    add_layer_tiles(item, above, before, below, after);
     const Rect planes = moved(whole_of(item), item->offset_h, item->offset_v);
     SectRect(&item->bounds, &planes, &item->bounds);
 }

@@ -42,6 +42,8 @@ void recompute_mask_bounds(layer* item, bool keep_mask);
 // Keep the planes of a floating layer between 50 and 289 pixels beyond the document on every side.
 void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width);
 void normalize_layer_border(layer* item);
+// Adds rows and columns of tiles on the sides of a layer, or takes them away; its pixels stay in place.
+void add_layer_tiles(layer* item, int above, int before, int below, int after);
 
 void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress);
 

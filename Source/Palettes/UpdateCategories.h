@@ -5,6 +5,7 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
     LayerList = 192,

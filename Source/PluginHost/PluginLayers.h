@@ -12,6 +12,11 @@ struct plugin_record;
 // Has the lenses over a rectangle render again and, with redraw, shows the rectangle. Null: all layers, everything.
 void inval_back(canvas* doc, cruiser* item, const Rect* r, bool update_lenses, bool redraw);
 void pf_update_lens(picture* p, const Rect* r, bool redraw);
+// Has a plug-in layer render a rectangle of its own again.
+void pf_render(cruiser_plugin* item, const Rect* r);
+
+// Strokes on a plug-in layer paint what the plug-in renders from.
+extern bool plugin_floater_base_draw;
 
 // A plug-in layer lets go of its plug-in, which is unloaded when no layer holds it any more.
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);

@@ -1,6 +1,11 @@
 // Recording of commands.
 #pragma once
 
+#include <cstdint>
+
+// Records a command without parameters.
+void rec_token(int16_t token);
+
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();
 void temp_resume_broadcasting(bool previous);

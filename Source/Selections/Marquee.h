@@ -7,5 +7,8 @@ struct canvas;
 void init_edges(canvas* doc);
 void cleanup_edges(canvas* doc);
 
+// The outline must be drawn anew: the view, the document or the selection has changed.
+void inval_marquee_bits();
+
 // Draws the outline of the selection, one step further when it is to move.
 void put_marquee(UmbrEditArea& area, bool animate);

@@ -16,6 +16,9 @@ bool is_floating(canvas* doc); // a layer is current
 bool are_selected_friskets(const picture* p);
 bool are_rendered_friskets(const picture* p);
 
+// The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
+void dirty_selection(const Rect* r);
+
 void update_layer_corner_info(bool redraw);
 
 // The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.

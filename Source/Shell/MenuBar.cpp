@@ -3,18 +3,15 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
-#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
@@ -50,7 +47,6 @@ const std::string kMainKeys = "79A807A4-CC19-4AE7-BC6D-02B74BD1F235";
 const std::string kBrushCreatorKeys = "C1B58420-11A1-4F75-929B-B6689495C5E6";
 const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790";
 const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
-const std::string kEditMenu = "3F5E197A-1049-471A-8E6E-85620BFB9D25";
 const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
 const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
 const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
@@ -230,6 +226,7 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
         need_DrawMenuBar = false;
         DrawMenuBar();
     }
+    resume_mem_with_mainbuf();
 }
 
 OSStatus UpdateMenuRef(MenuRef menu) {

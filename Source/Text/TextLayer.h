@@ -41,5 +41,6 @@ struct text_cruiser : cruiser {
 
 // A copy with a text of its own, linked nowhere; null when memory runs out.
 text_cruiser* copytext(const text_cruiser* item);
+void translate_text(text_cruiser* item, const Fixed* offset);
 
 bool text_clipboard_has_text(); // of characters cut or copied while typing

@@ -74,6 +74,12 @@ void IPictureDatabase::dispose_database() {
 bool IPictureDatabase::resize_database(int top, int left, int bottom, int right) {
     const int columns = x_tiles_ + left + right, rows = y_tiles_ + top + bottom;
     if (columns < 1 || rows < 1) return false;
+    if (alias_) {
+        // The undo database keeps what it was lent, since the tiles no longer match.
+        for (int i = 0; i < x_tiles_ * y_tiles_; ++i)
+            if (controls_[i].IsAliased() && !load_tile(i % x_tiles_, i / x_tiles_, true, false)) return false;
+        std::exchange(alias_, nullptr)->aliased_by_ = nullptr;
+    }
     std::unique_ptr<ITileControl[]> old(new (std::nothrow) ITileControl[static_cast<size_t>(columns) * rows]);
     if (!old) return false;
     std::swap(old, controls_);

@@ -16,6 +16,7 @@ bool proc_redo(int16_t mode, session_channel* channel, token_header* token, char
 void rec_undo();
 void rec_redo();
 
+// Tells the palettes whether the active document can undo and redo.
 void update_undo_redo_state();
 
 void* get_undo_checkpoint();

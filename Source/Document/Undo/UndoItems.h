@@ -1,8 +1,11 @@
 // Small records of changes to the layer tree, shapes and text. Each is made right when the change is made and belongs
-// to the open step; replaying one turns it into its inverse.
+// to the open step. Replaying one exchanges what it holds with the document, so it serves undo and redo.
 #pragma once
 
+#include <memory>
+
 #include "Platform/Basics/Types.h"
+#include "Source/Core/Queue.h"
 
 struct cruiser;
 struct cruiser_group;
@@ -17,7 +20,7 @@ void add_undo_delete(cruiser* item, picture* p);
 void add_undo_move(cruiser* item); // before the move
 void add_undo_trans(cruiser* item, int16_t dx, int16_t dy);
 void add_undo_trans_fixed(cruiser* item, Fixed dx, Fixed dy);
-void add_ref_trans_swap(cruiser* item);
+void add_ref_trans_swap(cruiser* item); // before the change
 void add_undo_group_bounds(cruiser_group* group);
 bool add_undo_plugin_floater_picture(plugin_operation* operation);
 bool add_undo_plugin_floater(plugin_operation* operation);
@@ -25,10 +28,19 @@ void add_undo_text_insert(cruiser* text, int16_t index, const char* chars);
 void add_undo_text_delete(cruiser* text, int16_t index, int16_t end, const char* chars);
 void add_undo_text_parameters(cruiser* text);
 void add_undo_text_curve_parameters(cruiser* text);
-void add_shape_data_swap(shape* item);
+void add_shape_data_swap(shape* item); // before the change
 void add_shape_attr_swap(shape* item);
 
+// A kind of record. Areas with changes of their own derive from it; what a record owns goes with it.
+struct undo_item : queue {
+    virtual ~undo_item() = default;
+    virtual void replay(undo_stack_entry& step, bool undoing) = 0;
+};
+// Appends to the active document's newest step.
+void add_undo_item(std::unique_ptr<undo_item> record);
+
+// Undo goes from the last record to the first, redo from the first to the last.
 void replay_undo_items(undo_stack_entry* entry, bool undoing);
 void replay_shape_data(undo_stack_entry* entry, bool undoing);
-void replay_shape_attributes(undo_stack_entry* entry);
+void replay_shape_attributes(undo_stack_entry* entry, bool undoing);
 void free_undo_items(undo_stack_entry* entry);

@@ -71,7 +71,7 @@ struct saved_picture : queue {
     picture_database color, plugin, depth, wet, digital_wet_plane;
     queue blocks, friskets, mosaic_tiles, mosaic_attributes;
     Rect saved_rect;
-    Rect view_rect;
+    Fixed view_centre[2] = {};
     int16_t delta_h = 0;
     int16_t delta_v = 0;
     int16_t offset_h = 0;
@@ -90,7 +90,7 @@ struct layer_move : queue {
 };
 
 struct undo_stack_entry : queue {
-    uint32_t stamp = 0; // tick count at opening
+    uint32_t stamp = 0; // rises from step to step
     bool layer_step = false;
     bool stroke_step = false; // the layer cannot have changed its size
     bool mask_flags[2] = {};
@@ -98,12 +98,14 @@ struct undo_stack_entry : queue {
     bool in_pool = false;
     bool variant_one = false;
     bool has_variants = false;
-    bool building = false; // never thrown away
+    bool building = false; // being filled or restored: never thrown away
     bool has_wet = false;
     bool has_depth = false;
     bool has_digital_wet = false;
     bool has_mosaic = false;
-    bool aliased = false; // tiles were handed over rather than copied
+    bool aliased = false;    // tiles were handed over rather than copied
+    bool undone = false;     // the next restore redoes the step
+    bool mask_moved = false; // undoing gave the layer mask back from the layer that replaced its owner
     int16_t kind = 0;
     int16_t command = 0; // script token that names the step
     std::string menu_name;
@@ -115,7 +117,7 @@ struct undo_stack_entry : queue {
     user_mask* mask = nullptr; // the mask that was saved instead of pixels
     queue* mask_position = nullptr;
     user_mask* saved_mask = nullptr;
-    Rect rubber_rect;
+    Fixed rubber_end[2] = {}; // where the last straight line ended
     queue friskets;
     cruiser* item = nullptr;
     queue* position = nullptr; // an item, or the head of a list
@@ -156,6 +158,27 @@ extern int32_t undo_errors_in_operation;
 extern undo_stack_entry* undo_plugin_limit;
 extern undo_stack_entry* redo_plugin_limit;
 
+// The step that saves what its command changes, until done_with_undo: never thrown away for memory. Or null.
+extern undo_stack_entry* open_undo_step;
+// Keeps a step from being thrown away while it is read or filled.
+class KeepUndoStep {
+public:
+    explicit KeepUndoStep(undo_stack_entry* step) : step(step), before(step && step->building) {
+        if (step) step->building = true;
+    }
+    KeepUndoStep(const KeepUndoStep&) = delete;
+    KeepUndoStep& operator=(const KeepUndoStep&) = delete;
+    ~KeepUndoStep() {
+        if (step) step->building = before;
+    }
+
+private:
+    undo_stack_entry* step;
+    bool before;
+};
+// The document's newest step, or null.
+undo_stack_entry* newest_undo_step(const canvas* doc);
+
 void init_undo_vector();
 undo_stack_entry* alloc_undo_stack_entry();
 // The caller has taken the entry off its document's queue.
@@ -169,6 +192,8 @@ bool undo_frame_has_ud(const undo_stack_entry* entry); // the kinds with a copy 
 bool undo_frame_has_allocated_saved_picture(const undo_stack_entry* entry);
 bool undo_frame_has_allocated_saved_user_mask(const undo_stack_entry* entry);
 
-// Saves a range of tiles into the copy; returns whether all could be.
+// A copy of a plane with the same tiles, all of them empty; false when there is no memory for it.
+bool new_undo_copy(picture_database& copy, canvas* doc, const picture_database& live);
+// Saves those of a range of tiles that the copy doesn't hold yet; returns whether all could be.
 bool undo_save_tile_loop(undo_stack_entry* entry, IPictureDatabase* live, IPictureDatabase* copy, int16_t first_row,
                          int16_t first_column, int16_t last_row, int16_t last_column);

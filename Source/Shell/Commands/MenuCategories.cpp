@@ -7,7 +7,6 @@
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/Commands/MenuRegistrations.h"
 #include "Source/Shell/Commands/MenuTable.h"
-#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
@@ -106,7 +105,6 @@ void complete_menu_update() {
     disable_enable_all_menu_items(true);
     for (int16_t category = 0; category <= kLastMenuCategory; ++category)
         if (!categories[category].empty()) update_menu_category(category, get_update_cat_value(category));
-    need_DrawMenuBar = true;
 }
 
 void register_for_menu_category(int16_t category, MenuEffect effect, menu_table_item* entry, int16_t item,
@@ -178,7 +176,6 @@ void disable_enable_all_menu_items(bool on) {
         for (MenuItemIndex item = 0; item <= entry.names.size(); ++item)
             on ? EnableMenuItem(entry.menu, item) : DisableMenuItem(entry.menu, item);
     });
-    need_DrawMenuBar = true;
 }
 
 void disable_enable_all_tear_off_menus(bool on) {

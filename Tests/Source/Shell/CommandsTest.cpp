@@ -129,6 +129,15 @@ TEST_F(Commands, ReadKeysFromTheMenuFile) {
     EXPECT_FALSE(keys.ReadSCKTables("<menus><table tableID=\"t\"><key>"));
 }
 
+TEST_F(Commands, StopAtABarThatOpensItself) {
+    CSCKManager::Instance().ReadSCKTables(R"(<menus>
+        <itemData guid="ring" flyoutBarRef="ring"/>
+        <commandBarData guid="ring"><item guidRef="ring"/><item guidRef="other" os="win"/></commandBarData>
+        <commandBarData guid="top"><item guidRef="ring"/></commandBarData></menus>)");
+    InsertContainer("top", false, true);
+    EXPECT_EQ(CountMenuItems(GetMenuInfo("ring").menu), 1);
+}
+
 TEST_F(Commands, BelongToTheirKeysInTheChosenTable) {
     const std::string save = get_guid(283);
     const uint32_t key = kShortcutCommand | 's';

@@ -1,0 +1,30 @@
+#include "Source/Document/Undo/MetaUndo.h"
+
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Framework/StringTable.h"
+
+int32_t CMetaUndo::mGroupCount = 0;
+
+CMetaUndo::CMetaUndo(canvas* document, const std::wstring& section, const std::wstring& key)
+    : document(document), section(section), key(key) {
+    start();
+}
+
+void CMetaUndo::start() {
+    if (!document) return;
+    previous_group = document->getMetaUndoGroup();
+    if (previous_group == 0) document->setMetaUndoGroup(++mGroupCount);
+}
+
+CMetaUndo::~CMetaUndo() {
+    if (!document) return;
+    const std::wstring name = Tessary::Umbrane::Framework::String::Table::instance()->getString(section, key);
+    const int32_t group = document->getMetaUndoGroup();
+    for (queue* q = document->undo_queue.next; q != &document->undo_queue; q = q->next) {
+        auto* step = static_cast<undo_stack_entry*>(q);
+        if (step->meta_group != group) break;
+        step->meta_name = name;
+    }
+    document->setMetaUndoGroup(previous_group);
+}

@@ -1,0 +1,140 @@
+#include "Source/Document/Undo/UndoCommands.h"
+
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoRestore.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/autopainting/Underpainting.h"
+
+Rect undo_redraw;
+bool do_pf_rerender = false;
+
+namespace {
+
+constexpr int16_t kUndoToken = 35;
+constexpr int16_t kRedoToken = 154;
+
+undo_stack_entry* first_of(queue& steps) {
+    return emptyqueue(&steps) ? nullptr : static_cast<undo_stack_entry*>(steps.next);
+}
+
+void restore(canvas* doc, undo_stack_entry* step) {
+    undo_redraw = {0, 0, doc->height, doc->width};
+    undo_redo_inner(step);
+}
+
+void redraw(canvas* doc, const undo_stack_entry& step) {
+    cruiser* current = doc->current_layer;
+    auto* plugin = current && current->kind == CruiserKind::Plugin ? static_cast<cruiser_plugin*>(current) : nullptr;
+    if (plugin && step.target != doc && step.target != plugin && plugin->rendered == step.target) do_pf_rerender = true;
+    if (plugin && do_pf_rerender) {
+        OffsetRect(&undo_redraw, -plugin->offset_h, -plugin->offset_v);
+        pf_render(plugin, &undo_redraw);
+    } else if (step.target == doc) {
+        doc->Invalidate(undo_redraw);
+    } else {
+        inval_back(doc, step.target, &undo_redraw, true, true);
+    }
+    if (step.layer_step) recompute_mask_bounds(static_cast<layer*>(step.target), false);
+}
+
+void show_change(canvas* doc, void (*record)()) {
+    doc->dirty = true;
+    inval_marquee_bits();
+    menu_update();
+    record();
+    undo_paste_enables();
+}
+
+void update_clone_source() {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    area->GetCanvas()->InvalidateEmbeddedCloneSource();
+    update_void_dispatcher(UpdateCategory::CloneSource, false);
+}
+
+} // namespace
+
+void rec_undo() { rec_token(kUndoToken); }
+void rec_redo() { rec_token(kRedoToken); }
+
+void undo(bool discard) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    ResetUnderpainting();
+    done_with_undo();
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (!step) return;
+    do_pf_rerender = false;
+    const int32_t group = step->meta_group;
+    do {
+        restore(doc, step);
+        remqueue(step);
+        if (discard) {
+            dispose_undo_stack_entry(step);
+        } else {
+            insqueue(&doc->redo_queue, step);
+            redraw(doc, *step);
+            show_change(doc, rec_undo);
+        }
+        update_clone_source();
+        step = newest_undo_step(doc);
+    } while (group != 0 && step && step->meta_group == group);
+    update_undo_redo_state();
+}
+
+void redo() {
+    canvas* doc = canvas::main_buffer;
+    undo_stack_entry* step = doc ? first_of(doc->redo_queue) : nullptr;
+    if (!step) return;
+    do_pf_rerender = false;
+    const int32_t group = step->meta_group;
+    do {
+        remqueue(step);
+        insqueue(&doc->undo_queue, step);
+        restore(doc, step);
+        redraw(doc, *step);
+        show_change(doc, rec_redo);
+        update_clone_source();
+        step = first_of(doc->redo_queue);
+    } while (group != 0 && step && step->meta_group == group);
+    update_undo_redo_state();
+}
+
+void* get_undo_checkpoint() {
+    canvas* doc = canvas::main_buffer;
+    if (undo_stack_entry* step = newest_undo_step(doc)) return step;
+    return doc;
+}
+
+bool revert_to_undo_checkpoint(void* marker) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !marker) return false;
+    const queue* last = &doc->undo_queue;
+    if (marker != doc) {
+        last = doc->undo_queue.next;
+        while (last != &doc->undo_queue && static_cast<const undo_stack_entry*>(last) != marker)
+            last = last->next;
+        if (last == &doc->undo_queue) return false;
+    }
+    done_with_undo();
+    bool reverted = false;
+    while (doc->undo_queue.next != last) {
+        undo_stack_entry* step = newest_undo_step(doc);
+        restore(doc, step);
+        remqueue(step);
+        dispose_undo_stack_entry(step);
+        reverted = true;
+    }
+    if (!reverted) return false;
+    inval_back(doc, nullptr, nullptr, true, false);
+    draw_picture(doc, nullptr, nullptr);
+    return true;
+}

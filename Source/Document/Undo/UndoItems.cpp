@@ -1,0 +1,227 @@
+#include "Source/Document/Undo/UndoItems.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "Platform/Basics/Memory.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeGeometry.h"
+
+namespace {
+
+struct placed_item : undo_item {
+    cruiser* item;
+    picture* rendered_for;
+    queue* predecessor = nullptr; // while the item is out of the document, which is when the record owns it
+
+    placed_item(cruiser* item, picture* p) : item(item), rendered_for(p) {}
+    ~placed_item() override {
+        if (!predecessor || item == rendered_for) return;
+        if (item->kind == CruiserKind::Plugin) {
+            auto* plugin = static_cast<cruiser_plugin*>(item);
+            if (plugin->rendered == rendered_for) plugin->rendered = nullptr;
+        }
+        dispose_cruiser(item);
+    }
+
+    void take_out() {
+        predecessor = item->prev;
+        remqueue(item);
+    }
+    void replay(undo_stack_entry&, bool) override {
+        if (predecessor)
+            insqueue(std::exchange(predecessor, nullptr), item);
+        else
+            take_out();
+    }
+};
+
+struct moved_in_list : undo_item {
+    cruiser* item;
+    queue* predecessor;
+
+    explicit moved_in_list(cruiser* item) : item(item), predecessor(item->prev) {}
+    void replay(undo_stack_entry&, bool) override {
+        queue* here = item->prev;
+        remqueue(item);
+        insqueue(std::exchange(predecessor, here), item);
+    }
+};
+
+struct translated : undo_item {
+    cruiser* item;
+    int16_t dx, dy;
+
+    translated(cruiser* item, int16_t dx, int16_t dy) : item(item), dx(dx), dy(dy) {}
+    void replay(undo_stack_entry&, bool undoing) override {
+        tran_xoff = static_cast<int16_t>(undoing ? -dx : dx);
+        tran_yoff = static_cast<int16_t>(undoing ? -dy : dy);
+        translate_floater(item);
+    }
+};
+
+struct translated_shape : undo_item {
+    shape* item;
+    Fixed dx, dy;
+
+    translated_shape(shape* item, Fixed dx, Fixed dy) : item(item), dx(dx), dy(dy) {}
+    void replay(undo_stack_entry&, bool undoing) override {
+        const Fixed by[2] = {undoing ? -dx : dx, undoing ? -dy : dy};
+        translate_shape(item, by);
+    }
+};
+
+struct reference_transform : undo_item {
+    layer* item;
+    ref_trans transform;
+    int16_t interpolation, shown;
+    bool retain_mask;
+
+    explicit reference_transform(layer* item)
+        : item(item), transform(item->ref_transform), interpolation(item->ref_interpolation), shown(item->ref_shown),
+          retain_mask(item->ref_retain_mask) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(transform, item->ref_transform);
+        std::swap(interpolation, item->ref_interpolation);
+        std::swap(shown, item->ref_shown);
+        std::swap(retain_mask, item->ref_retain_mask);
+        redo_reference(item);
+    }
+};
+
+struct group_bounds : undo_item {
+    cruiser_group* group;
+
+    explicit group_bounds(cruiser_group* group) : group(group) {}
+    void replay(undo_stack_entry&, bool) override { compute_group_rect(group); }
+};
+
+struct shape_data : undo_item {
+    shape* item;
+    uint32_t flags;
+    int16_t n_points;
+    Handle points;
+    Rect bounds;
+    Fixed bounds_fixed[4];
+
+    shape_data(shape* item, Handle points)
+        : item(item), flags(item->flags), n_points(item->n_points), points(points), bounds(item->bounds) {
+        std::copy_n(item->bounds_fixed, 4, bounds_fixed);
+    }
+    ~shape_data() override { DisposeHandle(points); }
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(flags, item->flags);
+        std::swap(n_points, item->n_points);
+        std::swap(points, item->point_handle);
+        item->offset_h = bounds.left;
+        item->offset_v = bounds.top;
+        std::swap(bounds, item->bounds);
+        std::swap_ranges(bounds_fixed, bounds_fixed + 4, item->bounds_fixed);
+    }
+};
+
+struct shape_attributes : undo_item {
+    shape* item;
+    uint32_t flags, fill_color, stroke_color;
+    Fixed stroke_width, miter_limit;
+    uint16_t flatness, fill_opacity, stroke_opacity;
+    uint8_t cap_join;
+    Str31 name;
+
+    explicit shape_attributes(shape* item)
+        : item(item), flags(item->flags), fill_color(item->fill_color), stroke_color(item->stroke_color),
+          stroke_width(item->stroke_width), miter_limit(item->miter_limit), flatness(item->flatness),
+          fill_opacity(item->fill_opacity), stroke_opacity(item->stroke_opacity), cap_join(item->cap_join) {
+        std::memcpy(name, item->name, sizeof name);
+    }
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(flags, item->flags);
+        std::swap(fill_color, item->fill_color);
+        std::swap(stroke_color, item->stroke_color);
+        std::swap(stroke_width, item->stroke_width);
+        std::swap(miter_limit, item->miter_limit);
+        std::swap(flatness, item->flatness);
+        std::swap(fill_opacity, item->fill_opacity);
+        std::swap(stroke_opacity, item->stroke_opacity);
+        std::swap(cap_join, item->cap_join);
+        std::swap_ranges(name, name + sizeof name, item->name);
+        shape_bounds(item);
+    }
+};
+
+void append(queue undo_stack_entry::*list, std::unique_ptr<undo_item> record) {
+    undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    if (step && record) insqueue((step->*list).prev, record.release());
+}
+
+template <typename Record, typename... Arguments>
+void add(Arguments... arguments) {
+    append(&undo_stack_entry::items, std::unique_ptr<undo_item>(new (std::nothrow) Record(arguments...)));
+}
+
+void replay(queue& list, undo_stack_entry& step, bool undoing) {
+    queue* following = nullptr;
+    for (queue* q = undoing ? list.prev : list.next; q != &list; q = following) {
+        following = undoing ? q->prev : q->next;
+        static_cast<undo_item*>(q)->replay(step, undoing);
+    }
+}
+
+} // namespace
+
+void add_undo_item(std::unique_ptr<undo_item> record) { append(&undo_stack_entry::items, std::move(record)); }
+
+void add_undo_insert(cruiser* item, picture* p) { add<placed_item>(item, p); }
+
+void add_undo_delete(cruiser* item, picture* p) {
+    undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    auto* record = step ? new (std::nothrow) placed_item(item, p) : nullptr;
+    if (!record) {
+        remqueue(item);
+        return;
+    }
+    record->take_out();
+    insqueue(step->items.prev, record);
+}
+
+void add_undo_move(cruiser* item) { add<moved_in_list>(item); }
+void add_undo_trans(cruiser* item, int16_t dx, int16_t dy) { add<translated>(item, dx, dy); }
+void add_undo_trans_fixed(cruiser* item, Fixed dx, Fixed dy) {
+    add<translated_shape>(static_cast<shape*>(item), dx, dy);
+}
+void add_ref_trans_swap(cruiser* item) { add<reference_transform>(static_cast<layer*>(item)); }
+void add_undo_group_bounds(cruiser_group* group) { add<group_bounds>(group); }
+
+void add_shape_data_swap(shape* item) {
+    Handle points = item->point_handle;
+    if (points && HandToHand(&points) != noErr) return;
+    auto* record = new (std::nothrow) shape_data(item, points);
+    if (!record) DisposeHandle(points);
+    append(&undo_stack_entry::shape_data, std::unique_ptr<undo_item>(record));
+}
+
+void add_shape_attr_swap(shape* item) {
+    append(&undo_stack_entry::shape_attributes, std::unique_ptr<undo_item>(new (std::nothrow) shape_attributes(item)));
+}
+
+void replay_undo_items(undo_stack_entry* entry, bool undoing) { replay(entry->items, *entry, undoing); }
+void replay_shape_data(undo_stack_entry* entry, bool undoing) { replay(entry->shape_data, *entry, undoing); }
+void replay_shape_attributes(undo_stack_entry* entry, bool undoing) {
+    replay(entry->shape_attributes, *entry, undoing);
+}
+
+void free_undo_items(undo_stack_entry* entry) {
+    for (queue* list : {&entry->items, &entry->shape_data, &entry->shape_attributes})
+        while (!emptyqueue(list)) {
+            auto* record = static_cast<undo_item*>(list->next);
+            remqueue(record);
+            delete record;
+        }
+}

@@ -1,0 +1,17 @@
+// The planes that a step keeps beside the colours.
+#pragma once
+
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+
+struct undo_plane_copy {
+    picture_database undo_stack_entry::*copy;
+    bool undo_stack_entry::*kept;
+    picture_database picture::*plane;
+};
+inline constexpr undo_plane_copy kUndoPlanes[] = {
+    {&undo_stack_entry::wet, &undo_stack_entry::has_wet, &picture::wet_plane},
+    {&undo_stack_entry::depth, &undo_stack_entry::has_depth, &picture::depth_plane},
+    {&undo_stack_entry::digital_wet, &undo_stack_entry::has_digital_wet, &picture::digital_wet_plane},
+    {&undo_stack_entry::mosaic, &undo_stack_entry::has_mosaic, &picture::mosaic_plane},
+};

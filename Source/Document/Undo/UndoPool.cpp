@@ -1,0 +1,195 @@
+#include "Source/Document/Undo/UndoPool.h"
+
+#include <new>
+
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/WetMedia/DigitalWet.h"
+
+int16_t max_undo_vector = 5;
+int32_t undo_errors_in_operation = 0;
+undo_stack_entry* undo_plugin_limit = nullptr;
+undo_stack_entry* redo_plugin_limit = nullptr;
+undo_stack_entry* open_undo_step = nullptr;
+
+namespace {
+
+undo_stack_entry* undo_vector = nullptr; // kMostUndoLevels entries, made on first use
+queue undo_free_list;
+uint32_t last_stamp = 0;
+
+void empty_entry(undo_stack_entry& entry) {
+    entry = undo_stack_entry();
+    for (queue* list : {&entry.friskets, &entry.removed, &entry.moves, &entry.pictures, &entry.items, &entry.shape_data,
+                        &entry.shape_attributes, &entry.mosaic_tiles, &entry.mosaic_attributes})
+        initqueue(list);
+}
+
+void put_into_service(undo_stack_entry& entry) {
+    empty_entry(entry);
+    entry.in_pool = true;
+    insqueue(undo_free_list.prev, &entry);
+}
+
+template <typename Free>
+void free_all(queue& list, Free free) {
+    while (!emptyqueue(&list)) {
+        queue* record = list.next;
+        remqueue(record);
+        free(record);
+    }
+}
+
+void free_saved_picture(saved_picture* saved) {
+    free_all(saved->blocks, [](queue* record) { delete static_cast<annotation*>(record); });
+    free_frisket_queue(&saved->friskets);
+    free_all(saved->mosaic_tiles, free_mosaic_tile);
+    free_all(saved->mosaic_attributes, free_mosaic_attributes);
+    delete saved->digital_wet;
+    delete saved;
+}
+
+// Steps may name layers that other steps own, so they go from the far ends of their queues: a document's oldest step
+// to undo, or its last one to redo.
+undo_stack_entry* oldest_step() {
+    undo_stack_entry* oldest = nullptr;
+    for (int i = 0; undo_vector && i < kMostUndoLevels; ++i) {
+        undo_stack_entry& entry = undo_vector[i];
+        if (entry.in_pool && entry.canvas && !entry.building && &entry != open_undo_step &&
+            (!oldest || entry.stamp < oldest->stamp))
+            oldest = &entry;
+    }
+    if (!oldest) return nullptr;
+    queue& redo_queue = oldest->canvas->redo_queue;
+    for (queue* q = redo_queue.next; q != &redo_queue; q = q->next)
+        if (q == oldest) return static_cast<undo_stack_entry*>(redo_queue.prev);
+    return oldest;
+}
+
+bool drop_oldest_step() {
+    undo_stack_entry* step = oldest_step();
+    if (!step || step->building) return false;
+    remqueue(step);
+    dispose_undo_stack_entry(step);
+    return true;
+}
+
+} // namespace
+
+undo_stack_entry* newest_undo_step(const canvas* doc) {
+    return doc && !emptyqueue(&doc->undo_queue) ? static_cast<undo_stack_entry*>(doc->undo_queue.next) : nullptr;
+}
+
+void init_undo_vector() {
+    undo_vector = new undo_stack_entry[kMostUndoLevels];
+    initqueue(&undo_free_list);
+    for (int i = 0; i < max_undo_vector; ++i)
+        put_into_service(undo_vector[i]);
+}
+
+undo_stack_entry* alloc_undo_stack_entry() {
+    if (!undo_vector) init_undo_vector();
+    if (emptyqueue(&undo_free_list) && !drop_oldest_step()) return nullptr;
+    auto* entry = static_cast<undo_stack_entry*>(undo_free_list.next);
+    remqueue(entry);
+    entry->stamp = ++last_stamp;
+    return entry;
+}
+
+void dispose_undo_stack_entry(undo_stack_entry* entry) {
+    if (undo_plugin_limit == entry) undo_plugin_limit = nullptr;
+    if (redo_plugin_limit == entry) redo_plugin_limit = nullptr;
+    if (open_undo_step == entry) open_undo_step = nullptr;
+
+    // Freeing a layer may ask for tiles, and so for memory.
+    entry->building = true;
+    if (undo_frame_has_allocated_saved_picture(entry)) dispose_cruiser(static_cast<cruiser*>(entry->item));
+    if (undo_frame_has_allocated_saved_user_mask(entry) && entry->saved_mask) dispose_user_mask(entry->saved_mask);
+    if (entry->layer_mask) dispose_layer_mask(entry->layer_mask);
+    free_frisket_queue(&entry->friskets);
+    free_all(entry->moves, [](queue* record) { delete static_cast<layer_move*>(record); });
+    free_all(entry->removed, [](queue* item) { dispose_cruiser(static_cast<cruiser*>(item)); });
+    free_all(entry->pictures, [](queue* saved) { free_saved_picture(static_cast<saved_picture*>(saved)); });
+    free_all(entry->mosaic_tiles, free_mosaic_tile);
+    free_all(entry->mosaic_attributes, free_mosaic_attributes);
+    free_undo_items(entry);
+    put_into_service(*entry); // which lets go of the copies
+    update_undo_redo_state();
+}
+
+void dispose_redo_stack_entry(undo_stack_entry* entry) { dispose_undo_stack_entry(entry); }
+
+bool dispose_oldest_undo() { return drop_oldest_step(); }
+
+void redo_max_undo_vector(int16_t levels) {
+    if (levels < 1 || levels > kMostUndoLevels || levels == max_undo_vector) return;
+    if (!undo_vector) init_undo_vector();
+    for (int i = 0; i < kMostUndoLevels && max_undo_vector < levels; ++i) {
+        if (undo_vector[i].in_pool) continue;
+        put_into_service(undo_vector[i]);
+        ++max_undo_vector;
+    }
+    while (max_undo_vector > levels) {
+        undo_stack_entry* entry = alloc_undo_stack_entry();
+        if (!entry) return;
+        empty_entry(*entry);
+        --max_undo_vector;
+    }
+}
+
+bool undo_frame_has_ud(const undo_stack_entry* entry) {
+    switch (entry->kind) {
+    case kUndoPixels:
+    case kUndoFloated:
+    case kUndoDropped:
+    case kUndoDropsRedone:
+    case kUndoLayersDropped:
+    case kUndoMosaicStarted:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// A dissolved group is out of the document too.
+bool undo_frame_has_allocated_saved_picture(const undo_stack_entry* entry) {
+    return entry->kind == kUndoLayerRemoved || entry->kind == kUndoDropped || entry->kind == kUndoLayerReplaced ||
+           entry->kind == kUndoUngrouped;
+}
+
+bool undo_frame_has_allocated_saved_user_mask(const undo_stack_entry* entry) {
+    return entry->kind == kUndoChannelRemoved;
+}
+
+bool new_undo_copy(picture_database& copy, canvas* doc, const picture_database& live) {
+    picture_database model = live;
+    picture_database::new_database(copy, doc, live->GetXTiles() * kTileSide, live->GetYTiles() * kTileSide, model);
+    return copy.valid();
+}
+
+bool undo_save_tile_loop(undo_stack_entry* entry, IPictureDatabase* live, IPictureDatabase* copy, int16_t first_row,
+                         int16_t first_column, int16_t last_row, int16_t last_column) {
+    const auto saved = [&](int row, int column) {
+        return copy->GetTileControl(row * copy->GetXTiles() + column)->IsUndone();
+    };
+    bool untouched = true;
+    for (int r = first_row; r <= last_row; ++r)
+        for (int c = first_column; c <= last_column; ++c)
+            untouched = untouched && !saved(r, c);
+    if (untouched && live->alias_db(entry->aliased, copy, first_row, first_column, last_row, last_column)) return true;
+
+    // What has been saved must stay as it is, and a tile that cannot be handed over may still be copied.
+    bool all = true;
+    for (int r = first_row; r <= last_row; ++r)
+        for (int c = first_column; c <= last_column; ++c) {
+            if (saved(r, c) || (entry->aliased && live->alias_db(true, copy, r, c, r, c))) continue;
+            all = live->alias_db(false, copy, r, c, r, c) && all;
+        }
+    return all;
+}

@@ -1,0 +1,659 @@
+#include "Source/Document/Undo/UndoRestore.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Source/CanvasOps/CanvasSizeEngine.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPlanes.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathRendering.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+
+namespace {
+
+using step = undo_stack_entry;
+
+constexpr int16_t kScaleSelection = 78;
+constexpr Rect kNoTiles{32767, 32767, -32767, -32767};
+
+template <typename A, typename B>
+void exchange(A& a, B& b) {
+    const A kept = a;
+    a = static_cast<A>(b);
+    b = static_cast<B>(kept);
+}
+
+void exchange_lists(queue& a, queue& b) {
+    queue all;
+    initqueue(&all);
+    const auto move = [](queue& from, queue& to) {
+        while (!emptyqueue(&from)) {
+            queue* record = from.next;
+            remqueue(record);
+            insqueue(to.prev, record);
+        }
+    };
+    move(a, all);
+    move(b, a);
+    move(all, b);
+}
+
+// --- The layer tree
+
+cruiser* item_at(queue* place) { return static_cast<cruiser*>(place); }
+
+bool is_in_document(canvas* doc, cruiser* item) { return item && real_find_enclosing_group(doc, item); }
+
+void recompute_group(cruiser* group) {
+    if (group && group->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(group));
+}
+
+void recompute_outermost_group(canvas* doc, cruiser* item) {
+    if (item) recompute_group(undo_outermost_enclosing_group(doc, item));
+}
+
+// Puts an item after a place and returns where it was.
+queue* relink(cruiser* item, queue* place) {
+    queue* before = item->prev;
+    remqueue(item);
+    insqueue(place, item);
+    return before;
+}
+
+void deselect(canvas* doc) {
+    deselect_floater(doc, false);
+    deselect_all_floaters(doc);
+}
+
+void take_layer_out(step& entry) {
+    canvas* doc = entry.canvas;
+    cruiser* item = item_at(entry.position);
+    cruiser* group = undo_outermost_enclosing_group(doc, item);
+    entry.mask_flags[0] = doc->floater_mask_on;
+    entry.mask_flags[1] = doc->floater_mask_inverted;
+    entry.item = item;
+    entry.position = item->prev;
+    remqueue(item);
+    recompute_group(group);
+    set_floating_picture(doc, group);
+    redo_floating_picture();
+}
+
+void put_layer_back(step& entry) {
+    canvas* doc = entry.canvas;
+    set_floating_picture(doc, entry.item);
+    doc->floater_mask_on = entry.mask_flags[0];
+    doc->floater_mask_inverted = entry.mask_flags[1];
+    insqueue(entry.position, entry.item);
+    entry.position = std::exchange(entry.item, nullptr);
+    recompute_outermost_group(doc, doc->current_layer);
+    redo_floating_picture();
+}
+
+void unfloat(step& entry) {
+    take_layer_out(entry);
+    canvas* doc = entry.canvas;
+    if (doc->selection_masks || !(doc->marquee_traced || doc->selection_pixels)) return;
+    if (doc->rect_selection) doc->effect_rect = doc->selection_bounds;
+    external_set_pencil(2);
+}
+
+void reorder_layer(step& entry) {
+    cruiser* group = undo_outermost_enclosing_group(entry.canvas, entry.item);
+    entry.position = relink(entry.item, entry.position);
+    recompute_group(group);
+    recompute_outermost_group(entry.canvas, entry.item);
+    redo_floating_picture();
+}
+
+void replace_layer(step& entry) {
+    canvas* doc = entry.canvas;
+    cruiser* shown = item_at(entry.position);
+    cruiser* group = undo_outermost_enclosing_group(doc, shown);
+    insqueue(shown, entry.item);
+    remqueue(shown);
+    recompute_group(group);
+    if (doc->current_layer == shown) set_floating_picture(doc, entry.item);
+    entry.position = std::exchange(entry.item, shown);
+    redo_floating_picture();
+}
+
+template <typename Function>
+void for_moves(step& entry, bool forwards, Function function) {
+    queue& moves = entry.moves;
+    for (queue* q = forwards ? moves.next : moves.prev; q != &moves; q = forwards ? q->next : q->prev)
+        function(*static_cast<layer_move*>(q));
+}
+
+void put_dropped_layers_back(step& entry) {
+    canvas* doc = entry.canvas;
+    deselect(doc);
+    for_moves(entry, true, [](layer_move& move) {
+        relink(move.item, std::exchange(move.predecessor, nullptr));
+        move.item->selected = false;
+    });
+    cruiser* current = item_at(entry.position);
+    set_floating_picture(doc, current);
+    if (auto* pixels = dynamic_cast<layer*>(current); pixels && pixels->floating) {
+        doc->floater_mask_on = pixels->mask_on;
+        doc->floater_mask_inverted = pixels->mask_inverted;
+    }
+    redo_floating_picture();
+}
+
+void drop_layers_again(step& entry) {
+    deselect(entry.canvas);
+    for_moves(entry, false, [&](layer_move& move) { move.predecessor = relink(move.item, entry.removed.prev); });
+    redo_floating_picture();
+}
+
+void group_again(step& entry) {
+    deselect(entry.canvas);
+    for_moves(entry, false, [](layer_move& move) {
+        move.predecessor = relink(move.item, move.predecessor);
+        move.item->selected = false;
+    });
+    insqueue(entry.position, entry.item);
+    recompute_group(entry.item);
+    redo_floating_picture();
+}
+
+void ungroup_again(step& entry) {
+    deselect(entry.canvas);
+    entry.position = entry.item->prev;
+    remqueue(entry.item);
+    for_moves(entry, true, [](layer_move& move) {
+        move.predecessor = relink(move.item, move.predecessor);
+        move.item->selected = true;
+    });
+    redo_floating_picture();
+}
+
+// --- Attributes of layers
+
+void restore_name_and_position(step& entry) {
+    cruiser* item = item_at(entry.position);
+    int16_t &dv = entry.saved_size[0], &dh = entry.saved_size[1];
+    dv = static_cast<int16_t>(-dv);
+    dh = static_cast<int16_t>(-dh);
+    add_delta_group(item, dh, dv);
+    if (entry.name) std::swap_ranges(item->name, item->name + sizeof item->name, entry.name.get());
+    if (entry.note && entry.note[0] && !item->note) {
+        item->AddNote(entry.note.get());
+        entry.note[0] = 0;
+    } else if (entry.note && item->note) {
+        std::swap(entry.note, item->note);
+    }
+    if (auto* pixels = dynamic_cast<layer*>(item); pixels && pixels->floating) {
+        std::swap(pixels->mask_on, entry.mask_flags[0]);
+        std::swap(pixels->mask_inverted, entry.mask_flags[1]);
+    }
+    recompute_group(item);
+    recompute_outermost_group(entry.canvas, item);
+}
+
+layer& layer_of(const step& entry) { return *static_cast<layer*>(item_at(entry.position)); }
+
+void restore_opacity(step& entry) {
+    exchange(layer_of(entry).opacity, entry.value_a);
+    flo_reset(true);
+}
+
+void restore_feather(step& entry) {
+    exchange(layer_of(entry).feather, entry.value_c);
+    new_feather_value(&layer_of(entry), layer_of(entry).feather, false);
+    flo_reset(true);
+}
+
+void restore_methods(step& entry) {
+    exchange(layer_of(entry).method, entry.value_a);
+    exchange(layer_of(entry).depth_method, entry.value_b);
+    flo_reset(true);
+}
+
+// --- Masks and channels
+
+void take_channel_out(step& entry) {
+    entry.saved_mask = static_cast<user_mask*>(entry.mask_position);
+    entry.mask_position = entry.saved_mask->prev;
+    remqueue(entry.saved_mask);
+    mask_list_reset();
+}
+
+void put_channel_back(step& entry) {
+    insqueue(entry.mask_position, entry.saved_mask);
+    entry.mask_position = std::exchange(entry.saved_mask, nullptr);
+    mask_list_reset();
+}
+
+void restore_channel_attributes(step& entry) {
+    user_mask& mask = *entry.attr_mask;
+    if (entry.attr_layer_mask) exchange(entry.attr_layer_mask->enabled, entry.attr_layer_mask_flag);
+    const bool was_inverted = mask.view_masked;
+    exchange(mask.view_masked, entry.channel_invert);
+    exchange(mask.opacity, entry.channel_opacity);
+    std::swap(mask.color, entry.channel_color);
+    std::swap_ranges(mask.name, mask.name + sizeof mask.name, entry.channel_name);
+    if (was_inverted != mask.view_masked && !entry.attr_layer_mask)
+        mask.pixels->invert_mask_database(entry.canvas->height, entry.canvas->width);
+    mask_list_reset();
+}
+
+void exchange_layer_mask(step& entry) {
+    entry.item->SetCacheDirty(true);
+    std::swap(entry.item->layer_mask, entry.layer_mask);
+}
+
+void apply_mask_again(step& entry) {
+    apply_layer_mask(entry.item);
+    entry.layer_mask = std::exchange(entry.item->layer_mask, nullptr);
+}
+
+void make_mask_again(step& entry) {
+    dispose_layer_mask(std::exchange(entry.layer_mask, nullptr));
+    new_layer_mask_from_trans(entry.item);
+}
+
+void restore_applied_mask(step& entry) {
+    auto* item = static_cast<layer*>(entry.item);
+    exchange_layer_mask(entry);
+    std::swap(item->color_plane, entry.layer_mask_copy);
+    database_new_picture(item->color_plane, item);
+    database_new_picture(entry.layer_mask_copy, entry.canvas);
+    inval_picture_rect(entry.canvas, &item->bounds);
+    update_canvas_view_mask();
+    entry.canvas->dirty = true;
+}
+
+// --- Sequences of small records
+
+void replay_records(step& entry) {
+    replay_shape_data(&entry, !entry.undone);
+    replay_undo_items(&entry, !entry.undone);
+}
+
+void replay_operations(step& entry) {
+    canvas* doc = entry.canvas;
+    cruiser* before = item_at(entry.position);
+    const bool was_away = before && !is_in_document(doc, before);
+    replay_records(entry);
+
+    // A layer that replaced another may have taken its mask along.
+    cruiser* now = doc->current_layer;
+    entry.position = now;
+    if (before && now && before != now && entry.command != kScaleSelection) {
+        const bool replaced = was_away && !is_in_document(doc, now);
+        if (entry.undone ? entry.mask_moved : replaced && now->layer_mask && !before->layer_mask) {
+            std::swap(before->layer_mask, now->layer_mask);
+            entry.mask_moved = !entry.undone;
+        }
+    }
+    if (!entry.undone && !(now && now->kind == CruiserKind::Text)) deselect(doc);
+    set_floating_picture(doc, before);
+    recompute_group(before);
+    mask_list_reset();
+    flo_reset(true);
+    if (!emptyqueue(&entry.friskets)) undo_friskets(&entry, entry.mask_only, true);
+}
+
+void restore_shape_attributes(step& entry) { replay_shape_attributes(&entry, !entry.undone); }
+
+// --- Whole pictures
+
+void exchange_planes(saved_picture& saved) {
+    picture& p = *saved.picture;
+    std::swap(saved.height, p.height);
+    std::swap(saved.width, p.width);
+    std::swap(saved.bounds, p.bounds);
+    std::swap(saved.offset_h, p.offset_h);
+    std::swap(saved.offset_v, p.offset_v);
+    std::swap(saved.digital_wet, p.digital_wet);
+    for (auto [copy, live] :
+         {std::pair(&saved.color, &p.color_plane), std::pair(&saved.depth, &p.depth_plane),
+          std::pair(&saved.digital_wet_plane, &p.digital_wet_plane), std::pair(&saved.wet, &p.wet_plane)}) {
+        std::swap(*copy, *live);
+        database_new_picture(*live, &p);
+    }
+    if (p.kind != CruiserKind::Plugin) return;
+    auto& plugin = static_cast<cruiser_plugin&>(p);
+    if (plugin.plugin_flags & cruiser_plugin::kSavedPlane && plugin.rendered)
+        std::swap(saved.plugin, plugin.rendered->color_plane);
+}
+
+void show_new_size(canvas* doc) {
+    if (!doc->selection_pixels)
+        render_frisket_queue(doc, &doc->friskets, &doc->selection_bounds);
+    else
+        dirty_selection(nullptr);
+    if (doc->thumbnails) doc->thumbnails->Empty();
+    update_void_dispatcher(UpdateCategory::DocumentSize, true);
+}
+
+void restore_pictures(step& entry) {
+    for (queue* q = entry.pictures.next; q != &entry.pictures; q = q->next) {
+        auto& saved = *static_cast<saved_picture*>(q);
+        saved.delta_h = static_cast<int16_t>(-saved.delta_h);
+        saved.delta_v = static_cast<int16_t>(-saved.delta_v);
+        if (saved.channel) {
+            std::swap(saved.color, saved.channel->pixels);
+            continue;
+        }
+        exchange_planes(saved);
+        if (!emptyqueue(&entry.items)) replay_records(entry);
+        if (UmbrEditArea* area = UmbrEditArea::GetCurrent())
+            canvas_size_picture_translate(*area, saved.picture, saved.delta_h, saved.delta_v, saved.whole,
+                                          entry.kind == kUndoRotated);
+        if (!saved.whole) continue;
+        auto* doc = static_cast<canvas*>(saved.picture);
+        if (saved.golden_grid.on) {
+            std::swap(saved.golden_grid, doc->golden_grid);
+            update_golden_grid_controls(true);
+        }
+        if (saved.layout_grid.on) {
+            std::swap(saved.layout_grid, doc->layout_grid);
+            update_layout_grid_controls(true);
+        }
+    }
+    show_new_size(entry.canvas);
+}
+
+void restore_resized_picture(saved_picture& saved) {
+    picture& p = *saved.picture;
+    if (saved.channel) {
+        std::swap(saved.color, saved.channel->pixels);
+        if (auto* mask = dynamic_cast<layer_mask*>(saved.channel)) {
+            std::swap(mask->mask_rect, saved.bounds);
+            std::swap(mask->placement, saved.mask_bounds);
+            p.SetCacheDirty(true);
+        }
+        return;
+    }
+    exchange_planes(saved);
+    exchange_lists(saved.blocks, p.annotations);
+    exchange_lists(saved.friskets, p.friskets);
+    if (!p.is_document) {
+        saved.saved_rect = p.bounds;
+        return;
+    }
+    auto& doc = static_cast<canvas&>(p);
+    exchange_lists(saved.mosaic_tiles, doc.mosaic_tiles);
+    exchange_lists(saved.mosaic_attributes, doc.mosaic_attributes);
+    std::swap_ranges(saved.view_centre, saved.view_centre + 2, doc.picture_centre);
+    std::swap(saved.saved_rect, doc.effect_rect);
+}
+
+void restore_resolution(step& entry) {
+    exchange(entry.canvas->resolution, entry.resolution);
+    update_void_dispatcher(UpdateCategory::DocumentSize, true);
+}
+
+void restore_size(step& entry) {
+    canvas* doc = entry.canvas;
+    for (queue* q = entry.pictures.next; q != &entry.pictures; q = q->next)
+        restore_resized_picture(*static_cast<saved_picture*>(q));
+    replay_shape_data(&entry, !entry.undone);
+    for (queue* q = doc->children.next; q != &doc->children; q = q->next)
+        recompute_group(item_at(q));
+    mask_list_reset();
+    if (UmbrEditArea* area = doc->GetEditArea()) {
+        area->set_view_transform();
+        area->Invalidate();
+    }
+    restore_resolution(entry);
+}
+
+// --- Pixels
+
+bool same_tiles(const picture_database& a, const picture_database& b) {
+    return a->GetXTiles() == b->GetXTiles() && a->GetYTiles() == b->GetYTiles();
+}
+
+void exchange_tiles(picture_database& live, picture_database& copy, bool packed) {
+    if (live.valid() && copy.valid() && same_tiles(live, copy)) live->SwapTileArrays(copy, packed, undo_redraw);
+}
+
+bool is_complete(const picture_database& copy) {
+    for (int i = 0; i < copy->GetXTiles() * copy->GetYTiles(); ++i)
+        if (!copy->GetTileControl(i)->IsUndone()) return false;
+    return true;
+}
+
+// The margins of a layer grow and shrink by whole tiles as it moves and is painted. Gives the layer and its copies the
+// tiles that either has, when they still lie on one grid.
+void match_tiles(step& entry, layer& item) {
+    const int dh = item.offset_h - entry.saved_offset[0], dv = item.offset_v - entry.saved_offset[1];
+    if (same_tiles(item.color_plane, entry.color) && !dh && !dv) return;
+    if (dh % kTileSide || dv % kTileSide) return;
+    const int above = dv / kTileSide, before = dh / kTileSide;
+    const int below = entry.color->GetYTiles() - item.color_plane->GetYTiles() - above;
+    const int after = entry.color->GetXTiles() - item.color_plane->GetXTiles() - before;
+
+    const auto more = [](int tiles) { return std::max(tiles, 0); };
+    const auto widen = [&](picture_database& copy) {
+        if (copy.valid()) copy->resize_database(more(-above), more(-before), more(-below), more(-after));
+    };
+    widen(entry.color);
+    for (const auto& plane : kUndoPlanes)
+        widen(entry.*plane.copy);
+    add_layer_tiles(&item, more(above), more(before), more(below), more(after));
+    entry.saved_offset[0] = item.offset_h;
+    entry.saved_offset[1] = item.offset_v;
+    entry.saved_size[0] = item.height;
+    entry.saved_size[1] = item.width;
+    entry.saved_size[2] = item.origin_v;
+    entry.saved_size[3] = item.origin_h;
+}
+
+void exchange_saved_tiles(step& entry) {
+    picture& target = *entry.target;
+    undo_redraw = kNoTiles;
+    Point place{target.offset_v, target.offset_h};
+    if (entry.mask_only && entry.mask) {
+        exchange_tiles(entry.mask->pixels, entry.color, true);
+        if (auto* mask = dynamic_cast<layer_mask*>(entry.mask))
+            place = {mask->GetFullRect().top, mask->GetFullRect().left};
+    } else {
+        exchange_tiles(target.color_plane, entry.color, false);
+        for (const auto& [copy, kept, plane] : kUndoPlanes)
+            if (entry.*kept) exchange_tiles(target.*plane, entry.*copy, false);
+    }
+    if (undo_redraw.top > undo_redraw.bottom)
+        undo_redraw = {};
+    else
+        OffsetRect(&undo_redraw, place.h, place.v);
+}
+
+void exchange_whole_layer(step& entry, layer& item) {
+    const auto exchange_databases = [&](picture_database& live, picture_database& copy) {
+        std::swap(live, copy);
+        database_new_picture(live, &item);
+        database_new_picture(copy, entry.canvas);
+    };
+    if (entry.mask_only && entry.mask) {
+        exchange_databases(entry.mask->pixels, entry.color);
+    } else {
+        exchange_databases(item.color_plane, entry.color);
+        for (const auto& [copy, kept, plane] : kUndoPlanes)
+            if (entry.*kept) exchange_databases(item.*plane, entry.*copy);
+    }
+    std::swap(entry.saved_size[0], item.height);
+    std::swap(entry.saved_size[1], item.width);
+    std::swap(entry.saved_size[2], item.origin_h);
+    std::swap(entry.saved_size[3], item.origin_v);
+}
+
+void restore_selection_of_document(step& entry) {
+    canvas* doc = entry.canvas;
+    if (!emptyqueue(&entry.friskets) || !emptyqueue(&doc->friskets)) undo_friskets(&entry, true, false);
+    if (emptyqueue(&doc->friskets)) {
+        doc->marquee_traced = false;
+        doc->selection_pixels = true;
+        dirty_selection(&doc->selection_bounds);
+    }
+    exchange(doc->selection_active, entry.selection_active);
+    external_set_pencil(doc->selection_active ? 2 : 0);
+    exchange(doc->rect_selection, entry.value_b);
+}
+
+void restore_pixels(step& entry) {
+    canvas* doc = entry.canvas;
+    if (!EmptyRect(&entry.rect_marquee)) {
+        std::swap(entry.rect_marquee, doc->effect_rect);
+        if (doc->GetEditArea()) doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
+    }
+    if (!EmptyRect(&entry.selection_bounds)) std::swap(entry.selection_bounds, doc->selection_bounds);
+
+    if (!entry.layer_step) {
+        std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
+        exchange_saved_tiles(entry);
+        if (entry.mask_only && !entry.mask) restore_selection_of_document(entry);
+        return;
+    }
+
+    auto& item = *static_cast<layer*>(entry.target);
+    if (entry.stroke_step) std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
+    const bool resized = entry.saved_size[0] != item.height || entry.saved_size[1] != item.width;
+    if (resized && !entry.stroke_step && is_complete(entry.color)) {
+        exchange_whole_layer(entry, item);
+    } else {
+        if (!(entry.mask_only && entry.mask)) match_tiles(entry, item);
+        exchange_saved_tiles(entry);
+    }
+    if (entry.stroke_step) return;
+    std::swap(entry.saved_offset[0], item.offset_h);
+    std::swap(entry.saved_offset[1], item.offset_v);
+    std::swap(entry.bounds, item.bounds);
+    recompute_outermost_group(doc, &item);
+}
+
+void restore_flipped_layer(step& entry) {
+    if (!emptyqueue(&entry.items)) replay_records(entry);
+}
+
+void restore_paths(step& entry) {
+    canvas* doc = entry.canvas;
+    undo_friskets(&entry, false, true);
+    if (EmptyRect(&entry.rect_marquee)) return;
+    std::swap(entry.rect_marquee, doc->effect_rect);
+    if (doc->GetEditArea()) doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
+}
+
+// --- The kinds
+
+// Steps with a copy of the colour plane exchange their pixels first. Kinds without a function restore pixels only, or
+// wait for mosaics, which bring theirs.
+struct kind_entry {
+    undo_kind kind;
+    undo_kind becomes;
+    void (*restore)(step&);
+    bool shows_masks = false; // the mask list and the layer palette show it
+};
+constexpr kind_entry kKinds[] = {
+    {kUndoPixels, kUndoPixels, restore_flipped_layer},
+    {kUndoFriskets, kUndoFriskets, restore_paths},
+    {kUndoLayerInserted, kUndoLayerRemoved, take_layer_out},
+    {kUndoLayerRemoved, kUndoLayerInserted, put_layer_back},
+    {kUndoLayerReordered, kUndoLayerReordered, reorder_layer},
+    {kUndoFloated, kUndoDropped, unfloat},
+    {kUndoDropped, kUndoFloated, put_layer_back},
+    {kUndoLayerReplaced, kUndoLayerReplaced, replace_layer},
+    {kUndoDropsRedone, kUndoLayersDropped, drop_layers_again},
+    {kUndoLayersDropped, kUndoDropsRedone, put_dropped_layers_back},
+    {kUndoUngrouped, kUndoGrouped, group_again},
+    {kUndoGrouped, kUndoUngrouped, ungroup_again},
+    {kUndoNameAndPosition, kUndoNameAndPosition, restore_name_and_position, true},
+    {kUndoOpacity, kUndoOpacity, restore_opacity},
+    {kUndoFeather, kUndoFeather, restore_feather},
+    {kUndoMethod, kUndoMethod, restore_methods},
+    {kUndoCanvasSize, kUndoCanvasSize, restore_pictures},
+    {kUndoResize, kUndoResize, restore_size},
+    {kUndoResolution, kUndoResolution, restore_resolution},
+    {kUndoTilesLaid, kUndoTilesErased, nullptr},
+    {kUndoTilesErased, kUndoTilesLaid, nullptr},
+    {kUndoTilesColored, kUndoTilesColored, nullptr},
+    {kUndoMosaicStarted, kUndoMosaicStarted, nullptr},
+    {kUndoGrout, kUndoGrout, nullptr},
+    {kUndoOperations, kUndoOperationsUndone, replay_operations},
+    {kUndoOperationsUndone, kUndoOperations, replay_operations},
+    {kUndoShapeAttributes, kUndoShapeAttributes, restore_shape_attributes, true},
+    {kUndoChannelAdded, kUndoChannelRemoved, take_channel_out},
+    {kUndoChannelRemoved, kUndoChannelAdded, put_channel_back},
+    {kUndoChannelAttributes, kUndoChannelAttributes, restore_channel_attributes},
+    {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask, true},
+    {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask, true},
+    {kUndoMaskFromTransparency, kUndoTransparencyFromMask, apply_mask_again, true},
+    {kUndoTransparencyFromMask, kUndoMaskFromTransparency, make_mask_again, true},
+    {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask, true},
+    {kUndoRotated, kUndoRotated, restore_pictures},
+    {kUndoFlipped, kUndoFlipped, restore_pictures},
+};
+
+} // namespace
+
+void undo_redo_inner(undo_stack_entry* entry) {
+    const auto* kind = std::ranges::find(kKinds, entry->kind, &kind_entry::kind);
+    if (kind == std::end(kKinds)) return;
+    const KeepUndoStep keep(entry);
+    const WaitCursor wait;
+    if (undo_frame_has_ud(entry)) restore_pixels(*entry);
+    if (kind->restore) kind->restore(*entry);
+    entry->kind = kind->becomes;
+    entry->undone = !entry->undone;
+    if (kind->shows_masks) {
+        mask_list_reset();
+        flo_reset(true);
+    }
+    // Layers that the step holds now may be freed with it.
+    canvas* doc = entry->canvas;
+    if (doc->current_layer && !is_in_document(doc, doc->current_layer)) set_floating_picture(doc, nullptr);
+}
+
+void undo_friskets(undo_stack_entry* entry, bool keep_pixels, bool exchange_flags) {
+    canvas* doc = entry->canvas;
+    picture* target = entry->layer_step ? entry->target : doc;
+    const bool was_rect = entry->value_b, was_active = entry->selection_active;
+    if (exchange_flags) {
+        entry->value_b = doc->rect_selection;
+        entry->selection_active = doc->selection_active;
+    }
+    exchange_lists(entry->friskets, target->friskets);
+    if (emptyqueue(&target->friskets)) {
+        doc->selection_active = doc->rect_selection = false;
+        external_set_pencil(0);
+        return;
+    }
+    if (!keep_pixels && (!entry->layer_step || entry->stroke_step)) {
+        Rect r = target->bounds;
+        clear_friskets(target, &r, false);
+        render_frisket_queue(target, &target->friskets, &target->selection_bounds);
+    } else {
+        dirty_selection(nullptr);
+        target->marquee_traced = true;
+    }
+    target->selection_pixels = false;
+    fri_reset(true);
+    if (!was_active) {
+        doc->selection_active = false;
+        external_set_pencil(0);
+    } else if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {
+        assure_frisket_display(*area);
+    }
+    doc->rect_selection = was_rect;
+}

@@ -1,0 +1,380 @@
+#include "Source/Document/Undo/UndoStep.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+#include <vector>
+
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPlanes.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/autopainting/Underpainting.h"
+
+namespace {
+
+constexpr int16_t kCannotUndo = 249;
+
+void discard_step(undo_stack_entry* step) {
+    remqueue(step);
+    dispose_undo_stack_entry(step);
+}
+
+undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t command) {
+    done_with_undo();
+    if (!doc || doc->undo_off) return nullptr;
+    while (!emptyqueue(&doc->redo_queue)) {
+        auto* undone = static_cast<undo_stack_entry*>(doc->redo_queue.next);
+        remqueue(undone);
+        dispose_redo_stack_entry(undone);
+    }
+    undo_stack_entry* step = alloc_undo_stack_entry();
+    if (!step) return nullptr;
+    step->kind = kind;
+    step->command = command;
+    step->canvas = doc;
+    step->target = target;
+    step->bounds = target->bounds;
+    step->meta_group = doc->meta_undo_group;
+    step->aliased = RIP_GetTempFileOpen();
+    insqueue(&doc->undo_queue, step);
+    open_undo_step = step;
+    return step;
+}
+
+// The mask that a command on the selected line of the mask list changes.
+user_mask* mask_to_save(canvas* doc, picture* target, mask_entry* entry) {
+    if (!entry) entry = doc->get_selected_mask();
+    if (!entry) return nullptr;
+    const bool is_saved = entry->kind == MaskKind::LayerMask ||
+                          (entry->kind == MaskKind::DocumentChannel && target == doc) ||
+                          (entry->kind == MaskKind::LayerChannel && target == entry->layer);
+    return is_saved ? entry->mask : nullptr;
+}
+
+undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, int16_t command, mask_entry* entry) {
+    undo_stack_entry* step = open_step(doc, target, kUndoPixels, command);
+    if (!step) return nullptr;
+    step->mask_only = mask_only;
+    step->mask = mask_only ? mask_to_save(doc, target, entry) : nullptr;
+    std::copy_n(rubberlast, 2, step->rubber_end);
+
+    bool made = new_undo_copy(step->color, doc, step->mask ? step->mask->pixels : target->color_plane);
+    for (const auto& [copy, kept, plane] : kUndoPlanes) {
+        if (mask_only || !made || !(target->*plane).valid()) continue;
+        made = new_undo_copy(step->*copy, doc, target->*plane);
+        step->*kept = made;
+    }
+    if (!made) {
+        discard_step(step);
+        return nullptr;
+    }
+    update_undo_redo_state();
+    return step;
+}
+
+// Saves the tiles under a rectangle of the live plane. Tiles are 240 values high and `width` wide.
+void save_tiles(undo_stack_entry* step, const picture_database& live, const picture_database& copy, const Rect& r,
+                int width) {
+    const auto tile = [](int at, int side, int tiles) {
+        return static_cast<int16_t>(std::clamp(at / side, 0, tiles - 1));
+    };
+    if (r.bottom <= 0 || r.right <= 0 || EmptyRect(&r)) return;
+    if (!undo_save_tile_loop(step, live, copy, tile(r.top, kTileSide, live->GetYTiles()),
+                             tile(r.left, width, live->GetXTiles()), tile(r.bottom - 1, kTileSide, live->GetYTiles()),
+                             tile(r.right - 1, width, live->GetXTiles())))
+        ++undo_errors_in_operation;
+}
+
+Rect whole_of(const picture* p) { return {0, 0, p->height, p->width}; }
+
+// Opens a pixel step of the document and saves a rectangle of it.
+undo_stack_entry* save_document(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {
+    if (!init_undo(doc, mask_only, command, nullptr)) return nullptr;
+    background_undo_save(doc, rect, mask_only);
+    return open_undo_step;
+}
+
+// A full copy of a plane. Tiles of the background colour need no memory.
+bool copy_plane(picture_database& copy, canvas* doc, const picture_database& live) {
+    if (!new_undo_copy(copy, doc, live)) return false;
+    const int columns = live->GetXTiles();
+    for (int r = 0; r < live->GetYTiles(); ++r)
+        for (int c = 0; c < columns; ++c) {
+            const ITileControl* control = live->GetTileControl(r * columns + c);
+            if (control->IsConstant() && !control->GetTile() && control->GetConstValue() == live->GetConstValue())
+                continue;
+            if (!live->alias_db(false, copy, r, c, r, c)) return false;
+            copy->GetTileControl(r * columns + c)->ClearUndone(); // it is a plane of its own
+        }
+    return true;
+}
+
+std::unique_ptr<saved_picture> new_saved_picture(canvas* doc) {
+    auto saved = std::make_unique<saved_picture>();
+    for (queue* list : {&saved->blocks, &saved->friskets, &saved->mosaic_tiles, &saved->mosaic_attributes})
+        initqueue(list);
+    saved->picture = doc;
+    saved->height = doc->height;
+    saved->width = doc->width;
+    saved->bounds = doc->bounds;
+    saved->offset_h = doc->offset_h;
+    saved->offset_v = doc->offset_v;
+    return saved;
+}
+
+bool cannot_save(undo_stack_entry* step) {
+    discard_step(step);
+    stop_alert(kCannotUndo);
+    return false;
+}
+
+} // namespace
+
+bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask) {
+    return open_pixel_step(doc, doc, mask_only, command, mask);
+}
+
+bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t command, mask_entry* mask) {
+    if (!target) {
+        done_with_undo();
+        return false;
+    }
+    undo_stack_entry* step = open_pixel_step(doc, target, mask_only, command, mask);
+    if (!step) return false;
+    target->fresh = false;
+    step->layer_step = true;
+    const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
+    std::copy_n(size, 4, step->saved_size);
+    step->saved_offset[0] = target->offset_h;
+    step->saved_offset[1] = target->offset_v;
+    return true;
+}
+
+bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digital_wet) {
+    undo_stack_entry* step = open_step(doc, doc, kind, command);
+    if (!step) return false;
+    step->mask_flags[0] = doc->floater_mask_on;
+    step->mask_flags[1] = doc->floater_mask_inverted;
+    bool made = !undo_frame_has_ud(step) || new_undo_copy(step->color, doc, doc->color_plane);
+    if (made && with_digital_wet && doc->digital_wet && doc->digital_wet_plane.valid())
+        step->has_digital_wet = made = new_undo_copy(step->digital_wet, doc, doc->digital_wet_plane);
+    if (!made) {
+        discard_step(step);
+        return false;
+    }
+    update_undo_redo_state();
+    return true;
+}
+
+bool init_operations_undo(int16_t command) {
+    canvas* doc = canvas::main_buffer;
+    if (!init_other_undo(doc, kUndoOperations, command, false)) return false;
+    open_undo_step->position = doc->current_layer;
+    return true;
+}
+
+bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command) {
+    if (!doc || !layer || !init_other_undo(doc, kUndoMaskApplied, command, false)) return false;
+    undo_stack_entry* step = open_undo_step;
+    if (!copy_plane(step->layer_mask_copy, doc, layer->color_plane)) {
+        discard_step(step); // which doesn't hold the layer's mask yet
+        return false;
+    }
+    step->item = layer;
+    step->layer_mask = layer->layer_mask;
+    return true;
+}
+
+void save_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {
+    save_document(doc, rect, mask_only, command);
+}
+
+void save_for_undo(canvas* doc, const Rect* rect, int16_t command) { save_document(doc, rect, false, command); }
+
+void save_floating_for_undo_inner(canvas* doc, cruiser* item, const Rect* rect, bool mask_only, int16_t command) {
+    auto* target = dynamic_cast<layer*>(item);
+    if (!target || (target->kind != CruiserKind::Layer && target->kind != CruiserKind::WaterColor &&
+                    target->kind != CruiserKind::LiquidInk))
+        return;
+    if (!init_floating_undo(doc, target, mask_only, command, nullptr)) return;
+    const Rect whole = whole_of(target);
+    save_pixels_for_undo(doc, target, rect ? rect : &whole, mask_only);
+}
+
+void save_floating_for_undo(canvas* doc, cruiser* layer, const Rect* rect, int16_t command) {
+    save_floating_for_undo_inner(doc, layer, rect, false, command);
+}
+
+void save_floating_for_undo_inner(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {
+    save_floating_for_undo_inner(doc, doc->current_layer, rect, mask_only, command);
+}
+
+void save_floating_for_undo(canvas* doc, const Rect* rect, int16_t command) {
+    save_floating_for_undo_inner(doc, doc->current_layer, rect, false, command);
+}
+
+void save_frisket_only_undo(canvas* doc, int16_t command) {
+    if (doc->selection_pixels) {
+        const Rect whole = whole_of(doc);
+        undo_stack_entry* step = save_document(doc, &whole, false, command);
+        if (!step || aborted) return;
+        step->mask_only = true;
+        save_frisket_undo(doc);
+    } else if (init_other_undo(doc, kUndoFriskets, command, false)) {
+        save_frisket_undo(doc);
+        if (doc->rect_selection) open_undo_step->rect_marquee = doc->effect_rect;
+    }
+}
+
+void save_selection_undo(canvas* doc, const Rect* rect, int16_t command) {
+    if (!doc) return;
+    undo_stack_entry* step = save_document(doc, rect ? rect : &doc->bounds, false, command);
+    if (!step || aborted) return;
+    step->mask_only = true;
+    step->selection_bounds = doc->selection_bounds;
+    step->selection_active = doc->selection_active;
+    step->value_b = doc->rect_selection;
+    if (!emptyqueue(&doc->friskets)) save_frisket_undo(doc);
+    if (doc->rect_selection) step->rect_marquee = doc->effect_rect;
+}
+
+void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only) {
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (doc->undo_off || !step) return;
+    const KeepUndoStep keep(step);
+    Rect r = *rect;
+    r.bottom = std::min(r.bottom, target->height);
+    r.right = std::min(r.right, target->width);
+
+    if (mask_only && step->mask) {
+        // Layer masks have a place of their own in the document.
+        if (auto* mask = dynamic_cast<layer_mask*>(step->mask)) {
+            const Rect place = mask->GetFullRect();
+            OffsetRect(&r, target->offset_h - place.left, target->offset_v - place.top);
+        }
+        save_tiles(step, step->mask->pixels, step->color, r, 4 * kTileSide);
+        return;
+    }
+    save_tiles(step, target->color_plane, step->color, r, kTileSide);
+    for (const auto& [copy, kept, plane] : kUndoPlanes)
+        if (step->*kept) save_tiles(step, target->*plane, step->*copy, r, kTileSide);
+}
+
+void background_undo_save(canvas* doc, const Rect* rect, bool mask_only) {
+    save_pixels_for_undo(doc, doc, rect, mask_only);
+}
+
+void save_frisket_undo(canvas* doc) {
+    if (doc->undo_off) return;
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (!step) {
+        ++undo_errors_in_operation;
+        return;
+    }
+    free_frisket_queue(&step->friskets);
+    picture* source = step->layer_step ? step->target : doc;
+    if (source->kind == CruiserKind::Layer || source->kind == CruiserKind::WaterColor)
+        copy_frisket_queue(&step->friskets, &source->friskets);
+    step->selection_bounds = doc->selection_bounds;
+    step->selection_active = doc->selection_active;
+    step->value_b = doc->rect_selection;
+}
+
+bool save_user_masks_for_undo(canvas* doc) {
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (!step) return false;
+    const KeepUndoStep keep(step);
+    std::vector<std::unique_ptr<saved_picture>> all;
+    for (queue* q = doc->user_masks.next; q != &doc->user_masks; q = q->next) {
+        auto* channel = static_cast<user_mask*>(q);
+        all.push_back(new_saved_picture(doc));
+        all.back()->channel = channel;
+        if (!copy_plane(all.back()->color, doc, channel->pixels)) return cannot_save(step);
+    }
+    for (auto& saved : all) {
+        std::swap(saved->color, saved->channel->pixels);
+        insqueue(step->pictures.prev, saved.release());
+    }
+    return true;
+}
+
+bool save_flip_undo(canvas* doc) {
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (!step || doc->height < 1 || doc->width < 1) return false;
+    const KeepUndoStep keep(step);
+    const WaitCursor wait;
+    std::unique_ptr<saved_picture> saved = new_saved_picture(doc);
+    saved->whole = true;
+    const std::pair<picture_database*, picture_database*> planes[] = {
+        {&saved->color, &doc->color_plane},
+        {&saved->depth, &doc->depth_plane},
+        {&saved->digital_wet_plane, &doc->digital_wet_plane},
+    };
+    for (auto [copy, live] : planes)
+        if (live->valid() && !copy_plane(*copy, doc, *live)) return cannot_save(step);
+    if (!save_user_masks_for_undo(doc)) return false;
+
+    for (auto [copy, live] : planes)
+        std::swap(*copy, *live);
+    if (saved->digital_wet_plane.valid() && doc->digital_wet) saved->digital_wet = new DigitalWet(*doc->digital_wet);
+    saved->golden_grid.on = saved->layout_grid.on = false;
+    if (doc->golden_grid.on) saved->golden_grid = doc->golden_grid;
+    if (doc->layout_grid.on) saved->layout_grid = doc->layout_grid;
+    doc->mosaic_plane.release();
+    doc->bounds = whole_of(doc);
+    insqueue(&step->pictures, saved.release());
+    return true;
+}
+
+int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {
+    if (!save) {
+        live->load_tile(column, row, true, false);
+        return 0;
+    }
+    undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    if (step && !copy) copy = step->color;
+    if (step && copy && copy->IsValid()) {
+        const KeepUndoStep keep(step);
+        live->TouchTile(copy, column, row);
+        const bool inside = column < copy->GetXTiles() && row < copy->GetYTiles();
+        if (inside && copy->GetTileControl(row * copy->GetXTiles() + column)->IsUndone()) return 0;
+    }
+    ++undo_errors_in_operation;
+    return 1;
+}
+
+void done_with_undo() {
+    undo_errors_in_operation = 0;
+    ApplyUnderpainting();
+    undo_stack_entry* step = std::exchange(open_undo_step, nullptr);
+    if (!step) return;
+    const KeepUndoStep keep(step);
+    const auto hand_back = [](const picture_database& copy) {
+        if (copy.valid()) undo_errors_in_operation += copy->cleanup_aliased_pdb();
+    };
+    if (step->aliased) {
+        hand_back(step->color);
+        for (const auto& plane : kUndoPlanes)
+            hand_back(step->*plane.copy);
+    }
+    step->aliased = false;
+}
+
+bool check_last_undo(int16_t kind, int16_t command) {
+    done_with_undo();
+    const undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    return step && step->kind == kind && step->command == command;
+}
+
+cruiser* undo_outermost_enclosing_group(cruiser_group* root, cruiser* item) {
+    cruiser* outermost = real_find_enclosing_group(root, item);
+    return outermost != item ? outermost : nullptr;
+}

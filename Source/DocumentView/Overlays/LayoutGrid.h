@@ -1,0 +1,3 @@
+#pragma once
+
+void update_layout_grid_controls(bool deselect_preset);

@@ -1,0 +1,216 @@
+#include "Support.h"
+
+#include <cstdlib>
+
+#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+
+namespace {
+
+constexpr int16_t kBrush = 1, kFill = 136, kDelete = 49, kMove = 32, kReorder = 150, kOpacity = 98, kDrop = 89;
+
+class UndoTest : public DocumentTest {
+protected:
+    UndoTest() {
+        ITileManager::instance()->open_temp_file();
+        redo_max_undo_vector(kMostUndoLevels);
+    }
+    ~UndoTest() override { redo_max_undo_vector(5); }
+
+    static canvas* Doc() { return canvas::main_buffer; }
+    static int Kept(const queue& steps) { return countqueue(&steps); }
+
+    static constexpr int kDab = 4;
+
+    // What a user could tell from the document and its layers.
+    static uint64_t State() {
+        uint64_t sum = 0;
+        const auto add = [&](uint64_t value) { sum = (sum ^ value) * 0x100000001B3 + (sum >> 47); };
+        const auto look = [&](auto& self, cruiser* item) -> void {
+            for (int16_t value : {item->kind, static_cast<int16_t>(item->name[item->name[0]])})
+                add(static_cast<uint16_t>(value));
+            add(item->layer_mask != nullptr);
+            bool painted = false;
+            if (auto* p = dynamic_cast<picture*>(item)) {
+                std::vector<uint32_t> row(Doc()->width);
+                for (int y = 0; y < Doc()->height; y += kDab) {
+                    p->color_plane->pb_get_extended(y - p->offset_v, -p->offset_h, Doc()->width, row.data());
+                    for (uint32_t pixel : row) {
+                        add(pixel);
+                        painted = painted || pixel != 0xFF000000;
+                    }
+                }
+            }
+            if (auto* p = dynamic_cast<layer*>(item); p && painted)
+                for (int value : std::initializer_list<int>{p->bounds.top, p->bounds.left, p->bounds.bottom,
+                                                            p->bounds.right, p->opacity})
+                    add(static_cast<uint32_t>(value));
+            if (cruiser_group* container = item == Doc() ? Doc() : as_container(item))
+                for (queue* q = container->children.next; q != &container->children; q = q->next)
+                    self(self, static_cast<cruiser*>(q));
+            add(~0ull);
+        };
+        look(look, Doc());
+        return sum;
+    }
+
+    int Below(int n) { return static_cast<int>(random() % n); }
+
+    // Places lie on and beyond the page.
+    Rect Somewhere() {
+        const auto top = static_cast<int16_t>(Below(Doc()->height) - 60);
+        const auto left = static_cast<int16_t>(Below(Doc()->width) - 60);
+        return {top, left, static_cast<int16_t>(top + 20 + Below(300)), static_cast<int16_t>(left + 20 + Below(300))};
+    }
+
+    layer* AnyLayer() {
+        std::vector<layer*> all;
+        CruiserIterator walk(&Doc()->children, false, true);
+        while (cruiser* item = walk.next_item())
+            all.push_back(static_cast<layer*>(item));
+        return all.empty() ? nullptr : all[Below(static_cast<int>(all.size()))];
+    }
+
+    // Paints as brushes do: every tile is saved when it is first written.
+    void Stroke(picture* target) {
+        if (target == Doc()) {
+            ASSERT_TRUE(init_undo(Doc(), false, kBrush, nullptr));
+        } else {
+            ASSERT_TRUE(init_floating_undo(Doc(), static_cast<layer*>(target), false, kBrush, nullptr));
+            open_undo_step->stroke_step = true;
+        }
+        int x = Below(target->width), y = Below(target->height);
+        for (int dab = 0; dab < 12; ++dab) {
+            const int16_t column = static_cast<int16_t>(x / kTileSide), row = static_cast<int16_t>(y / kTileSide);
+            ASSERT_EQ(touch_tile(target->color_plane, column, row, true), 0);
+            const uint32_t color = static_cast<uint32_t>(random()) & 0xFFFFFF;
+            for (int i = 0; i < kDab && y % kTileSide + i < kTileSide; ++i)
+                target->color_plane->pb_put(y + i, x, 1, &color);
+            x = std::clamp(x + Below(121) - 60, 0, target->width - 1);
+            y = std::clamp(y + Below(121) - 60, 0, target->height - 1);
+        }
+        if (target != Doc()) recompute_mask_bounds(static_cast<layer*>(target), false);
+    }
+
+    void FillPart(picture* target) {
+        Rect r = Somewhere();
+        OffsetRect(&r, -target->offset_h, -target->offset_v);
+        if (target == Doc())
+            save_for_undo(Doc(), &r, kFill);
+        else
+            save_floating_for_undo(Doc(), target, &r, kFill);
+        fill_picture_rect(target, &r, static_cast<uint32_t>(random()) & 0xFFFFFF, true, false);
+        if (target != Doc()) recompute_mask_bounds(static_cast<layer*>(target), false);
+    }
+
+    void ChangeLayer(layer* item) {
+        switch (Below(6)) {
+        case 0:
+            ASSERT_TRUE(init_operations_undo(kDelete));
+            add_undo_delete(item, nullptr);
+            set_floating_picture(Doc(), nullptr);
+            break;
+        case 1:
+            ASSERT_TRUE(init_other_undo(Doc(), kUndoLayerReordered, kReorder, false));
+            open_undo_step->item = item;
+            open_undo_step->position = item->prev;
+            remqueue(item);
+            insqueue(&Doc()->children, item);
+            break;
+        case 2:
+            ASSERT_TRUE(init_operations_undo(kMove));
+            tran_xoff = static_cast<int16_t>(Below(1400) - 700);
+            tran_yoff = static_cast<int16_t>(Below(1400) - 700);
+            translate_floater(item);
+            add_undo_trans(item, tran_xoff, tran_yoff);
+            break;
+        case 3:
+            ASSERT_TRUE(init_other_undo(Doc(), kUndoOpacity, kOpacity, false));
+            open_undo_step->position = item;
+            open_undo_step->value_a = static_cast<int16_t>(item->opacity);
+            item->opacity = static_cast<uint16_t>(random());
+            break;
+        case 4:
+            deselect_all_floaters(Doc());
+            for (int i = 0; i < 3; ++i)
+                AnyLayer()->selected = true;
+            group_items(false);
+            break;
+        default:
+            if (cruiser* group = real_find_enclosing_group(Doc(), item); group != item) ungroup_one_item(group);
+        }
+    }
+
+    void Command() {
+        layer* item = AnyLayer();
+        switch (Below(6)) {
+        case 0:
+            Stroke(Doc());
+            break;
+        case 1:
+            FillPart(Doc());
+            break;
+        case 2:
+            if (item) Stroke(item);
+            break;
+        case 3:
+            if (item) FillPart(item);
+            break;
+        case 4: {
+            if (item && countqueue(&Doc()->children) > 5) return ChangeLayer(item);
+            const Rect r = Somewhere();
+            create_floater(Doc(), r.left, r.top, RectWidthOf(r), RectHeightOf(r), false, Below(2), 0xFF000000, true);
+            break;
+        }
+        default:
+            if (item) ChangeLayer(item);
+        }
+    }
+};
+
+} // namespace
+
+// UMBRANE_UNDO_COMMANDS=1000 runs the whole of it.
+TEST_F(UndoTest, RandomCommandsGoBackAndForthThroughTheSameStates) {
+    const char* wanted = std::getenv("UMBRANE_UNDO_COMMANDS");
+    const int commands = wanted ? std::atoi(wanted) : 100;
+    for (const bool spill_file : {true, false}) {
+        Open(500, 700);
+        if (spill_file)
+            ITileManager::instance()->open_temp_file();
+        else
+            ITileManager::instance()->close_temp_file();
+        std::vector<uint64_t> states{State()}; // the last one is shown
+        for (int done = 0; done < commands;) {
+            for (int i = Below(2 * kMostUndoLevels); i >= 0; --i, ++done) {
+                const undo_stack_entry* before = newest_undo_step(Doc());
+                const uint32_t stamp = before ? before->stamp : 0;
+                Command();
+                if (const auto* step = newest_undo_step(Doc()); step && step->stamp != stamp) states.push_back(State());
+            }
+            const int kept = Kept(Doc()->undo_queue);
+            ASSERT_LE(kept, kMostUndoLevels);
+            const int back = Below(3) ? kept : Below(kept + 1);
+            const size_t newest = states.size() - 1;
+            for (int i = 1; i <= back; ++i) {
+                const int16_t kind = newest_undo_step(Doc())->kind, command = newest_undo_step(Doc())->command;
+                undo(false);
+                ASSERT_EQ(State(), states[newest - i]) << "undo " << i << " of " << back << " after " << done
+                                                       << ", kind " << kind << ", command " << command;
+            }
+            const int forth = Below(back + 1);
+            for (int i = 1; i <= forth; ++i) {
+                redo();
+                ASSERT_EQ(State(), states[newest - back + i]) << "redo " << i << " of " << back << " after " << done;
+            }
+            states.resize(newest - back + forth + 1);
+        }
+    }
+}
