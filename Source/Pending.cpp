@@ -379,7 +379,7 @@ void do_welcome_screen(int16_t, bool) {}
 bool text_clipboard_has_text() { return false; }
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
-int16_t ContentsManager::GetUmbraneSettings() { return -1; }
+int16_t ContentsManager::GetUmbraneSettings() { return SettingsFile(); }
 void CWorkspaceManager::Initialize(MenuRef) {}
 MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
@@ -731,6 +731,7 @@ UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
 UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
 UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
 void UmbrEditArea::UpdateCursor() {}
+void UmbrEditArea::InvalidateWindow(const Rect&) {}
 namespace Tessary::Umbrane::Tools {
 CBrushTool::~CBrushTool() = default;
 void CBrushTool::OnMouseDown(const DocEvent&) {}
