@@ -1,4 +1,4 @@
-#include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Alerts.h"
@@ -7,6 +7,7 @@
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
@@ -71,30 +72,38 @@ void LoadMarqueePatterns() {
     if (const Handle patterns = GetResource('PAT#', 1)) marquee_patterns = HandleBytes(patterns).data() + kCount;
 }
 
-bool LoadPigments() {
-    if (!load_colormix_tables()) return false;
-    RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
+bool StartUndo() {
+    max_undo_vector = load_undo_levels();
+    init_undo_vector();
+    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
     return true;
 }
 
-void PreparePressure() { CSpooler::getInstance().init(); }
+void StartSpooler() { CSpooler::getInstance().init(); }
+
+bool LoadPigments() {
+    if (!load_colormix_tables()) return false;
+    RIP_SetAbsorbtionDensityTables(pBSR->absorption_table, pBSR->density_table);
+    return true;
+}
 
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
-    {"texts", OpenTexts},
     {"brush engine", Do<InitBrushEngine>},
+    {"texts", OpenTexts},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
+    {"undo", StartUndo},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
+    {"brushes", brush_init, 8},
     {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
-    {"brushes", brush_init, 8},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
-    {"pen", Do<test_wacom, PreparePressure>},
+    {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
 };
