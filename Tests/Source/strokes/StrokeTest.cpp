@@ -145,8 +145,8 @@ TEST_F(Strokes, OfMultiBrushesArePaintedAtTheEnd) {
     draw_end();
     int painted = 0;
     for (int y = 60; y < 140; ++y)
-        painted += Pixel(doc, 250, y) == kRed;
-    EXPECT_GT(painted, 10);
+        painted += Pixel(doc, 250, y) != 0xFFFFFF;
+    EXPECT_GT(painted, 15);
     EXPECT_EQ(nstroke, 0);
 }
 
