@@ -6,6 +6,7 @@
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
@@ -54,6 +55,7 @@ bool PrepareTextServices() {
 
 bool StartRasterLibrary() {
     RIP_SetReportRipErrorCallback([](int16_t message, unsigned char* text) { ReportError4thParam(message, text); });
+    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
     return RIP_init();
 }
 
@@ -73,6 +75,8 @@ bool LoadPigments() {
     return true;
 }
 
+void SetUndoLevels() { redo_max_undo_vector(load_undo_levels()); }
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -81,7 +85,7 @@ constexpr StartUpStep kSteps[] = {
     {"compositing", composite_init, 3},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
-    {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
+    {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs, SetUndoLevels>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
