@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -88,6 +89,8 @@ bool LoadPigments() {
     return true;
 }
 
+void RestoreColors() { set_fg_bg_colors(prefs.foreground_color, prefs.background_color); }
+
 void SetUndoLevels() { redo_max_undo_vector(load_undo_levels()); }
 
 void Finished() { after_init = true; }
@@ -102,6 +105,7 @@ constexpr StartUpStep kSteps[] = {
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
     {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs, SetUndoLevels>},
+    {"colours", Do<init_color_picker, RestoreColors>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
