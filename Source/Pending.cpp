@@ -933,3 +933,5 @@ bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { retur
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+bool doing_mosaic = false;
+bool movie_playing = false;
