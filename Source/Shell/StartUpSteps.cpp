@@ -8,6 +8,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Monitors.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
@@ -61,7 +62,9 @@ bool StartRasterLibrary() {
     return RIP_init();
 }
 
+// What the menu bar leaves of the screen.
 void KeepDesktop() {
+    Monitors::instance().recalculate();
     save_GrayRgn = NewRgn();
     CopyRgn(GetGrayRgn(), save_GrayRgn);
     InsetRect(&dragLimitRect, 4, 4);
@@ -99,8 +102,8 @@ constexpr StartUpStep kSteps[] = {
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
     {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
-    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
