@@ -23,6 +23,7 @@ void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
 
+void pf_options(cruiser_plugin* item); // its settings
 // The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.
 int16_t get_current_pfloater();
 bool cur_pfloater_needs_selection();

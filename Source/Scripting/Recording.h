@@ -1,7 +1,7 @@
 // Recording of commands.
 #pragma once
 
-#include <cstdint>
+#include "Platform/Basics/Types.h"
 
 // Records a command without parameters.
 void rec_token(int16_t token);
@@ -9,3 +9,5 @@ void rec_token(int16_t token);
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();
 void temp_resume_broadcasting(bool previous);
+
+void rec_c_string(int16_t token, const char* text);

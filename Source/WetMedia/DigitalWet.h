@@ -23,6 +23,9 @@ public:
     static void ApplyWetPaint(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
     static void ApplyWetPaintLayer(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
 
+    // Into the colours; the fringe is darker.
+    static void DryAll(picture* p, Fixed fringe);
+
     bool pending = false; // painted since the last diffusion
 
 private:
