@@ -69,6 +69,7 @@ bool PrepareTextServices() {
 
 bool StartRasterLibrary() {
     RIP_SetReportRipErrorCallback([](int16_t message, unsigned char* text) { ReportError4thParam(message, text); });
+    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
     return RIP_init();
 }
 
@@ -98,6 +99,8 @@ bool LoadPigments() {
     return true;
 }
 
+void SetUndoLevels() { redo_max_undo_vector(load_undo_levels()); }
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -111,7 +114,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
-    {"shapes", Do<init_shape_defaults>},
+    {"defaults", Do<init_shape_defaults, SetUndoLevels>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
