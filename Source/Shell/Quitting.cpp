@@ -6,10 +6,13 @@
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/strokes/Spooler.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 bool can_quit = false;
 
@@ -39,4 +42,9 @@ void clean_up() {
     save_GrayRgn = nullptr;
 }
 
-void finalize_statics() { CSpooler::dispose(); }
+void finalize_statics() {
+    Tessary::Umbrane::Framework::String::Table::finalize();
+    CWorkspaceManager::finalize();
+    ContentsManager::finalize();
+    CSpooler::dispose();
+}
