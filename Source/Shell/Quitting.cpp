@@ -2,6 +2,7 @@
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
@@ -36,6 +37,7 @@ void clean_up() {
 }
 
 void finalize_statics() {
+    CStringSubstitution::shutdown();
     Tessary::Umbrane::Framework::String::Table::finalize();
     CWorkspaceManager::finalize();
     ContentsManager::finalize();

@@ -8,6 +8,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -107,6 +108,7 @@ constexpr StartUpStep kSteps[] = {
     {"brush engine", Do<InitBrushEngine>},
     {"content folders", PrepareContents, 12},
     {"texts", OpenTexts},
+    {"display names", CStringSubstitution::initInstance},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
     {"the workspace's files", CWorkspaceManager::InitWorkspaceFiles},
