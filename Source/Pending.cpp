@@ -509,7 +509,6 @@ PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
 PENDING_COMMAND(CMDMoveSelectionRight)
 PENDING_COMMAND(CMDMoveSelectionUp)
-PENDING_COMMAND(CMDNewFile)
 PENDING_COMMAND(CMDNewLayer)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
@@ -932,3 +931,5 @@ bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { retur
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+bool doing_mosaic = false;
+bool movie_playing = false;

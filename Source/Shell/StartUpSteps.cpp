@@ -8,6 +8,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/EventLoop.h"
@@ -74,7 +75,9 @@ bool StartRasterLibrary() {
     return RIP_init();
 }
 
+// What the menu bar leaves of the screen.
 void KeepDesktop() {
+    Monitors::instance().recalculate();
     save_GrayRgn = NewRgn();
     CopyRgn(GetGrayRgn(), save_GrayRgn);
     InsetRect(&dragLimitRect, 4, 4);
@@ -118,8 +121,8 @@ constexpr StartUpStep kSteps[] = {
     {"brushes", brush_init, 8},
     {"defaults", Do<init_shape_defaults, SetUndoLevels>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
-    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
