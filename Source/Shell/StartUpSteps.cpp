@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -91,7 +92,6 @@ void LoadMarqueePatterns() {
 bool StartUndo() {
     max_undo_vector = load_undo_levels();
     init_undo_vector();
-    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
     return true;
 }
 
@@ -102,8 +102,6 @@ bool LoadPigments() {
     RIP_SetAbsorbtionDensityTables(pBSR->absorption_table, pBSR->density_table);
     return true;
 }
-
-void SetUndoLevels() { redo_max_undo_vector(load_undo_levels()); }
 
 void Finished() { after_init = true; }
 
@@ -119,7 +117,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
-    {"defaults", Do<init_shape_defaults, SetUndoLevels>},
+    {"defaults", Do<init_shape_defaults, init_color_picker>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
@@ -64,6 +65,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
 bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
+    set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     if (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) return true;
     constexpr int16_t kTexts = 400, kContentDamaged = 220;
     stop_alert(kTexts, kContentDamaged, nullptr);
