@@ -67,8 +67,8 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
     load_shape_prefs();
     set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     if (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) return true;
-    constexpr int16_t kTexts = 400, kContentDamaged = 220;
-    stop_alert(kTexts, kContentDamaged, nullptr);
+    constexpr int16_t kMessages = 400, kContentDamaged = 220;
+    stop_alert(kMessages, kContentDamaged, nullptr);
     return false;
 }
 
