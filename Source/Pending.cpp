@@ -107,7 +107,12 @@ void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-picture* cruiser::CreateLMCache() { return nullptr; }
+// Image layers in place of others
+bool shape_to_floater(shape*) { return false; }
+bool pf_to_floater(cruiser_plugin*, bool) { return false; }
+bool water_color_layer::Commit() { return false; }
+bool liquid_ink_layer::Commit() { return false; }
+void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
@@ -308,7 +313,6 @@ void use_as_clone_source(canvas*) {}
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
-bool collapsable_group(cruiser_group*) { return false; }
 bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
@@ -507,7 +511,6 @@ PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
 PENDING_COMMAND(CMDMoveSelectionRight)
 PENDING_COMMAND(CMDMoveSelectionUp)
-PENDING_COMMAND(CMDNewLayer)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
