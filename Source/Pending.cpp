@@ -9,7 +9,6 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
@@ -234,7 +233,6 @@ void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
 
 // Colour, tone effects, mosaics, plug-ins
-void preview_colors(const BitMap*, uint32_t*, const Rect*) {}
 bool unity_transfer = true;
 uint8_t transfer_table_red[256];
 uint8_t transfer_table_green[256];
@@ -301,7 +299,6 @@ bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
 bool display_item_marquee = true;
-CUmbraneCMM* GetUmbraneCMM() { return nullptr; }
 bool color_set_locked = false;
 bool colorset_grid_shown() { return false; }
 bool colorset_name_shown() { return false; }
