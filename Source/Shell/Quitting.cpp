@@ -10,9 +10,9 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/strokes/Spooler.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/strokes/Spooler.h"
 
 bool can_quit = false;
 
