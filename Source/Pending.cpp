@@ -107,7 +107,12 @@ void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-picture* cruiser::CreateLMCache() { return nullptr; }
+// Image layers in place of others
+bool shape_to_floater(shape*) { return false; }
+bool pf_to_floater(cruiser_plugin*, bool) { return false; }
+bool water_color_layer::Commit() { return false; }
+bool liquid_ink_layer::Commit() { return false; }
+void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
@@ -301,8 +306,6 @@ bool color_set_locked = false;
 bool colorset_grid_shown() { return false; }
 bool colorset_name_shown() { return false; }
 int colorset_visibility() { return 2; }
-bool get_color_info_hsv() { return false; }
-bool get_report_rgb() { return true; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool can_use_tracing_paper(canvas*) { return false; }
@@ -310,7 +313,6 @@ void use_as_clone_source(canvas*) {}
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
-bool collapsable_group(cruiser_group*) { return false; }
 bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
@@ -506,7 +508,6 @@ PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
 PENDING_COMMAND(CMDMoveSelectionRight)
 PENDING_COMMAND(CMDMoveSelectionUp)
-PENDING_COMMAND(CMDNewLayer)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
@@ -625,7 +626,6 @@ PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
 PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
-PENDING_COMMAND(CMDSwapColors)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDTightestEnclosingGroup)
@@ -836,7 +836,6 @@ void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
 int16_t n_colors_in_set = 0;
-uint32_t fore_rgb_color = 0, fore_hsv_color = 0, back_rgb_color = 0x00FFFFFF;
 void InvalidateMixerWells() {}
 bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
 void CopyToMixerBrushWells(const uint32_t*, bool) {}
@@ -847,6 +846,7 @@ int16_t penpic_nrows = 0, penpic_ncols = 0;
 void build_brush_notify_change() {}
 uint32_t* sample_ramp = nullptr;
 void test_update_ramp() {}
+void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
 Handle grain_body = nullptr;
@@ -855,6 +855,22 @@ uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
 void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
 bool GetDirectionalGrain() { return false; }
 void printable_color_check(uint32_t*) {}
+bool separation_setup(const unsigned char*) { return false; }
+void separation_terminate() {}
+// What follows a change of colour.
+#include "Source/Colour/ColourPictures.h"
+#include "Source/Colour/ColourTokens.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Text/TextPanel.h"
+void update_color_pictures() {}
+void rec_color_change(bool, uint32_t) {}
+void rec_short_parameter_change(int16_t, int16_t) {}
+void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
+void update_bool_dispatcher(int16_t, bool, bool) {}
+int16_t fill_with = 0;
+void text_color_change(bool) {}
+void ShapesPB_OnColorPalFgChange(uint32_t) {}
+void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
 bool create_impasto(canvas*) { return false; }
@@ -924,7 +940,6 @@ bool movie_playing = false;
 #include "Source/CanvasOps/Place.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 bool place_image_reference(canvas*, const unsigned char*) { return false; }
-void commit_layers(canvas*, int16_t) {}
 bool save_movie_dialog(MovieOutput&) { return false; }
 bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }

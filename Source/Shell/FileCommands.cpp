@@ -67,10 +67,9 @@ bool FileOf(const canvas& doc, FSSpec* file) { return getCanvasFSSpecUsingPath(&
 } // namespace
 
 void Preprocess() {
-    constexpr int16_t kCommit = 284;
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    commit_layers(doc, kCommit);
+    commit_all_layers();
     while (!emptyqueue(&doc->redo_queue)) {
         auto* step = static_cast<undo_stack_entry*>(doc->redo_queue.next);
         remqueue(step);
