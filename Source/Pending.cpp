@@ -675,7 +675,6 @@ PENDING_COMMAND(CMDZoomToActual)
 PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
-#include "Source/Colour/Dropper.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
@@ -691,8 +690,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-bool droppering = false;
-void dropper_down(const DocEvent&, bool) {}
 UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
 UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
 UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
@@ -748,8 +745,6 @@ void create_crop_info(canvas*) {}
 Rect crop_rect(const canvas*) { return {}; }
 bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
-void dropper_move(const DocEvent&, bool) {}
-void dropper_up(const DocEvent&, bool) {}
 void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
