@@ -105,10 +105,6 @@ void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-void dispose_undo_stack_entry(undo_stack_entry*) {}
-void dispose_redo_stack_entry(undo_stack_entry*) {}
-bool init_other_undo(canvas*, int16_t, int16_t, bool) { return false; }
-bool init_operations_undo(int16_t) { return false; }
 picture* cruiser::CreateLMCache() { return nullptr; }
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
@@ -117,7 +113,6 @@ void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
 void update_layer_corner_info(bool) {}
-bool is_selection(canvas*, bool*) { return false; }
 void do_selection_none(canvas*) {}
 void inval_floating_selection(canvas*, cruiser*) {}
 void init_edges(canvas*) {}
@@ -148,11 +143,6 @@ void update_canvas_view_mask() {}
 Fixed rubberlast[2];
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
-void UmbrEditArea::Invalidate() {}
-void UmbrEditArea::Invalidate(const Rect&) {}
-void UmbrEditArea::UpdateWindowTitle() {}
-void UmbrEditArea::set_view_transform() {}
-void zoom_window(Fixed, UmbrEditArea*, const DocPoint*) {}
 grid_def global_grid_definition;
 bool grid_tracing = false;
 void save_grid_settings() {}
@@ -192,14 +182,21 @@ void share_pyramid(pyramid*) {}
 
 // Content libraries, strokes, brush controls
 picture* clone_source = nullptr;
+double clone_src[4][2], clone_dest[4][2];
+int16_t clone_org_h[4], clone_org_v[4], clone_dest_h[4], clone_dest_v[4];
+int16_t clone_cnt = 0, clone_max = 0, clone_awaiting = 0;
+int16_t clone_delta_h = 0, clone_delta_v = 0, master_clone_delta_h = 0, master_clone_delta_v = 0;
+bool clone_following = false;
+Fixed master_clone_following_amount = 0;
+void add_clone_dest_cp(Point) {}
 bool clone_marker_onscreen = false;
-int16_t master_clone_delta_h = 0;
-int16_t master_clone_delta_v = 0;
+void init_clone_marker() {}
+void update_clone_marker(int16_t, int16_t) {}
+void remove_clone_marker() {}
+void clone_screen_update(Point) {}
 void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
-picture* main_drawing_picture = nullptr;
-canvas* main_drawing_buffer = nullptr;
 bool can_align_to_path() { return false; }
 
 // Wet media
@@ -224,7 +221,7 @@ WindowRef get_global_tool_tip() { return nullptr; }
 void dispose_global_tool_tip() {}
 void deactivate_obj_with_focus() {}
 void idle_obj_with_focus() {}
-uint32_t window_background_color = 0x808080;
+uint32_t window_background_color = 0x1F1F21;
 void update_void_dispatcher(int16_t, bool) {}
 void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
@@ -262,23 +259,27 @@ const std::wstring& Table::getString(const std::wstring&, const std::wstring& ke
 } // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
-void menu_update() {}
-void load_menus() {}
-void do_menu(int32_t, int16_t, palette_obj*) {}
-OSStatus UpdateMenuRef(MenuRef) { return noErr; }
-void undo_paste_enables() {}
 #include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-void CBrushInit() {}
-void CBrush::Update(CRect&, bool) {}
+std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeSpatterBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
+std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
                                                        double) {}
 void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
@@ -288,7 +289,6 @@ void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 void DisposeSplash() {}
 
 // Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
-void DoUpdateEvent(EventRecord*) {}
 
 // What menus show and ask for
 bool pdef_modified() { return false; }
@@ -362,18 +362,12 @@ void do_welcome_screen(int16_t, bool) {}
 bool text_clipboard_has_text() { return false; }
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
-int16_t ContentsManager::GetUmbraneSettings() { return -1; }
+int16_t ContentsManager::GetUmbraneSettings() { return SettingsFile(); }
 void CWorkspaceManager::Initialize(MenuRef) {}
 MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
 void open_stroke_resource(int16_t, bool) {}
 bool stroke_playback = false;
-bool use_stroke_data = false;
-bool stroke_record = false;
-int16_t nstroke = 0;
-bool IsLayerLocked() { return !canvas::main_buffer; }
-void get_untitled_name(unsigned char (&name)[256]) { name[0] = 0; }
-bool UmbrEditArea::isFullScreenMode() const { return false; }
 bool is_brush_lab_window(WindowRef) { return false; }
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
@@ -704,7 +698,6 @@ PENDING_COMMAND(CMDZoomToFit)
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
 std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
-std::unique_ptr<CTool> MakeNavigationTool(int16_t) { return std::make_unique<CTool>(); }
 std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
@@ -717,6 +710,7 @@ UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
 UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
 UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
 void UmbrEditArea::UpdateCursor() {}
+void UmbrEditArea::InvalidateWindow(const Rect&) {}
 namespace Tessary::Umbrane::Tools {
 CBrushTool::~CBrushTool() = default;
 void CBrushTool::OnMouseDown(const DocEvent&) {}
@@ -737,16 +731,166 @@ void preview_mouse_down(const EventRecord&) {}
 void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowEvents.h"
-void UmbrDocWindow::Activate(bool) {}
-bool edit_null_active() { return false; }
-void edit_key(const KeyEvent&) {}
-void HandleMouseWheel(Point, uint32_t, int32_t, uint16_t) {}
 #include "Source/DocumentView/Tools/PenEnds.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
 
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/ShiftPattern.h"
+#include "Source/DocumentView/Overlays/GridPalettes.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/ContextMenus.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/Paths/PathTransform.h"
+#include "Source/Shapes/AttributesDialog.h"
+#include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shell/RecentDocuments.h"
+#include "Source/Text/TextTool.h"
+
+// DocumentView calls these of other areas.
+int16_t get_methods_category() { return 0; }
+void AddCurrentBrushToRecent() {}
+bool do_floater_options(cruiser*) { return false; }
+bool do_liquid_ink_layer_options(cruiser*) { return false; }
+void pattern_shift_down(const DocEvent&) {}
+void create_crop_info(canvas*) {}
+Rect crop_rect(const canvas*) { return {}; }
+bool crop_tool_mouse_down(const DocEvent&) { return false; }
+void update_crop_info() {}
+void dropper_move(const DocEvent&, bool) {}
+void dropper_up(const DocEvent&, bool) {}
+void DigitalWet::DryAll(picture*, Fixed) {}
+void draw_mosaic_overlays(UmbrEditArea&) {}
+void draw_annotations(UmbrEditArea&, picture*) {}
+void init_perspective_grid_palette() {}
+void draw_rulers(UmbrEditArea&) {}
+void ruler_hit(const DocEvent&) {}
+void rec_new_mode(int16_t) {}
+std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
+std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
+void rec_close(bool, const unsigned char*) {}
+bool save_current_frame(multiframe_file*) { return false; }
+void end_frame_access(canvas*) {}
+void show_frame_stack(multiframe_file&) {}
+bool write_file(canvas*, bool, bool, bool) { return false; }
+void shortenFileName(TQzStringUTF8&, uint32_t) {}
+Rect DockedMargins() { return {}; }
+void CToolContextMMngr::DoSelect(EventRecord*, int16_t) {}
+void InfoPal_SetMousePt(Point) {}
+void set_global_tool_tip(WindowRef) {}
+WindowRef create_tool_tip(const unsigned char*, Point, WindowRef) { return nullptr; }
+void show_tool_controls(int16_t, int16_t) {}
+palette_obj* get_obj_with_focus() { return nullptr; }
+bool key_to_obj_with_focus(const EventRecord&) { return false; }
+void update_short_dispatcher(int16_t, int16_t, bool) {}
+void update_fixed_dispatcher(int16_t, Fixed, bool) {}
+void pf_options(cruiser_plugin*) {}
+void rec_c_string(int16_t, const char*) {}
+bool bucket_down(const DocEvent&) { return false; }
+void bucket_move(const DocEvent&) {}
+void bucket_up(const DocEvent&) {}
+void init_bucket_palette() {}
+void paint_bucket_options() {}
+void activate_canvas(canvas*, bool) {}
+void rec_float_delta_move(int16_t, int16_t) {}
+void frisket_draw_select(int16_t) {}
+void frisket_new_file() {}
+void inval_frisket_commands() {}
+bool frisket_hotspots_shown = false;
+void toggle_frisket_hotspot_display(UmbrEditArea&) {}
+void set_frisket_hotspot_display(UmbrEditArea&, bool) {}
+void inval_unrendered_friskets(picture*) {}
+bool frisket_adjusting = false;
+void frisket_adjust_move(const DocEvent&) {}
+void std_terminate(UmbrEditArea&) {}
+void nudge_friskets(canvas*, const Fixed*) {}
+void do_selection_all(bool) {}
+void set_marquee_state(UmbrEditArea&, bool) {}
+void update_rt_corner_info(bool) {}
+bool shape_name_dialog(bool) { return false; }
+void move_control_points(UmbrEditArea&, const Fixed*) {}
+void shapes_update(UmbrEditArea&) {}
+void inval_shapes(cruiser_group*) {}
+void add_file_to_recent_documents_list(int16_t, int32_t, const unsigned char*) {}
+void insert_text_character(canvas*, uint8_t) {}
+void delete_text_character(canvas*, uint8_t) {}
+void text_tool_return(canvas*) {}
+void text_arrow_key(canvas*, uint8_t) {}
+void text_arrow_key_select(canvas*, uint8_t) {}
+void text_tool_changed(canvas*) {}
+#include "Source/Shell/Commands/Shortcuts.h"
+bool segmented_strokes = false;
+void canvas::SwitchCloneSource(bool) {}
+// What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Shell/BrushTracking.h"
+#include "Source/brushcontrols/MediaControls.h"
+#include "Source/brushcontrols/WaterControls.h"
+#include "Source/strokes/StrokeTokens.h"
+void rec_stroke_start() {}
+void rec_point(BrushSavePnt*) {}
+void rec_stroke_end() {}
+Fixed global_mouse_pressure = kFixedOne;
+Fixed global_mouse_wheel = kFixedOne;
+Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
+void rec_dry() {}
+bool try_reuse_dab_from_current_variant() { return false; }
+void set_composite_method(int16_t) {}
+void set_composite_depth_method(int16_t) {}
+Handle color_set_handle = nullptr;
+int16_t n_colors_in_set = 0;
+uint32_t fore_rgb_color = 0, fore_hsv_color = 0, back_rgb_color = 0x00FFFFFF;
+void InvalidateMixerWells() {}
+bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
+void CopyToMixerBrushWells(const uint32_t*, bool) {}
+void CopyTo2DMixerBrushWells(const uint32_t*) {}
+bool ChargeWellFromMixer() { return false; }
+uint32_t MixerWellColor(float, float) { return 0; }
+int16_t penpic_nrows = 0, penpic_ncols = 0;
+void build_brush_notify_change() {}
+uint32_t* sample_ramp = nullptr;
+void test_update_ramp() {}
+picture* structured_clone_source = nullptr;
+StructuredCloneParams CurrentNozzle() { return {}; }
+Handle grain_body = nullptr;
+int16_t grain_nrows = 0, grain_ncols = 0, grain_x_ncols = 0, grain_row_org = 0, grain_col_org = 0;
+uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
+void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
+bool GetDirectionalGrain() { return false; }
+void printable_color_check(uint32_t*) {}
+bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
+void delete_all_friskets(picture*) {}
+bool create_impasto(canvas*) { return false; }
+void toggle_impasto() {}
+void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
+DigitalWet::DigitalWet(picture*, int16_t) {}
+void liquid_ink_layer::m2d_draw_R(const Rect*) {}
+uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
+         *liquid_ink_layer::gSoftenBuf = nullptr;
+int32_t liquid_ink_layer::gSoftenBufSize = 0;
+bool plugin_floater_base_draw = false;
+void SetRealBristleGhost(int, int, int, Point*, int, int) {}
+BrushSubstitution::BrushSubstitution() = default;
+BrushSubstitution::~BrushSubstitution() = default;
+BrushSubstitution& BrushSubstitution::instance() {
+    static BrushSubstitution none;
+    return none;
+}
+void BrushSubstitution::switchToMain() {}
+int16_t stroke_modifiers = 0;
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
-#include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 bool open_document_file(const char*) { return false; }
@@ -756,10 +900,8 @@ void auto_open_file(const FSRef*, bool, bool, bool*) {}
 canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
     return nullptr;
 }
-bool write_file(canvas*, bool, bool, bool) { return false; }
 bool save_as(canvas*) { return false; }
 int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
-void shortenFileName(TQzStringUTF8&, uint32_t) {}
 bool has_selection = false;
 int16_t convert_paths_reply = 0;
 void UmbrFileType::SetFileType(int16_t index) { type = index; }
@@ -782,7 +924,6 @@ void rec_open(const unsigned char*) {}
 void rec_save() {}
 void rec_save_as(const unsigned char*, int16_t, int16_t) {}
 void rec_revert() {}
-void rec_close(bool, const unsigned char*) {}
 bool proc_open(int16_t, session_channel*, token_header*, char**, bool) { return false; }
 bool proc_close(int16_t, session_channel*, token_header*, char**, bool) { return false; }
 bool proc_save(int16_t, session_channel*, token_header*, char**, bool) { return false; }

@@ -54,5 +54,13 @@ struct BrushField {
     double missing = Required; // the value as it would be written
 };
 
+inline constexpr int16_t written_brush_version = 10;
+
 std::span<const BrushField> brush_fields();
 const BrushField& brush_field(const FieldMember& member);
+
+// The field's value as brush files have it.
+std::string field_text(const BrushDefinitionRecord& brush, const BrushField& field);
+void read_field(BrushDefinitionRecord& brush, const BrushField& field, std::string_view text,
+                const VocabularyErrors& report);
+void set_missing_field(BrushDefinitionRecord& brush, const BrushField& field);

@@ -2,6 +2,8 @@
 #pragma once
 
 bool pdef_modified(); // it must be built anew
+// Takes the dabs that were built for the same variant before; false when there are none.
+bool try_reuse_dab_from_current_variant();
 bool brush_uses_clone_color();
 bool brush_is_computed();
 bool brush_can_paint_by_itself(); // automatic painting works with it

@@ -1,7 +1,8 @@
-// The lists of recent and favourite brushes.
+// The brushes used last, and the favourites.
 #pragma once
 
 #include "Platform/Menus.h"
+void AddCurrentBrushToRecent();
 
 namespace BLTrackerBuddy {
 int16_t get_list_mode(); // 1 names, 2 thumbnails, 3 strokes

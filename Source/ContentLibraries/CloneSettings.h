@@ -1,4 +1,4 @@
-// What the cloning brushes read.
+// What the cloning brushes read: the source, and the control points by which it is mapped to the picture.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -7,12 +7,33 @@ struct canvas;
 struct picture;
 
 extern picture* clone_source;
-extern bool clone_marker_onscreen;
-extern int16_t master_clone_delta_h;
-extern int16_t master_clone_delta_v;
 
-// Draws the marker at the clone source in exclusive or: a second call takes it away.
+// Up to four points of the source, and where they come to lie; h and v.
+extern double clone_src[4][2];
+extern double clone_dest[4][2];
+extern int16_t clone_org_h[4], clone_org_v[4];
+extern int16_t clone_dest_h[4], clone_dest_v[4];
+extern int16_t clone_cnt;      // points of the source that are placed
+extern int16_t clone_max;      // that the clone type needs
+extern int16_t clone_awaiting; // on the picture, still to be placed
+
+// Source position less position on the picture; the second pair is kept for a whole stroke.
+extern int16_t clone_delta_h, clone_delta_v;
+extern int16_t master_clone_delta_h, master_clone_delta_v;
+extern bool clone_following; // the source runs ahead along the stroke
+extern Fixed master_clone_following_amount;
+
+void add_clone_dest_cp(Point p);
+
+// The marker at the clone source while a stroke clones.
+extern bool clone_marker_onscreen;
+void init_clone_marker();
+void update_clone_marker(int16_t h, int16_t v);
+void remove_clone_marker();
+// Draws it in exclusive or: a second call takes it away.
 void redraw_clone_marker();
+// The stroke clones at this place of the picture.
+void clone_screen_update(Point p);
 
 // Whether a document (null: the current one) has a clone source that tracing paper can show.
 bool can_use_tracing_paper(canvas* doc);

@@ -59,7 +59,7 @@ constexpr uint16_t kSecondItemIsDefault = 8; // of the first stage
 
 using AlertCall = DialogItemIndex (*)(int16_t, ModalFilterUPP);
 
-int16_t ShowAlert(AlertCall show, int16_t id) {
+int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filter) {
     if (NoAlerts) return Log("Alert number '" + std::to_string(id) + "' was triggered.");
     Handle resource = GetResource('ALRT', id);
     if (!resource || GetHandleSize(resource) < static_cast<int32_t>(sizeof(AlertTemplate))) {
@@ -81,7 +81,7 @@ int16_t ShowAlert(AlertCall show, int16_t id) {
 
     def_item = alert.stages & kSecondItemIsDefault ? kStdCancelItemIndex : kStdOkItemIndex;
     set_arrow_cursor();
-    return show(id, alert_filter);
+    return show(id, filter);
 }
 
 // A message as the first parameter text, in one of the two general alerts.
@@ -111,6 +111,7 @@ void ShowPlain(ConstStr255Param text) {
 
 int16_t stop_alrt(int16_t id) { return ShowAlert(StopAlert, id); }
 int16_t caution_alrt(int16_t id) { return ShowAlert(CautionAlert, id); }
+int16_t caution_alrt(int16_t id, ModalFilterUPP keys) { return ShowAlert(CautionAlert, id, keys); }
 int16_t note_alrt(int16_t id) { return ShowAlert(NoteAlert, id); }
 
 int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {

@@ -4,6 +4,9 @@
 
 #include "Platform/Basics/Types.h"
 
+struct Dialog;
+struct EventRecord;
+
 // While set, alerts are appended to the alert log instead of shown, and answer 1.
 extern bool NoAlerts;
 
@@ -18,6 +21,8 @@ int16_t stop_alert(int16_t list, int16_t index, const unsigned char* text);
 // An alert resource by its id, centred on the active monitor. A missing resource answers 2.
 int16_t stop_alrt(int16_t id);
 int16_t caution_alrt(int16_t id);
+// The same with keys of its own.
+int16_t caution_alrt(int16_t id, bool (*keys)(Dialog*, EventRecord*, int16_t* item));
 int16_t note_alrt(int16_t id);
 
 // A text of the program's own, cut at 255 characters.

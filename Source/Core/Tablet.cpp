@@ -210,6 +210,11 @@ void TQzTablet::TakeWaitingDrag() {
     ReleaseEvent(drag);
 }
 
+bool TQzTablet::HasSample() {
+    if (samples.empty()) TakeWaitingDrag();
+    return !samples.empty();
+}
+
 TQzScaledTabletPacket TQzTablet::ReadScaledPacket() {
     TakeWaitingDrag();
     // The button's state runs ahead of the samples: when it is up already, the rest of the stroke waits in the queue.

@@ -64,6 +64,8 @@ public:
 
     // Reading begins with the press of that time (ticks) and place; false when it is not there.
     bool SyncOSMouseDown(uint32_t time, int32_t h, int32_t v);
+    // A sample has arrived that was not read yet.
+    bool HasSample();
     // The next sample. Without a new one the last comes again, with the button as it is now.
     TQzScaledTabletPacket ReadScaledPacket();
     // Where the pointer is while no button is down; false before it has moved.

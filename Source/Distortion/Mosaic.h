@@ -3,5 +3,9 @@
 
 #include "Source/Core/Queue.h"
 
+class UmbrEditArea;
+
 void free_mosaic_tile(queue* tile);
 void free_mosaic_attributes(queue* record);
+
+void draw_mosaic_overlays(UmbrEditArea& area); // while mosaics or tessellations are being made

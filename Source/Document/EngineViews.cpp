@@ -54,6 +54,7 @@ MaskView view_mask(mask_entry* entry) {
     MaskView view;
     if (!entry) return view;
     view.kind = entry->kind;
+    view.mask = entry->mask;
     if (entry->mask) view.plane = usable(entry->mask->pixels);
     return view;
 }

@@ -11,3 +11,5 @@ void end_palettes_hidden();
 // One tool tip at a time.
 WindowRef get_global_tool_tip();
 void dispose_global_tool_tip();
+void set_global_tool_tip(WindowRef tip); // unless there is one
+WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef window);

@@ -5,13 +5,19 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    View = 23, // zoom or current document
+    PageRotation = 96,
+    ToolboxChoice = 147,
+    BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
     LayerList = 192,
     MaskList = 222,
     ShapeFill = 312,
+    ZoomMenu = 358,
     InfoPreview = 365,
     DocumentSize = 366,
+    InfoPosition = 367,
     AlignToPath = 406,
     CloneSource = 482,
 };
@@ -20,4 +26,5 @@ enum : int16_t {
 void update_void_dispatcher(int16_t category, bool redraw);
 void update_bool_dispatcher(int16_t category, bool value, bool redraw);
 void update_short_dispatcher(int16_t category, int16_t value, bool redraw);
+void update_fixed_dispatcher(int16_t category, Fixed value, bool redraw);
 void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redraw);

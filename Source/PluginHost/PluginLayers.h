@@ -15,11 +15,15 @@ void pf_update_lens(picture* p, const Rect* r, bool redraw);
 // Has a plug-in layer render a rectangle of its own again.
 void pf_render(cruiser_plugin* item, const Rect* r);
 
+// Strokes on a plug-in layer paint what the plug-in renders from.
+extern bool plugin_floater_base_draw;
+
 // A plug-in layer lets go of its plug-in, which is unloaded when no layer holds it any more.
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
 
+void pf_options(cruiser_plugin* item); // its settings
 // The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.
 int16_t get_current_pfloater();
 bool cur_pfloater_needs_selection();

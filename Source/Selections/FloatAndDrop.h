@@ -9,8 +9,8 @@ struct cruiser;
 void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool record);
 void deselect_floater(canvas* doc, bool record);
 void inval_floating_selection(canvas* doc, cruiser* item);
+void activate_canvas(canvas* doc, bool update_menus); // paints on the picture itself, not on a layer
 
-// Moves an item by the offset that is set here.
+extern int16_t tran_xoff, tran_yoff; // by how much translate_floater moves a layer
 void translate_floater(cruiser* item);
-extern int16_t tran_xoff;
-extern int16_t tran_yoff;
+void rec_float_delta_move(int16_t dx, int16_t dy);

@@ -6,6 +6,7 @@ struct canvas;
 
 void init_edges(canvas* doc);
 void cleanup_edges(canvas* doc);
+void inval_marquee_bits(); // the outline has to be drawn anew
 
 // The outline must be drawn anew: the view, the document or the selection has changed.
 void inval_marquee_bits();

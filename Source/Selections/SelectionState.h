@@ -20,6 +20,7 @@ bool are_rendered_friskets(const picture* p);
 void dirty_selection(const Rect* r);
 
 void update_layer_corner_info(bool redraw);
+void update_rt_corner_info(bool redraw);
 
 // The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.
 extern int16_t drag_delta_x;

@@ -204,6 +204,7 @@ void load_menus() {
     palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
     first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
     MenuIDPFloaters = -1;
+    DrawMenuBar();
 }
 
 void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {

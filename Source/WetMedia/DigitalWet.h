@@ -15,9 +15,16 @@ public:
     void SetWetRect(picture* p);
     void Translate(int dx, int dy);
 
+    // After a stroke: spreads what it painted within a rectangle.
+    void ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool diffuse, bool batch,
+                      bool preserve_transparency);
+
     // Puts the wet paint over a row of colours; the first form is for documents, the second for layers.
     static void ApplyWetPaint(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
     static void ApplyWetPaintLayer(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
+
+    // Into the colours; the fringe is darker.
+    static void DryAll(picture* p, Fixed fringe);
 
     bool pending = false; // painted since the last diffusion
 

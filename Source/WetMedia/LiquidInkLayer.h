@@ -6,4 +6,13 @@
 struct liquid_ink_layer : layer {
     // A layer over a rectangle, linked nowhere; null when memory runs out.
     static liquid_ink_layer* Create(canvas* doc, const Rect* r);
+
+    // Makes the visible pixels of a part anew; null for all.
+    void m2d_draw_R(const Rect* r);
+
+    // Rows that all such layers render with.
+    static uint32_t* gRowVal1;
+    static uint32_t* gScanBuf;
+    static uint32_t* gSoftenBuf;
+    static int32_t gSoftenBufSize;
 };

@@ -8,8 +8,17 @@ struct water_color_layer : layer {
     static water_color_layer* Create(canvas* doc, const Rect* r);
 
     bool dry = true;                 // nothing flows
+    Rect wet_rect;                   // where it flows, in the layer's own pixels
     bool delayed = false;            // it flows only some time after the last stroke
     uint32_t last_output_ticks = 0;  // when that was
+
+    void add_wet_rect(const Rect& r) { // paint landed there
+        if (dry)
+            wet_rect = r;
+        else
+            UnionRect(&wet_rect, &r, &wet_rect);
+        dry = false;
+    }
 
     // One step of flowing and drying; what changed, in the layer's own pixels.
     bool suspension_loop(Rect* changed);

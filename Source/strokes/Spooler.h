@@ -23,8 +23,8 @@ public:
 
     // A press at a place local to the current port. What the pen sent before it is dropped.
     void mouseDown(Point local, uint32_t time);
-    // The next point, on the whole screen in 16.16 pixels, from the press on. While the pen rests this waits a tick,
-    // and the last point comes again with the present time. False once the pen has been lifted.
+    // The next point, on the whole screen in 16.16 pixels, from the press on. Without a new one this shows what was
+    // painted and waits for a tick, then the last point comes again. False once the pen has been lifted.
     bool dragEvent(BrushSavePnt* p);
     bool notDoneStroke() const { return !stroke_done; }
     void mouseUp(); // back to the user's own brush
@@ -37,8 +37,12 @@ private:
     static std::unique_ptr<CSpooler> mpInstance;
 
     bool stroke_done = true;
+    int table_levels = -1;
     std::vector<Fixed> pressure_table; // by level
 };
+
+// The response to a device's pressure levels; scale is the part of its pressure that counts as full.
+std::vector<Fixed> PressureTable(int levels, Fixed scale, Fixed power);
 
 // A Catmull-Rom curve through four values; it runs from g1 at t = 0 to g2 at t = 1.
 struct CubicCurve {

@@ -45,7 +45,8 @@ void start_undo_stroke_start();
 // The engine reports each dab here, as a rectangle of the painted picture. It is shown within two ticks, or at once
 // with `force`.
 void output_point_update(Rect* dab, int16_t, bool force);
-void finish_batch_draw(); // shows what is left
+void show_waiting_paint(); // at once, as there is time for it
+void finish_batch_draw();  // the same, and what happens after a stroke
 
 // --- State that replays, scripts and commands share
 
@@ -84,8 +85,11 @@ private:
 bool CheckForUserCancelEx(int32_t interval);
 bool test_stroke_abort();
 
-// --- Whether the brush's method suits the layer
+// --- What the brush does to the layer
 
+bool brush_copies_selection(); // it clones, and takes the source's selection along
+
+// The icon that warns of a method that does not suit the layer.
 extern bool show_brush_caution_icon;
 bool update_show_brush_caution_icon(); // true when it changed
 void display_brush_caution_icon();     // to be called after changes of brush, layer or method

@@ -2,9 +2,8 @@
 //     resource_maker <folder for the files> <source.xml>...
 // Every fault is named with its file and line; nothing is written when there is one.
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/Files.h"
-#include "Platform/Basics/ResourceMap.h"
 #include "Tools/ResourceMaker/Records.h"
+#include "Tools/ResourceMaker/ResourceFile.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -66,24 +65,6 @@ void FinishStrings(Target& target, int16_t id, const StringList& list) {
     AddRecord(target, {'STR#', id, list.first->TextAttribute("name"), data.Release()}, *list.first);
 }
 
-bool WriteTarget(const std::string& path, const Target& target) {
-    std::vector<StoredResource> resources;
-    for (const Record& record : target.records) {
-        StoredResource stored{record.type, record.id, 0, {}, 0, static_cast<uint32_t>(record.data.size())};
-        if (!record.name.empty()) stored.name = record.name;
-        resources.push_back(std::move(stored));
-    }
-    const auto layout = LayOutResources(resources, 'rsrc', 'KVPC');
-    if (!layout) return false;
-    BigWriter file;
-    file.Bytes(layout->head);
-    for (const Record& record : target.records)
-        file.Int(static_cast<uint32_t>(record.data.size())).Bytes(record.data);
-    file.Bytes(layout->map);
-    std::filesystem::create_directories(std::filesystem::path(path).parent_path());
-    return ReplaceFileContents(path, file.Data()) == noErr;
-}
-
 } // namespace
 
 int main(int argc, char** argv) {
@@ -126,7 +107,7 @@ int main(int argc, char** argv) {
             attempt([&] { FinishStrings(target, id, list); });
     if (!sound) return 1;
     for (const auto& [name, target] : targets)
-        if (!WriteTarget(std::string(argv[1]) + '/' + name + ".rsrc", target)) {
+        if (!WriteResourceFile(std::string(argv[1]) + '/' + name + ".rsrc", target.records, 'rsrc', 'KVPC')) {
             std::fprintf(stderr, "%s.rsrc: cannot be written\n", name.c_str());
             return 1;
         }

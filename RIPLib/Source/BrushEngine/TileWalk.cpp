@@ -105,10 +105,7 @@ void for_all_tiles_touching_rect(contextinfo* context, PerTileProc proc) {
     }
 }
 
-namespace {
-
-// Saves tile i for undo into the copy of the given plane and makes it ready for a change. False: it must stay as it is.
-bool open_tile(tileinfo* info, int i, PictureLayerType copy, bool may_skip_saving = true) {
+bool open_tile(tileinfo* info, int i, PictureLayerType copy, bool may_skip_saving) {
     if (!info->tile[i]) return false;
     canvas* document = *glbUmbrane.main_drawing_buffer;
     const bool save = *glbUmbrane.main_drawing_undo &&
@@ -116,6 +113,8 @@ bool open_tile(tileinfo* info, int i, PictureLayerType copy, bool may_skip_savin
     return !glbFunc.touch_tile(info->db[i], info->col, info->row, save,
                                save ? glbFunc.undo_plane(document, copy) : nullptr);
 }
+
+namespace {
 
 void run_tile_proc(TileProc proc, const contextinfo& context, tileinfo* info) {
     const auto h = static_cast<int16_t>(context.rect->left - info->h);

@@ -16,8 +16,10 @@ struct CBrushGlobals {
     CBrush* current = nullptr; // the engine of the current variant, if it is a computed one
 };
 
-// Creates the shared state and the engines; they live as long as the process.
+// Creates the shared state and the engines; they live as long as the process. An engine that can't be had is null.
 void CBrushInit();
+// The index of the engine that paints a dab type; -1 for the types that are no computed ones.
+int EngineOfDabType(int32_t dab_type);
 
 // A stroke point in engine units: pixels, radians, and fractions from 0 to 1.
 struct CStrokeData {
@@ -64,8 +66,8 @@ public:
     uint32_t WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState*);
     uint32_t WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState*);
 
-    // Steps a point through its copies in a picture that repeats; false after the last.
-    bool NextWrapAroundAlias(int16_t& index, float& x, float& y, picture*);
+    // Steps a point through its copies in a document that repeats, from index 0 on; false after the last.
+    static bool NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas*);
 
     bool IsFlat() const { return type_ == 1 || type_ == 10 || type_ == 15 || type_ == 20; }
     bool IsBristleSpray() const { return type_ == 7 || type_ == 12 || type_ == 17; }

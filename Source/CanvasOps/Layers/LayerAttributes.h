@@ -5,7 +5,11 @@
 
 struct picture;
 
+extern bool display_item_marquee; // selected layers show their outline
+
+// How the current layer and its depth lie on what is below; the palette shows it.
+void set_composite_method(int16_t method);
+void set_composite_depth_method(int16_t method);
+
 // Gives a layer's selection mask soft edges; 16.16 pixels.
 void new_feather_value(picture* item, Fixed feather, bool with_undo);
-
-extern bool display_item_marquee; // selected layers show their outline

@@ -78,13 +78,20 @@ queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
     return place ? place->prev : nullptr;
 }
 
-bool is_group_of_all_real_pictures(cruiser* item) {
-    if (item->kind != CruiserKind::Group) return item->kind == CruiserKind::Layer;
+namespace {
+
+bool ConsistsOf(cruiser* item, int16_t kind) {
+    if (item->kind != CruiserKind::Group) return item->kind == kind;
     auto* group = static_cast<cruiser_group*>(item);
     for (queue* q = group->children.next; q != &group->children; q = q->next)
-        if (!is_group_of_all_real_pictures(static_cast<cruiser*>(q))) return false;
+        if (!ConsistsOf(static_cast<cruiser*>(q), kind)) return false;
     return true;
 }
+
+} // namespace
+
+bool is_group_of_all_real_pictures(cruiser* item) { return ConsistsOf(item, CruiserKind::Layer); }
+bool is_group_of_all_shapes(cruiser* item) { return ConsistsOf(item, CruiserKind::Shape); }
 
 namespace {
 

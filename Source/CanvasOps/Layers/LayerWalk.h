@@ -11,7 +11,9 @@ struct cruiser_group;
 bool floating_picture_selection(Rect* bounds, int16_t* count, cruiser** first);
 // Moves them into a group and returns the item after which the group is to be linked.
 struct queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds);
+// A single item counts as a group of one.
 bool is_group_of_all_real_pictures(cruiser* item);
+bool is_group_of_all_shapes(cruiser* item);
 
 // What the selected items are, those inside closed groups too.
 struct selection_stats {

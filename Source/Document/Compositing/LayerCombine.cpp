@@ -21,3 +21,8 @@ void combine_row(uint32_t* destination, const uint32_t* source, int count, int x
     rip->SetCombineCoordinates(x, y);
     rip->GetFloatCombineProc()(destination, source, static_cast<int16_t>(count));
 }
+
+void pixel_combine(picture* item, uint32_t* destination, uint32_t* source) {
+    float_combine_setup(static_cast<layer*>(item), false);
+    RIP_instance()->GetFloatCombineProc()(destination, source, 1);
+}

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 
 struct layer;
+struct picture;
 struct shape;
 
 // With alpha, the procedure also builds the transparency of what it is laid on.
@@ -13,6 +14,9 @@ void float_combine_setup_shapes(const shape* item, bool stroke);
 
 // Combines a row with the current procedure; x and y place its first pixel for methods that depend on the position.
 void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y);
+
+// The same for one pixel of a layer, which comes to lie on the destination.
+void pixel_combine(picture* item, uint32_t* destination, uint32_t* source);
 
 // The plain method's procedures, by the name that documents know them by.
 inline constexpr CombineProcedure fc_max_mask_flat = RIP_fc_max_mask_flat;

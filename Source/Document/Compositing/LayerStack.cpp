@@ -195,10 +195,14 @@ void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
     keep_depth(line);
 }
 
-void composite(canvas* doc, const Target& target, const Pass& pass) {
+void composite_colors(canvas* doc, const Target& target, const Pass& pass) {
     for (int i = 0; i < target.lines; ++i)
         read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
     lay_items(doc, target, pass);
+}
+
+void composite(canvas* doc, const Target& target, const Pass& pass) {
+    composite_colors(doc, target, pass);
     if (!is_lit(doc)) return;
     for (int i = 0; i < target.lines; ++i)
         light(doc, target.pixels_at(i), target.line_at(i),
@@ -241,6 +245,10 @@ void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t c
 void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
                                      uint32_t* out) {
     composite(doc, {out, {false, row, col, count}}, {.stop = stop});
+}
+
+void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out) {
+    composite_colors(doc, {out, {false, row, col, count}}, {.stop = stop, .layer_masks = !stop});
 }
 
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {

@@ -21,6 +21,9 @@ void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t c
 void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
                                      uint32_t* out);
 
+// One row without the light of impasto, below an item or all of it.
+void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out);
+
 // Down a column from row.
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);
 void pb_get_column_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,

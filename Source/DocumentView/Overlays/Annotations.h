@@ -4,6 +4,7 @@
 #include "Platform/Basics/Types.h"
 #include "Source/Core/Queue.h"
 
+class UmbrEditArea;
 struct picture;
 
 struct annotation : queue {
@@ -16,3 +17,6 @@ extern bool display_annotations;
 
 void copy_annotations(picture* to, picture* from);
 void translate_annotations(picture* p, int16_t dh, int16_t dv);
+
+extern bool display_annotations;
+void draw_annotations(UmbrEditArea& area, picture* p);

@@ -21,5 +21,8 @@ public:
     virtual bool isSuspended() const { return false; }
 };
 
+// The engine draws the real outline of bristles into the one of the current document; all 0 ends that.
+void SetRealBristleGhost(int, int, int, Point* outline, int, int);
+
 // Null as long as that kind of outline is not there; the painting cursor shows instead.
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea& area, bool enhanced);

@@ -1,7 +1,10 @@
-// The ruler settings of a document.
+// The rulers of a document.
 #pragma once
 
 #include "Platform/Basics/Types.h"
+
+class DocEvent;
+class UmbrEditArea;
 
 struct ruler_rec {
     bool shown = false;
@@ -10,3 +13,6 @@ struct ruler_rec {
     Fixed origin_y = 0;
     bool snap = false; // guides snap to ruler ticks
 };
+
+void draw_rulers(UmbrEditArea& area);
+void ruler_hit(const DocEvent& e); // a press in them

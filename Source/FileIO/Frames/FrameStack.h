@@ -3,13 +3,22 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <string>
+
+struct canvas;
 struct picture;
 
 struct multiframe_file {
+    std::string name; // UTF-8
+    int32_t current = 0;
+    int32_t count = 0;
     picture* sheets[4] = {}; // onion skins, the frames beside the current one
     int16_t sheet_count = 2; // frames shown together, the document's included
 };
 
+bool save_current_frame(multiframe_file* frames);
+void end_frame_access(canvas* doc);
+void show_frame_stack(multiframe_file& frames); // in its window; the document is current now
 // Whether the current document is a frame of an open movie, and whether new frames start empty.
 bool doing_frame_stack();
 bool frames_start_empty();

@@ -5,6 +5,8 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -101,6 +103,13 @@ void dispose_mask_params(picture* p) {
         remqueue(mask);
         dispose_user_mask(mask);
     }
+}
+
+uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y) {
+    const PictureView view = view_picture(p);
+    int column = x, row = y;
+    wrap_coord(view, column, row);
+    return mask->pixels->GetMaskPixel(row, column);
 }
 
 bool is_layer_mask_visible(picture* p) {

@@ -37,6 +37,9 @@ void dispose_user_mask(user_mask* mask);
 // Frees a picture's channels, and a document's mask list.
 void dispose_mask_params(picture* p);
 
+// A channel's value at a pixel of its picture, in the top byte.
+uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y);
+
 // The visible layer mask or channel of a picture; a document also looks at its current layer's mask.
 user_mask* get_visible_user_mask(picture* p);
 bool is_layer_mask_visible(picture* p);

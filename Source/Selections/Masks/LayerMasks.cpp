@@ -6,6 +6,7 @@
 #include "Platform/Regions.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/strokes/StrokeDriver.h"
 
 Rect layer_mask::GetFullRect() const {
     Rect full = mask_rect;
@@ -25,6 +26,25 @@ const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
         pixels->pb_get_mask_packed(i, first, count, &block[(i - y) * kRow + first - x], false);
     return block.data();
 }
+
+namespace {
+
+struct Origin {
+    int16_t h = 0, v = 0;
+};
+Origin origin_of(cruiser* item) {
+    if (!item) item = main_drawing_picture;
+    if (!item) return {};
+    const bool mask_is_painted = main_drawing_mask && main_drawing_mask->kind == MaskKind::LayerMask;
+    if (!mask_is_painted || !item->layer_mask) return {item->offset_h, item->offset_v};
+    const Rect full = item->layer_mask->GetFullRect();
+    return {full.left, full.top};
+}
+
+} // namespace
+
+int16_t GetOrgX(cruiser* item) { return origin_of(item).h; }
+int16_t GetOrgY(cruiser* item) { return origin_of(item).v; }
 
 bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value) {
     item->DestroyLMCache();

@@ -18,6 +18,11 @@ struct layer_mask : user_mask {
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
 };
 
+// Where in the document the pixels of an item begin, or those of its mask while that is being painted. Null: of what
+// the current stroke paints.
+int16_t GetOrgX(cruiser* item = nullptr);
+int16_t GetOrgY(cruiser* item = nullptr);
+
 bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value);
 bool copy_layer_mask(cruiser* source, cruiser* target, const Rect& rect);
 void dispose_layer_mask(cruiser* item);

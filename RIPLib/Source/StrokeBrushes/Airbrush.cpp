@@ -1,0 +1,184 @@
+#include "RIPLib/Source/StrokeBrushes/Airbrush.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/StrokeBrushes/DabPainting.h"
+
+#include <cmath>
+
+namespace {
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+float height_over_canvas(float pressure) {
+    const BrushDefinitionRecord& b = brush();
+    if (b.radius_animator != Animator::Pressure) return b.radius;
+    const float share = b.behavior_flags & BehaviorFlag::SizeInvert ? 1 - pressure : pressure;
+    return b.radius * (b.min_radius_fraction + (1 - b.min_radius_fraction) * share);
+}
+
+uint32_t paint_color(const CPoint3D& nozzle) {
+    picture* source = *glbUmbrane.clone_source;
+    if (!brush().clone_sample || !source) return *glbUmbrane.fore_rgb_color;
+    Fixed place[2] = {Truncate(nozzle.x * 65536.0), Truncate(nozzle.y * 65536.0)};
+    if (painting_a_layer()) {
+        place[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
+        place[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
+    }
+    Fixed there[2];
+    map_clone_fixed(place, there);
+    canvas* document = glbFunc.as_document(source);
+    return document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
+                    : glbFunc.pb_get_tmap(source, there[0], there[1]);
+}
+
+// Paint by the place in the cone: 0 at its edge, 1 on its axis.
+float coverage(int32_t profile, float t) {
+    switch (profile) {
+    case DabProfile::Cusp:
+        return t * t;
+    case DabProfile::Cubic:
+        return t * t * (3 - 2 * t);
+    case DabProfile::Rounded:
+        return 1 - (1 - t) * (1 - t);
+    case DabProfile::WaterColor:
+        return (1 - t) * (1 - t);
+    case DabProfile::Trapezoid:
+        return 1;
+    default:
+        return t;
+    }
+}
+
+// Sprays one dab, row by row.
+class Spray {
+public:
+    Spray(const SprayCone& cone, float opacity)
+        : nozzle(cone.nozzle), axis(cone.axis), edge(std::cos(cone.spread)), opacity(opacity) {
+        const float width = std::sin(cone.spread);
+        across = CVector3D{0, 0, 1}.Cross(axis);
+        if (across.Dot(across) == 0) { // upright
+            across = {width, 0, 0};
+            along = {0, width, 0};
+            return;
+        }
+        across.Unitize();
+        along = axis.Cross(across) * width;
+        across *= width;
+    }
+
+    void operator()(const DabRow& row) const {
+        const int32_t profile = brush().profile;
+        const int16_t source = brush().brush_source;
+        const float dy = static_cast<float>(row.y) - nozzle.y, scale = 1 / (1 - edge);
+        for (size_t i = 0; i < row.amounts.size(); ++i) {
+            const CVector3D ray{static_cast<float>(row.x + static_cast<int>(i)) - nozzle.x, dy, -nozzle.z};
+            const float squared = ray.Dot(ray);
+            if (!(squared > 0)) continue;
+            const float inverse = 1 / std::sqrt(squared), cosine = inverse * ray.Dot(axis);
+            if (!(cosine > edge)) continue;
+            float amount = coverage(profile, (cosine - edge) * scale) * opacity;
+            if (source != BrushSource::Color) amount *= look_up(source, ray * inverse, row.colors[i]);
+            row.amounts[i] = DoubleToFixed(amount);
+        }
+    }
+
+private:
+    // The colour of a gradient or pattern that is spread across the cone, and how much of it there is.
+    float look_up(int16_t source, const CVector3D& ray, uint32_t& color) const {
+        const float a = 0.5f + ray.Dot(across), b = 0.5f + ray.Dot(along);
+        switch (source) {
+        case BrushSource::Gradient:
+            color = GradientLookup(a);
+            return 1;
+        case BrushSource::GradientRepeat:
+            color = GradientLookup(b);
+            return 1;
+        case BrushSource::Pattern:
+        case BrushSource::PatternWithMask: {
+            const CPixel pixel = PatternLookup(b, a);
+            color = pixel.Get();
+            return source == BrushSource::Pattern ? 1 : static_cast<float>(255 - pixel.Top()) / 255;
+        }
+        default:
+            return 1;
+        }
+    }
+
+    CPoint3D nozzle;
+    CVector3D axis, across, along;
+    float edge;
+    float opacity;
+};
+
+} // namespace
+
+// A point of the canvas lies on the cone's rim when its ray makes the angle `spread` with the axis. Seen from below the
+// nozzle, that is the conic a x2 + b x y + e y2 + g x + h y + k = 0.
+std::optional<CBounds2D> SprayCone::Footprint() const {
+    const double c2 = std::cos(double{spread}) * std::cos(double{spread});
+    const double vx = axis.x, vy = axis.y, z = nozzle.z, d = z * axis.z;
+    const double a = vx * vx - c2, b = 2 * vx * vy, e = vy * vy - c2;
+    const double g = -2 * d * vx, h = -2 * d * vy, k = d * d - c2 * z * z;
+    const double kind = b * b - 4 * a * e;
+    if (!(kind < 0)) return {}; // no ellipse
+
+    struct Extent {
+        double from, to;
+    };
+    const auto extent = [&](double linear, double constant) -> std::optional<Extent> {
+        const double root = linear * linear - 4 * kind * constant;
+        if (!(root > 0)) return {};
+        const double half = std::sqrt(root) / (-2 * kind), middle = linear / (-2 * kind);
+        return Extent{middle - half, middle + half};
+    };
+    const auto x = extent(2 * b * h - 4 * e * g, h * h - 4 * e * k);
+    const auto y = extent(2 * b * g - 4 * a * h, g * g - 4 * a * k);
+    if (!x || !y) return {};
+    return CBounds2D{static_cast<float>(nozzle.x + x->from), static_cast<float>(nozzle.y + y->from),
+                     static_cast<float>(nozzle.x + x->to), static_cast<float>(nozzle.y + y->to)};
+}
+
+void CPureAirbrush::SetUpStroke(picture* target, canvas* document, mask_entry* mask) {
+    target_picture_ = target;
+    target_canvas_ = document;
+    target_mask_ = mask;
+}
+
+void CPureAirbrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool,
+                                bool option) {
+    if (first) return;
+    CStrokeData from, to;
+    ConvertTrackingState(previous, &from);
+    ConvertTrackingState(current, &to);
+    SprayCone cone{.nozzle = {from.x, from.y, height_over_canvas(from.pressure)},
+                   .axis = {-std::cos(to.bearing) * std::sin(to.tilt), std::sin(to.bearing) * std::sin(to.tilt),
+                            -std::cos(to.tilt)},
+                   .spread = brush().spread};
+    if (option) cone.axis = {-cone.axis.x, -cone.axis.y, cone.axis.z};
+    const float opacity = brush().opacity * (brush().opacity_animator == Animator::Pressure ? from.pressure : 1);
+    const uint32_t color = paint_color(cone.nozzle);
+
+    CRect changed;
+    changed.Nullify();
+    int16_t copy = 0;
+    do {
+        const auto footprint = cone.Footprint();
+        if (!footprint) break;
+        const auto edge = [](float place) { return Truncate(std::ceil(place)); };
+        const CRect area(edge(footprint->min_y), edge(footprint->min_x), edge(footprint->max_y),
+                         edge(footprint->max_x));
+        changed.Add(area);
+        const Spray spray(cone, opacity);
+        if (cbrush_do_color) paint_dab(target_picture_, target_canvas_, area, color, spray);
+        if (cbrush_do_depth) {
+            override_depth = true;
+            paint_dab(target_picture_, target_canvas_, area, color, spray);
+            override_depth = false;
+        }
+    } while (NextWrapAroundAlias(copy, cone.nozzle.x, cone.nozzle.y, target_canvas_));
+    Update(changed, false);
+}

@@ -1,0 +1,166 @@
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
+
+#include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/StrokeBrushes/Airbrush.h"
+#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
+
+#include <numbers>
+
+// --- The engines
+
+namespace {
+
+std::unique_ptr<CBrush> MakePureAirbrush(CBrushType type, CBrushGlobals* globals) {
+    return std::make_unique<CPureAirbrush>(type, globals);
+}
+
+struct Engine {
+    int32_t dab_type;
+    std::unique_ptr<CBrush> (*make)(CBrushType, CBrushGlobals*);
+};
+// By engine index; several share a class and tell themselves apart by it.
+constexpr Engine kEngines[kBrushTypes] = {
+    {DabType::CamelHair, MakeBristleBrush},
+    {DabType::Flat, MakeBristleBrush},
+    {DabType::Airbrush, MakeSpatterBrush},
+    {DabType::PixelAirbrush, MakeSpatterBrush},
+    {DabType::Projection, MakePureAirbrush},
+    {DabType::Rendered, MakeRenderedBrush},
+    {DabType::PaletteKnife, MakeKnifeBrush},
+    {DabType::BristleSpray, MakeSprayBrush},
+    {DabType::LineAirbrush, MakeSpatterBrush},
+    {DabType::LiquidInkCamelHair, MakeBristleBrush},
+    {DabType::LiquidInkFlat, MakeBristleBrush},
+    {DabType::LiquidInkPaletteKnife, MakeKnifeBrush},
+    {DabType::LiquidInkBristleSpray, MakeSprayBrush},
+    {DabType::LiquidInkAirbrush, MakeSpatterBrush},
+    {DabType::WaterColorCamelHair, MakeBristleBrush},
+    {DabType::WaterColorFlat, MakeBristleBrush},
+    {DabType::WaterColorPaletteKnife, MakeKnifeBrush},
+    {DabType::WaterColorBristleSpray, MakeSprayBrush},
+    {DabType::WaterColorAirbrush, MakeSpatterBrush},
+    {DabType::BristleBlend, MakeBristleBlendBrush},
+    {DabType::FlatBristleBlend, MakeBristleBlendBrush},
+    {DabType::DigitalOilTool, MakeDigitalOilTool},
+};
+
+} // namespace
+
+void CBrushInit() {
+    static CBrushGlobals globals;
+    static std::unique_ptr<CBrush> engines[kBrushTypes];
+    static CBrush* table[kBrushTypes];
+    *glbUmbrane.fBrushGlobals = &globals;
+    *glbUmbrane.fBrushes = table;
+    for (CBrushType type = 0; type < kBrushTypes; ++type) {
+        engines[type] = kEngines[type].make(type, &globals);
+        table[type] = engines[type].get();
+    }
+}
+
+int EngineOfDabType(int32_t dab_type) {
+    const auto found = std::ranges::find(kEngines, dab_type, &Engine::dab_type);
+    return found == std::end(kEngines) ? -1 : static_cast<int>(found - kEngines);
+}
+
+// --- What they share
+
+void CBrush::Update(CRect& changed, bool force) {
+    if (changed.Null()) return;
+    const auto edge = [](int32_t place) { return std::clamp(place, int32_t{INT16_MIN}, int32_t{INT16_MAX}); };
+    Rect rect;
+    CRect(edge(changed.top), edge(changed.left), edge(changed.bottom), edge(changed.right)).TGet(rect);
+    glbFunc.output_point_update(&rect, 1, force);
+    glbFunc.zelkTouchCanvas();
+}
+
+void CBrush::ConvertTrackingState(BrushTrackingState* state, CStrokeData* out) {
+    if (!state) return;
+    const auto value = [](Fixed v) { return static_cast<float>(v) / 65536; };
+    const BrushSavePnt& p = *state->point;
+    out->x = value(p.x);
+    out->y = value(p.y);
+    out->pressure = value(p.pressure);
+    out->pressure_cubed = static_cast<float>(std::pow(p.pressure / 65536.0, 3));
+    out->tilt = value(p.tilt) * std::numbers::pi_v<float> / 2;
+    out->wheel = value(p.wheel);
+
+    constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+    canvas* document = *glbUmbrane.main_drawing_buffer;
+    const auto view = document ? static_cast<float>(glbFunc.view_document(document).view_rotation) : 0.0f;
+    const auto on_page = [&](Fixed turns) {
+        float angle = value(turns) * kTurn;
+        if (view == 0) return angle;
+        angle -= view;
+        if (angle < 0) angle += kTurn;
+        return angle >= kTurn ? angle - kTurn : angle;
+    };
+    out->bearing = on_page(p.bearing);
+    out->rotation = on_page(p.rotation);
+}
+
+uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clone, bool map_clone) {
+    if (clone) return well_init(p, color, true, map_clone);
+    const float resat = glbUmbrane.bdef->resat;
+    if (resat == 1.0f) return color;
+
+    const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView();
+    uint32_t sample;
+    if (mask.has_own_plane()) {
+        const auto h = static_cast<int16_t>(p->x >> 16), v = static_cast<int16_t>(p->y >> 16);
+        sample = (glbFunc.load_pixel_mask(target_picture_, mask.mask, h, v) >> 24) * 0x010101;
+    } else {
+        sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, p->x, p->y);
+        int16_t t, r, g, b;
+        if (pBSR->pick_up_underlying && sample >> 24 != 0) {
+            const PictureView view = glbFunc.view_picture(target_picture_);
+            uint32_t below = glbFunc.pb_get_tmap_composited_below_floater(
+                target_canvas_, target_picture_, p->x + view.offset_h * kFixedOne, p->y + view.offset_v * kFixedOne);
+            glbFunc.pixel_combine(target_picture_, &below, &sample);
+            sample = below;
+        } else if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b)) {
+            sample = static_cast<uint32_t>(r << 16 | g << 8 | b);
+        }
+    }
+    return resat == 0 ? sample : mix_colors_float(sample, color, resat);
+}
+
+uint32_t CBrush::WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState* state) {
+    if (resaturation == 1.0f) return source;
+    const float refill = static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation;
+    return mix_colors_float(well, source, std::clamp(refill, 0.0f, 1.0f));
+}
+
+uint32_t CBrush::WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState* state) {
+    const float bleed = glbUmbrane.bdef->bleed;
+    if (bleed == 0) return well;
+    const float taken = static_cast<float>(bleed_fraction(state)) / 65536 * bleed;
+    return taken == 0 ? well : mix_colors_float(well, canvas_color, taken);
+}
+
+bool CBrush::NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas* document) {
+    // The document itself, then its neighbours round about: along the rows of repeats, and from row to row.
+    struct Place {
+        int along, on;
+    };
+    static constexpr Place kPlaces[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+    const DocumentView view = glbFunc.view_document(document);
+    if (!view.wrap_on || index < 0 || index + 1 >= static_cast<int>(std::size(kPlaces))) return false;
+
+    const Place& from = kPlaces[index++];
+    const Place& to = kPlaces[index];
+    const int along = to.along - from.along, on = to.on - from.on;
+    const int shift = view.wrap_kind == 1 ? 0 : on * view.wrap_shift;
+    const bool columns = view.wrap_kind == 3;
+    x += static_cast<float>(columns ? on * view.width : along * view.width + shift);
+    y += static_cast<float>(columns ? along * view.height + shift : on * view.height);
+    return true;
+}

@@ -1,0 +1,6 @@
+// The digital oil brush.
+#pragma once
+
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
+
+std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*);

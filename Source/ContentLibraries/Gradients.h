@@ -1,0 +1,7 @@
+// The current gradient.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+extern uint32_t* sample_ramp; // 4097 pixels from its start to its end
+void test_update_ramp();      // to be called before reading it

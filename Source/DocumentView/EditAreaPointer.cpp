@@ -1,0 +1,214 @@
+// What the pointer does in an edit area: cursors, presses and the clicks that only activate its window.
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/Core/Utilities.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/BrushGhost.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/WindowEvents.h"
+#include "Source/Palettes/ContextMenus.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+namespace {
+
+constexpr double kCursorDelay = 0.1;
+constexpr double kCursorDelayWhileDrawing = 0.05;
+constexpr int kScrollBarWidth = 15;
+constexpr int16_t kCloningMethods = 5;
+
+constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragged},
+                                            {kEventClassMouse, kEventMouseMoved},
+                                            {kEventClassMouse, kEventMouseUp},
+                                            {kEventClassTablet, kEventTabletPoint},
+                                            {kEventClassTablet, kEventTabletProximity}};
+
+} // namespace
+
+// --- The control that gets the events
+
+void UmbrEditArea::Create() {
+    static constexpr EventTypeSpec kEvents[] = {{kEventClassControl, kEventControlDraw},
+                                                {kEventClassControl, kEventControlSetCursor},
+                                                {kEventClassControl, kEventControlClick}};
+    const Rect r = RectConverter::GetRect(bounds);
+    if (CreateUserPaneControl(window, &r, 0, &control) != noErr) return;
+    InstallControlEventHandler(
+        control,
+        [](EventHandlerCallRef, EventRef event, void* area) {
+            return static_cast<UmbrEditArea*>(area)->HandleControlEvent(event);
+        },
+        std::size(kEvents), kEvents, this, nullptr);
+    InstallEventLoopTimer(
+        GetMainEventLoop(), kCursorDelay, 0,
+        [](EventLoopTimerRef, void* area) { static_cast<UmbrEditArea*>(area)->RefreshCursor(); }, this, &cursor_timer);
+}
+
+void UmbrEditArea::BoundsChanged() {
+    if (!control) return;
+    const Rect r = RectConverter::GetRect(bounds);
+    SetControlBounds(control, &r);
+}
+
+void UmbrEditArea::Show(bool show) {
+    if (control) show ? ShowControl(control) : HideControl(control);
+    UmbrView::Show(show);
+}
+
+OSStatus UmbrEditArea::HandleControlEvent(EventRef event) {
+    Point where;
+    uint32_t modifiers = 0;
+    switch (GetEventKind(event)) {
+    case kEventControlDraw:
+        drawing = true;
+        CToolSelector::Instance()->EraseGhost(this, false);
+        update_canvas(*this);
+        UpdateCursor();
+        drawing = false;
+        return noErr;
+    case kEventControlSetCursor:
+        if (edit_null_active()) return noErr;
+        if (const OSStatus err = DocEvent::GetMouseFromEvent(event, where, modifiers)) return err;
+        EDI__track_cursor(DocEvent(window, where, true, modifiers));
+        return noErr;
+    case kEventControlClick:
+        return Click(event);
+    default:
+        return eventNotHandledErr;
+    }
+}
+
+// --- A press
+
+OSStatus UmbrEditArea::Click(EventRef event) {
+    if (in_modal_menu_state) {
+        PostEvent(mouseDown, 0);
+        return eventNotHandledErr;
+    }
+    Point where;
+    uint32_t modifiers = 0;
+    if (const OSStatus err = DocEvent::GetMouseFromEvent(event, where, modifiers)) return err;
+    CToolSelector::Instance()->EraseGhost(this, false);
+    CToolSelector::Instance()->StopAction();
+    DocEvent press(window, where, false, modifiers);
+    press.when = EventTimeToTicks(GetEventTime(event));
+    EDI__mouse_down_event(press);
+    // The press may have closed the document, or have chosen another tool.
+    const WindowRef pressed = press.window;
+    if (GetFromWindow(pressed) != this || !edit_null_active()) return noErr;
+    TrackPress();
+    if (GetFromWindow(pressed) != this) return noErr;
+    Point now;
+    GetGlobalMouse(&now);
+    EDI__mouse_up_event(DocEvent(window, now, false, GetCurrentKeyModifiers()));
+    if (GetFromWindow(pressed) == this) UpdateCursor();
+    return noErr;
+}
+
+// Until the button is up the tool is called again and again, also while the pointer rests. Brushing tools read the
+// pen's samples themselves, as many as have come; timers run and what was drawn is shown between two calls.
+void UmbrEditArea::TrackPress() {
+    constexpr double kRest = 1 / 60.0;
+    const WindowRef pressed = window;
+    for (bool released = false; !released;) {
+        EventRef event = nullptr;
+        while (!released && ReceiveNextEvent(std::size(kPointerEvents), kPointerEvents, kEventDurationNoWait, true,
+                                             &event) == noErr) {
+            released = GetEventClass(event) == kEventClassMouse && GetEventKind(event) == kEventMouseUp;
+            // The pen's handler sits on the application.
+            SendEventToEventTarget(event, GetApplicationEventTarget());
+            ReleaseEvent(event);
+        }
+        released = released || GetCurrentButtonState() == 0;
+        Point now;
+        GetGlobalMouse(&now);
+        EDI__null_event(DocEvent(window, now, false, GetCurrentKeyModifiers()));
+        if (GetFromWindow(pressed) != this || released || !edit_null_active()) return;
+        const bool brushing = CToolSelector::Instance()->IsBrushingTool() && !droppering;
+        const auto hasInput = [] { return FindQueuedEvent(std::size(kPointerEvents), kPointerEvents) != nullptr; };
+        if (PumpUntil(hasInput, {.timeout = kRest, .timers = true, .updates = !brushing}) == PumpResult::closed) return;
+        if (GetFromWindow(pressed) != this) return;
+    }
+}
+
+// --- The cursor
+
+void UmbrEditArea::UpdateCursor() {
+    if (cursor_timer) SetEventLoopTimerNextFireTime(cursor_timer, kCursorDelay);
+}
+
+void UmbrEditArea::RefreshCursor() {
+    if (edit_null_active() || CToolSelector::CurrentTool() != ToolNumber::Brush) return;
+    if (CBrushGhost* shown = getBrushGhost(); shown && shown->isGhostVisible()) return;
+    if (drawing) {
+        SetEventLoopTimerNextFireTime(cursor_timer, kCursorDelayWhileDrawing);
+        return;
+    }
+    Point where;
+    GetGlobalMouse(&where);
+    WindowRef under = nullptr;
+    if (FindWindow(where, &under) != inContent || under != window) return;
+    DocEvent e(nullptr);
+    if (!e.IsValid()) return;
+    e.SetFromWindowPoint(where, false);
+    EDI__track_cursor(e);
+}
+
+CBrushGhost* UmbrEditArea::getBrushGhost() {
+    if (ghost && ghost_is_enhanced != prefs.enhanced_brush_ghost) ghost.reset();
+    if (!ghost) {
+        ghost_is_enhanced = prefs.enhanced_brush_ghost;
+        ghost = MakeBrushGhost(*this, ghost_is_enhanced);
+    }
+    return ghost.get();
+}
+
+// --- Presses that mean something else
+
+bool UmbrEditArea::ClickActivate(const DocEvent& e) {
+    Rect content;
+    GetWindowPortBounds(window, &content);
+    content.right -= kScrollBarWidth;
+    content.bottom -= kScrollBarWidth;
+    if (const Point local = e.localPoint; !PtInRect(local, &content)) return true;
+
+    const uint32_t keys = e.modifiers & kToolModifiers;
+    const bool option = keys == optionKey;
+    switch (CToolSelector::CurrentTool()) {
+    case ToolNumber::Brush:
+        if (!option || bdef.clone_sample || get_methods_category() == kCloningMethods) return true;
+        dropper_down(e, use_multi_color_loading());
+        return false;
+    case ToolNumber::LayerAdjuster:
+        if (keys != (optionKey | shiftKey)) return true;
+        break;
+    case ToolNumber::Crop:
+        if (!option) return true;
+        break;
+    case ToolNumber::Text:
+    case ToolNumber::Fill:
+        if (!option && keys != cmdKey) return true;
+        break;
+    case ToolNumber::Dropper:
+        break;
+    default:
+        return true;
+    }
+    dropper_down(e, false);
+    return false;
+}
+
+void UmbrEditArea::ContextClick(const DocEvent& e) {
+    if (vuvudAzo) return;
+    EventRecord event = e.Export(true);
+    if (CBrushGhost* shown = getBrushGhost()) shown->erase();
+    CToolContextMMngr::DoSelect(&event, CToolSelector::CurrentTool());
+}

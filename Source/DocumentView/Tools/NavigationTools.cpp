@@ -1,0 +1,319 @@
+#include "Source/DocumentView/Tools/NavigationTools.h"
+
+#include "Platform/Basics/Time.h"
+#include "Platform/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/ShiftPattern.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/Core/Alerts.h"
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GridPalettes.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/strokes/StrokeDriver.h"
+
+namespace Tessary::Umbrane::Tools {
+namespace {
+
+constexpr int kPlain = 2;
+constexpr int kDropperCursor = 204;
+constexpr int kHandCursor = 205;
+constexpr int kNearer = 208, kFarther = 209;
+
+void SetCursor(int id, bool colour = false) { CCursor::set_cursor(id, colour, nullptr); }
+
+uint32_t Keys(const DocEvent& e) { return e.modifiers & kToolModifiers; }
+bool IsCommandGroup(const DocEvent& e) {
+    const uint32_t keys = Keys(e);
+    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
+}
+
+// --- The view
+
+class CHandTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override {
+        const uint32_t keys = Keys(e);
+        if (keys == cmdKey || keys == (cmdKey | optionKey)) mag_tool_hit(e, keys == cmdKey);
+        if ((keys & shiftKey) && e.canvas->wrap_on) {
+            pattern_shift_down(e);
+            active = false;
+            return;
+        }
+        hand_down(e);
+        active = true;
+    }
+    void OnMouseMove(const DocEvent& e) override {
+        if (dragging) hand_move(e);
+    }
+    void OnMouseUp(const DocEvent& e) override {
+        if (dragging) hand_up(e);
+    }
+    void OnTrackCursor(const DocEvent& e) override {
+        const uint32_t keys = Keys(e);
+        SetCursor(keys == cmdKey ? kNearer : keys == (cmdKey | optionKey) ? kFarther : kHandCursor);
+    }
+    bool IsDrawAbortable() const override { return !dragging; }
+
+    void UseTool(const DocEvent& e) override {
+        const PortGuard port(GetWindowPort(e.window));
+        hand_down(e);
+        DocEvent drag = e;
+        Point where = e.localPoint;
+        for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+            if (TrackMouseLocation(GetWindowPort(e.window), &where, &result) != noErr) break;
+            drag.SetFromWindowPoint(where, true);
+            hand_move(drag);
+        }
+        hand_up(drag);
+        set_arrow_cursor();
+    }
+
+private:
+    void hand_down(const DocEvent& e) {
+        last = first = e.localPoint;
+        SetCursor(kHandCursor);
+        dragging = true;
+        pressed = TickCount();
+    }
+    void hand_move(const DocEvent& e) {
+        if (e.localPoint == last) return;
+        e.area->move_window(last.h - e.localPoint.h, last.v - e.localPoint.v);
+        last = e.localPoint;
+        e.GetDocWindow()->UpdateScrollBarPositions();
+        if (e.area->vuvudAzo) update_canvas(*e.area);
+        if (e.canvas->rulers && e.canvas->rulers->shown) draw_rulers(*e.area);
+    }
+    // A short click brings the picture to the middle.
+    void hand_up(const DocEvent& e) {
+        constexpr int kSlop = 2;
+        constexpr uint32_t kClick = 29;
+        dragging = false;
+        if (std::abs(first.h - last.h) <= kSlop && std::abs(first.v - last.v) <= kSlop &&
+            TickCount() - pressed <= kClick)
+            center_window(*e.area);
+        e.GetDocWindow()->UpdateScrollBarPositions();
+        e.area->Invalidate();
+    }
+
+    bool dragging = false;
+    WinPoint first, last;
+    uint32_t pressed = 0;
+};
+
+class CMagnifierTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override {
+        if (IsCommandGroup(e) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo)) {
+            layerAdjustMode = true;
+            AdjustLayer(e);
+        } else {
+            mag_tool_hit(e, !(e.modifiers & optionKey));
+        }
+    }
+    void OnTrackCursor(const DocEvent& e) override {
+        if ((e.modifiers & cmdKey) && !e.area->vuvudAzo) {
+            layerAdjustMode = true;
+            TrackFloaterAdjuster(e);
+        } else {
+            SetCursor(Keys(e) == optionKey ? kFarther : kNearer);
+        }
+    }
+};
+
+class CRotateTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override { rotate_page_hit(e); }
+    void OnTrackCursor(const DocEvent&) override { SetCursor(140); }
+};
+
+// --- Colour
+
+class CDropperTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override {
+        if (IsCommandGroup(e)) {
+            layerAdjustMode = true;
+            AdjustLayer(e);
+            return;
+        }
+        dropper_down(e, use_multi_color_loading());
+        active = true;
+    }
+    void OnTrackCursor(const DocEvent& e) override {
+        if (IsCommandGroup(e) && !e.area->vuvudAzo) {
+            layerAdjustMode = true;
+            TrackFloaterAdjuster(e);
+        } else {
+            SetCursor(kDropperCursor);
+        }
+    }
+};
+
+class CFillTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override {
+        constexpr int16_t kLocked = 606;
+        if (DropperDownIfOptionKey(e)) return;
+        if (IsCommandGroup(e)) {
+            layerAdjustMode = true;
+            AdjustLayer(e);
+        } else if (IsLayerLocked()) {
+            stop_alert(kLocked);
+        } else {
+            active = ::bucket_down(e);
+        }
+    }
+    void OnMouseMove(const DocEvent& e) override {
+        // The document's handlers follow the dropper.
+        if (active && !droppering) ::bucket_move(e);
+    }
+    void OnMouseUp(const DocEvent& e) override {
+        if (!active || droppering) return;
+        active = false;
+        ::bucket_up(e);
+    }
+    void OnTrackCursor(const DocEvent& e) override {
+        constexpr int kLockedCursor = 160, kFill = 200;
+        if (Keys(e) == optionKey) {
+            SetCursor(kDropperCursor);
+        } else if (IsCommandGroup(e)) {
+            layerAdjustMode = true;
+            TrackFloaterAdjuster(e);
+        } else if (IsLayerLocked()) {
+            SetCursor(kLockedCursor);
+        } else {
+            SetCursor(kFill, true);
+        }
+    }
+    bool ChangePaletteState() override {
+        init_bucket_palette();
+        return true;
+    }
+};
+
+// --- Crop
+
+class CCropTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override {
+        if (IsCommandGroup(e)) {
+            layerAdjustMode = true;
+            AdjustLayer(e);
+        } else if (!DropperDownIfOptionKey(e)) {
+            crop_tool_mouse_down(e);
+        }
+    }
+    void OnTrackCursor(const DocEvent& e) override {
+        // By handle, from the top left corner clockwise.
+        constexpr int kHandles[] = {kPlain, 117, 119, 116, 118, 121, 119, 120, 118};
+        constexpr int16_t kReach = 4, kInside = 9;
+        if (IsCommandGroup(e)) {
+            layerAdjustMode = true;
+            return TrackFloaterAdjuster(e);
+        }
+        if (Keys(e) == optionKey) return SetCursor(kDropperCursor);
+        if (!e.canvas->crop) create_crop_info(e.canvas);
+        const int16_t handle = point_near_rect(*e.area, e.localPoint, crop_rect(e.canvas), kReach);
+        if (handle == kInside)
+            Blink();
+        else
+            SetCursor(kHandles[handle]);
+    }
+    bool ChangePaletteState() override {
+        if (canvas::main_buffer) do_selection_none(canvas::main_buffer);
+        update_crop_info();
+        return true;
+    }
+
+private:
+    static void Blink() {
+        constexpr uint32_t kHalfBlink = 31;
+        static bool open = true;
+        static uint32_t last = 0;
+        if (TickCount() - last < kHalfBlink) return;
+        SetCursor(open ? 146 : 145);
+        open = !open;
+        last = TickCount();
+    }
+};
+
+// --- Composition grids
+
+template <class Param, Param canvas::*Grid, void (*UpdateControls)(bool)>
+class CGridTool : public CTool {
+public:
+    void OnMouseDown(const DocEvent& e) override {
+        if (!(e.canvas->*Grid).on) return;
+        last = e.docPoint;
+        active = true;
+    }
+    void OnMouseMove(const DocEvent& e) override {
+        if (!active) return;
+        Param& grid = e.canvas->*Grid;
+        grid.position_x -= static_cast<double>(last.h - e.docPoint.h) / e.canvas->width;
+        grid.position_y -= static_cast<double>(last.v - e.docPoint.v) / e.canvas->height;
+        e.canvas->dirty = true;
+        e.canvas->Invalidate();
+        last = e.docPoint;
+    }
+    void OnMouseUp(const DocEvent&) override { active = false; }
+    void OnTrackCursor(const DocEvent& e) override {
+        if ((e.canvas->*Grid).on) SetCursor(kHandCursor);
+    }
+    void ResetTool() override {
+        UmbrEditArea* area = UmbrEditArea::GetCurrent();
+        if (!area) return;
+        area->GetCanvas()->*Grid = Param();
+        UpdateControls(true);
+        area->Invalidate();
+    }
+
+private:
+    DocPoint last;
+};
+using CGoldenTool = CGridTool<GoldenGridParam, &canvas::golden_grid, update_golden_grid_controls>;
+using CProportionalGridTool = CGridTool<LayoutGridParam, &canvas::layout_grid, update_layout_grid_controls>;
+
+class CPerspectiveGridTool : public CTool {
+public:
+    bool ChangePaletteState() override {
+        init_perspective_grid_palette();
+        return true;
+    }
+};
+
+} // namespace
+} // namespace Tessary::Umbrane::Tools
+
+std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeNavigationTool(int16_t id) {
+    using namespace Tessary::Umbrane::Tools;
+    switch (id) {
+    case ToolNumber::Crop:
+        return std::make_unique<CCropTool>();
+    case ToolNumber::GoldenGrid:
+        return std::make_unique<CGoldenTool>();
+    case ToolNumber::LayoutGrid:
+        return std::make_unique<CProportionalGridTool>();
+    case ToolNumber::PerspectiveGrid:
+        return std::make_unique<CPerspectiveGridTool>();
+    case ToolNumber::Dropper:
+        return std::make_unique<CDropperTool>();
+    case ToolNumber::Fill:
+        return std::make_unique<CFillTool>();
+    case ToolNumber::Magnifier:
+        return std::make_unique<CMagnifierTool>();
+    case ToolNumber::Hand:
+        return std::make_unique<CHandTool>();
+    case ToolNumber::RotatePage:
+        return std::make_unique<CRotateTool>();
+    default:
+        return nullptr;
+    }
+}

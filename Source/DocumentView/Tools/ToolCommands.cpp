@@ -1,0 +1,208 @@
+#include "Source/DocumentView/Tools/ToolCommands.h"
+
+#include "Platform/Host/Host.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextTool.h"
+#include "Source/strokes/StrokeDriver.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+namespace {
+
+// By place in the classic toolbox.
+constexpr int16_t kToolbox[] = {
+    ToolNumber::Brush,     ToolNumber::Text,          ToolNumber::RectSelection, ToolNumber::OvalSelection,
+    ToolNumber::Lasso,     ToolNumber::LayerAdjuster, ToolNumber::Crop,          ToolNumber::PathAdjuster,
+    ToolNumber::Cloner,    ToolNumber::RubberStamp,   ToolNumber::Eraser,        ToolNumber::Dropper,
+    ToolNumber::Fill,      ToolNumber::Magnifier,     ToolNumber::Hand,          ToolNumber::RotatePage,
+    ToolNumber::MagicWand, ToolNumber::Dodge,         ToolNumber::Burn};
+constexpr int16_t kShapeSelectionPlace = 13;
+
+// What the property bar shows for a tool; tools that are not here leave it as it is.
+struct Controls {
+    int16_t tool, state, choice = -1;
+};
+constexpr Controls kControls[] = {
+    {ToolNumber::Magnifier, 1},
+    {ToolNumber::Hand, 2},
+    {ToolNumber::RotatePage, 3},
+    {ToolNumber::Brush, 4},
+    {ToolNumber::Dropper, 5},
+    {ToolNumber::Lasso, 6, 0},
+    {ToolNumber::OvalSelection, 6, 1},
+    {ToolNumber::RectSelection, 6, 2},
+    {ToolNumber::LayerAdjuster, 7},
+    {ToolNumber::Fill, 8},
+    {ToolNumber::Text, 9},
+    {ToolNumber::MagicWand, 10},
+    {ToolNumber::Crop, 11},
+    {ToolNumber::PathAdjuster, 12},
+    {ToolNumber::RubberStamp, 13, 0},
+    {ToolNumber::Cloner, 14, 1},
+    {ToolNumber::Eraser, 15},
+    {ToolNumber::Dodge, 16},
+    {ToolNumber::Burn, 17},
+    {ToolNumber::GoldenGrid, 18},
+    {ToolNumber::LayoutGrid, 19},
+};
+
+int16_t rect_subtool = 0;    // rectangle, oval, lasso
+int16_t pointer_subtool = 0; // layer adjuster and what follows it
+
+bool ShowsShapes(int16_t tool) { return shows_control_points(tool) || tool == ToolNumber::Text; }
+
+void RedrawSelectedLayers(canvas* doc) {
+    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    doc->Invalidate();
+}
+
+// What the documents show of the old tool goes, and that of the new one comes.
+bool ChangeOverlays(UmbrEditArea& area, int16_t from, int16_t to) {
+    canvas* doc = area.GetCanvas();
+    if (is_floating(doc) && (from == ToolNumber::LayerAdjuster || to == ToolNumber::LayerAdjuster))
+        RedrawSelectedLayers(doc);
+    const bool paths = from == ToolNumber::PathAdjuster || to == ToolNumber::PathAdjuster;
+    if (from == ToolNumber::PathAdjuster) {
+        set_frisket_hotspot_display(area, false);
+        inval_unrendered_friskets(doc);
+    } else if (to == ToolNumber::PathAdjuster) {
+        constexpr int16_t kInside = 2;
+        inval_unrendered_friskets(doc);
+        set_marquee_state(area, true);
+        frisket_draw_select(kInside);
+        set_frisket_hotspot_display(area, true);
+        update_rt_corner_info(false);
+    }
+    if (ShowsShapes(from) != ShowsShapes(to)) inval_shapes(doc);
+    return paths;
+}
+
+} // namespace
+
+void set_tool(int16_t id) {
+    if (const auto shown = std::ranges::find(kControls, id, &Controls::tool); shown != std::end(kControls))
+        show_tool_controls(shown->state, shown->choice);
+    new_mode(id);
+    CToolSelector::Instance()->ChangePaletteState();
+    update_layer_corner_info(false);
+    update_rt_corner_info(false);
+}
+
+void new_mode(int16_t id) {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    const int16_t before = CToolSelector::CurrentTool();
+    bool pathsChanged = false;
+    if (before != id) {
+        if (area) pathsChanged = ChangeOverlays(*area, before, id);
+        rec_new_mode(id);
+    }
+    CToolSelector::Instance().SetNewTool(id);
+    const int16_t now = CToolSelector::CurrentTool();
+    const auto place = std::ranges::find(kToolbox, now);
+    if (now == ToolNumber::WholeShapeSelection)
+        update_short_dispatcher(UpdateCategory::ToolboxChoice, kShapeSelectionPlace, false);
+    else if (place != std::end(kToolbox))
+        update_short_dispatcher(UpdateCategory::ToolboxChoice, static_cast<int16_t>(place - kToolbox), false);
+    display_brush_caution_icon();
+    menu_update();
+    if (pathsChanged) inval_frisket_commands();
+    const auto editsText = [](int16_t tool) { return tool == ToolNumber::Text || tool == ToolNumber::ShapeSelection; };
+    if (area && editsText(before) != editsText(now)) text_tool_changed(area->GetCanvas());
+}
+
+void set_tool_toolbox(int16_t position) {
+    if (position >= 0 && position < static_cast<int16_t>(std::size(kToolbox))) set_tool(kToolbox[position]);
+}
+
+void tool_double_click(int16_t position) {
+    if (position < 0 || position >= static_cast<int16_t>(std::size(kToolbox))) return;
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    switch (kToolbox[position]) {
+    case ToolNumber::RectSelection:
+    case ToolNumber::OvalSelection:
+        if (!area) break;
+        if (is_selection(area->GetCanvas(), nullptr))
+            do_selection_none(area->GetCanvas());
+        else
+            do_selection_all(false);
+        break;
+    case ToolNumber::Text:
+        CurrentHost().Beep();
+        break;
+    case ToolNumber::Fill:
+        paint_bucket_options();
+        break;
+    case ToolNumber::Magnifier:
+        if (!area) break;
+        if (area->GetCanvas()->zoom != kFixedOne) zoom_window(kFixedOne, area, nullptr);
+        center_window(*area);
+        break;
+    case ToolNumber::Hand:
+        if (!area) break;
+        zoom_to_fit(true);
+        center_window(*area);
+        break;
+    case ToolNumber::RotatePage:
+        if (area && area->GetCanvas()->angle != 0) rotate_page(*area, 0);
+        break;
+    default:
+        break;
+    }
+}
+
+// --- Tools that share a button
+
+int16_t get_rect_subtool() { return rect_subtool; }
+int16_t get_pointer_subtool() { return pointer_subtool; }
+
+namespace {
+
+bool IsAreaSelection(int16_t tool) { return tool >= ToolNumber::RectSelection && tool <= ToolNumber::Lasso; }
+bool IsAdjuster(int16_t tool) { return tool == ToolNumber::LayerAdjuster || tool == ToolNumber::PathAdjuster; }
+
+} // namespace
+
+int16_t get_subtool() {
+    const int16_t tool = CToolSelector::CurrentTool();
+    return IsAreaSelection(tool) ? rect_subtool : IsAdjuster(tool) ? pointer_subtool : int16_t{0};
+}
+
+void set_rect_subtool(int16_t index) {
+    const auto tool = static_cast<int16_t>(ToolNumber::RectSelection + index);
+    if (CToolSelector::CurrentTool() == tool) return;
+    set_tool(tool);
+    rect_subtool = index;
+}
+
+void set_pointer_subtool(int16_t index) {
+    const auto tool = static_cast<int16_t>(ToolNumber::LayerAdjuster + index);
+    if (CToolSelector::CurrentTool() == tool) return;
+    set_tool(tool);
+    pointer_subtool = index;
+    if (canvas::main_buffer) RedrawSelectedLayers(canvas::main_buffer);
+}
+
+void set_subtool(int16_t index) {
+    const int16_t tool = CToolSelector::CurrentTool();
+    if (IsAreaSelection(tool)) set_rect_subtool(index);
+    if (!IsAdjuster(tool)) return;
+    set_pointer_subtool(index);
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {
+        set_frisket_hotspot_display(*area, true);
+        inval_unrendered_friskets(area->GetCanvas());
+    }
+    menu_update();
+    inval_frisket_commands();
+}

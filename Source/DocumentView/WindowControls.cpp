@@ -1,0 +1,305 @@
+#include "Source/DocumentView/WindowControls.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Look.h"
+#include "Platform/QuickDraw.h"
+#include "Source/Core/Utilities.h"
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Shell/Cursors.h"
+
+// --- Controls as views
+
+UmbrDocWindow& UmbrDocControl::GetDocWindow() { return dynamic_cast<UmbrDocWindow&>(*GetUmbrWindow()); }
+
+Rect UmbrDocControl::ControlRect() const {
+    const Rect r = RectConverter::GetRect(bounds);
+    return r.right > r.left && r.bottom > r.top ? r : Rect{r.top, r.left, r.top, r.left};
+}
+
+void UmbrDocControl::Invalidate() {
+    const Rect r = ControlRect();
+    if (control) InvalWindowRect(GetControlOwner(control), &r);
+}
+
+void UmbrDocControl::Show(bool show) {
+    if (control) show ? ShowControl(control) : HideControl(control);
+    UmbrView::Show(show);
+}
+
+void UmbrDocControl::BoundsChanged() {
+    const Rect r = ControlRect();
+    if (control) SetControlBounds(control, &r);
+}
+
+void UmbrDocCorner::Create() {
+    const Rect r = ControlRect();
+    CreateUserPaneControl(GetUmbrWindow()->GetWindowRef(), &r, 0, &control);
+    const ControlUserPaneDrawUPP draw = [](ControlRef pane, ControlPartCode) {
+        Rect area;
+        Look::scrollBar(*GetControlBounds(pane, &area), {}, {}, 0);
+    };
+    SetControlData(control, kControlEntireControl, kControlUserPaneDrawProcTag, sizeof draw, &draw);
+}
+
+// --- Scroll bars
+
+void UmbrDocScrollBar::Create() {
+    const Rect r = ControlRect();
+    CreateScrollBarControl(GetUmbrWindow()->GetWindowRef(), &r, 50, 0, 100, 100, true, Scroll, &control);
+    if (control) SetControlReference(control, this);
+}
+
+void UmbrDocScrollBar::UpdateBarPosition() {
+    const canvas& doc = *GetDocWindow().GetEditArea()->GetCanvas();
+    const long_rect& shown = doc.viewport;
+    const int32_t start = vertical ? shown.top : shown.left;
+    const int32_t visible = vertical ? shown.bottom - shown.top : shown.right - shown.left;
+    const int32_t total = vertical ? doc.raster_rect.bottom : doc.raster_rect.right;
+    const int32_t most = std::max(0, total - visible) / doc.scroll_divisor;
+    if (GetControl32BitMaximum(control) != most) SetControl32BitMaximum(control, most);
+    SetControlViewSize(control, visible / doc.scroll_divisor);
+    if (GetControl32BitValue(control) != start / doc.scroll_divisor)
+        SetControl32BitValue(control, start / doc.scroll_divisor);
+    last_value = GetControl32BitValue(control);
+}
+
+void UmbrDocScrollBar::Scroll(ControlRef control, ControlPartCode part) {
+    constexpr int32_t kLine = 8, kSmallView = 32, kSmallPage = 16;
+    auto& bar = *static_cast<UmbrDocScrollBar*>(GetControlReference(control));
+    UmbrEditArea& area = *bar.GetDocWindow().GetEditArea();
+    const Rect& view = area.GetCanvas()->view_rect;
+    const int32_t extent = bar.vertical ? RectHeightOf(view) : RectWidthOf(view);
+    const int32_t page = extent < kSmallView ? kSmallPage : extent / 2;
+    int32_t value = bar.last_value;
+    switch (part) {
+    case kControlUpButtonPart:
+        value -= kLine;
+        break;
+    case kControlDownButtonPart:
+        value += kLine;
+        break;
+    case kControlPageUpPart:
+        value -= page;
+        break;
+    case kControlPageDownPart:
+        value += page;
+        break;
+    case kControlIndicatorPart:
+        value = GetControl32BitValue(control);
+        break;
+    default:
+        return;
+    }
+    value = std::clamp(value, GetControl32BitMinimum(control), GetControl32BitMaximum(control));
+    if (value == bar.last_value) return;
+    SetControl32BitValue(control, value);
+    const int32_t way = bar.last_value - value;
+    bar.last_value = value;
+    area.MoveViewport(bar.vertical ? 0 : way, bar.vertical ? way : 0);
+}
+
+// --- Zoom and size
+
+namespace {
+
+constexpr int kGap = 8;
+constexpr int kNumberWidth = 44;
+constexpr int kTrackWidth = 120;
+
+constexpr EventTypeSpec kEvents[] = {{kEventClassControl, kEventControlDraw},
+                                     {kEventClassControl, kEventControlSetCursor},
+                                     {kEventClassControl, kEventControlClick}};
+
+std::string ZoomText(const canvas& doc) {
+    char text[32];
+    float_percent_to_cstring_trimmed(static_cast<float>(doc.zoom * 100.0 / kFixedOne), text, true);
+    return remove_blanks(text);
+}
+
+int ThumbPlace(const canvas& doc, const Rect& track) {
+    const int64_t way = doc.log_zoom - kSmallestLogZoom;
+    return static_cast<int>(way * RectWidthOf(track) / (kLargestLogZoom - kSmallestLogZoom));
+}
+
+// As the slider and a typed number change it.
+void ZoomTo(Fixed logZoom, UmbrEditArea& area) {
+    zoom_window(ZoomOfLog(logZoom), &area, nullptr);
+    MainDispatcher::HandleOldUpdateEvents();
+}
+
+} // namespace
+
+UmbrDocScaleSlider::~UmbrDocScaleSlider() {
+    if (caret) RemoveEventLoopTimer(caret);
+    if (field) TEDispose(field);
+}
+
+void UmbrDocScaleSlider::Create() {
+    const Rect r = ControlRect();
+    if (CreateUserPaneControl(GetUmbrWindow()->GetWindowRef(), &r, 0, &control) != noErr) return;
+    InstallControlEventHandler(
+        control,
+        [](EventHandlerCallRef, EventRef event, void* view) {
+            return static_cast<UmbrDocScaleSlider*>(view)->HandleControlEvent(event);
+        },
+        std::size(kEvents), kEvents, this, nullptr);
+}
+
+void UmbrDocScaleSlider::BoundsChanged() {
+    CommitEditWindowScale(false);
+    UmbrDocControl::BoundsChanged();
+}
+
+UmbrDocScaleSlider::Parts UmbrDocScaleSlider::GetParts() const {
+    const Rect all = RectConverter::GetRect(bounds);
+    const auto part = [&](int left, int width) {
+        Rect r;
+        SetRect(&r, all.left + left, all.top + 1, all.left + left + width, all.bottom);
+        return r;
+    };
+    constexpr int kTrack = kGap + kNumberWidth + kGap, kSize = kTrack + kTrackWidth + kGap + kGap / 2;
+    return {part(kGap, kNumberWidth), part(kTrack, kTrackWidth), part(kSize, kWidth - kSize)};
+}
+
+OSStatus UmbrDocScaleSlider::HandleControlEvent(EventRef event) {
+    if (GetEventKind(event) == kEventControlDraw) {
+        Draw();
+        return noErr;
+    }
+    Point where;
+    uint32_t modifiers = 0;
+    if (const OSStatus err = DocEvent::GetMouseFromEvent(event, where, modifiers)) return err;
+    if (GetEventKind(event) == kEventControlClick) {
+        GetUmbrWindow()->GlobalToLocal(where);
+        dispose_global_tool_tip();
+        Click(where, modifiers & shiftKey);
+        return noErr;
+    }
+    constexpr int kTextCursor = 98, kArrow = -1;
+    const Rect number = GetParts().number;
+    Tessary::Umbrane::CCursor::set_cursor(field && PtInRect(where, &number) ? kTextCursor : kArrow, false, nullptr);
+    return noErr;
+}
+
+void UmbrDocScaleSlider::Draw() {
+    const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
+    const PenGuard pen;
+    const canvas& doc = *GetDocWindow().GetEditArea()->GetCanvas();
+    const Look::Palette& colours = Look::colours();
+    const Parts parts = GetParts();
+    const Rect all = ControlRect();
+    Look::fill(all, colours.panel);
+    Look::fill({all.top, all.left, static_cast<int16_t>(all.top + 1), all.right}, colours.line);
+
+    Look::field(parts.number, {.focus = field != nullptr});
+    if (field) {
+        TEUpdate(&(*field)->viewRect, field);
+    } else {
+        Rect text = parts.number;
+        text.right = static_cast<int16_t>(text.right - 6);
+        Look::text(text, ZoomText(doc), Look::panelFont(), colours.text, Look::Align::right);
+    }
+    Look::slider(parts.track, ThumbPlace(doc, parts.track), {}, false);
+    const std::string size = std::to_string(doc.width) + " × " + std::to_string(doc.height) + " pixels";
+    Look::text(parts.size, size, Look::panelFont(), colours.quiet);
+}
+
+void UmbrDocScaleSlider::Click(Point local, bool extend) {
+    const Parts parts = GetParts();
+    if (PtInRect(local, &parts.number)) {
+        deactivate_obj_with_focus();
+        if (field) {
+            const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
+            TEActivate(field);
+            TEClick(local, extend, field);
+        } else {
+            OpenField();
+        }
+        return;
+    }
+    CommitEditWindowScale(false);
+    Rect reach = parts.track;
+    InsetRect(&reach, -4, 0);
+    if (PtInRect(local, &reach)) TrackSlider(local);
+}
+
+void UmbrDocScaleSlider::TrackSlider(Point local) {
+    const WindowRef window = GetUmbrWindow()->GetWindowRef();
+    const Rect track = GetParts().track;
+    const auto follow = [&](Point p) {
+        constexpr Fixed kStep = kFixedOne / 64;
+        const int place = std::clamp(p.h - track.left, 0, RectWidthOf(track));
+        const int64_t way = int64_t{place} * (kLargestLogZoom - kSmallestLogZoom) / RectWidthOf(track);
+        const auto value = static_cast<Fixed>(kSmallestLogZoom + way);
+        // The ends lie between two steps.
+        const Fixed stepped = value >= kLargestLogZoom ? kLargestLogZoom : (value + kStep / 2) / kStep * kStep;
+        UmbrEditArea& area = *GetDocWindow().GetEditArea();
+        if (stepped != area.GetCanvas()->log_zoom) ZoomTo(stepped, area);
+    };
+    follow(local);
+    MouseTrackingResult result = 0;
+    while (result != kMouseTrackingMouseUp && IsValidWindowPtr(window)) {
+        if (TrackMouseLocation(GetWindowPort(window), &local, &result) != noErr) return;
+        if (result != kMouseTrackingMouseUp) follow(local);
+    }
+}
+
+// --- Typing a zoom
+
+void UmbrDocScaleSlider::OpenField() {
+    constexpr double kBlink = 0.1;
+    const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
+    const PenGuard pen;
+    TextFont(4);
+    TextSize(9);
+    Rect r = GetParts().number;
+    InsetRect(&r, 4, 1);
+    field = TENew(&r, &r);
+    if (!field) return;
+    const std::string text = ZoomText(*GetDocWindow().GetEditArea()->GetCanvas());
+    TESetText(text.data(), static_cast<int32_t>(text.size()), field);
+    TEAutoView(true, field);
+    TESetSelect(0, INT16_MAX, field);
+    TEActivate(field);
+    InstallEventLoopTimer(
+        GetMainEventLoop(), kBlink, kBlink,
+        [](EventLoopTimerRef, void* view) { TEIdle(static_cast<UmbrDocScaleSlider*>(view)->field); }, this, &caret);
+    Invalidate();
+}
+
+bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
+    constexpr int kEnter = 3, kReturn = 13, kFunctionKey = 16, kEscape = 27;
+    const int character = static_cast<int>(key.message & charCodeMask);
+    if (!field || character == kFunctionKey) return false;
+    if (character == kEnter || character == kReturn || character == kEscape) {
+        CommitEditWindowScale(character != kEscape);
+        return true;
+    }
+    const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
+    TEActivate(field);
+    TEKey(static_cast<int16_t>(character), field);
+    Invalidate();
+    return true;
+}
+
+void UmbrDocScaleSlider::CommitEditWindowScale(bool apply) {
+    if (!field) return;
+    const std::string text(*TEGetText(field), static_cast<size_t>((*field)->teLength));
+    RemoveEventLoopTimer(std::exchange(caret, nullptr));
+    TEDispose(std::exchange(field, nullptr));
+    Invalidate();
+    std::string number = text;
+    std::ranges::replace(number, ',', '.');
+    const double percent = std::strtod(number.c_str(), nullptr);
+    if (!apply || !(percent > 0)) return;
+    ZoomTo(LogZoom(RoundHalfAway(std::clamp(percent, 1.0, 1600.0) / 100 * kFixedOne)), *GetDocWindow().GetEditArea());
+}
+
+void commit_edit_window_scale() {
+    const UmbrDocWindow* window = UmbrDocWindow::GetCurrent();
+    if (window && window->GetDocScaleSlider()) window->GetDocScaleSlider()->CommitEditWindowScale(true);
+}

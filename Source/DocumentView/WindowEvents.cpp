@@ -1,0 +1,367 @@
+#include "Source/DocumentView/WindowEvents.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/ShiftPattern.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/WindowControls.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Palettes/InfoPalette.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathTransform.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/AttributesDialog.h"
+#include "Source/Shapes/PointEditing.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/WindowObjects.h"
+#include "Source/Text/TextTool.h"
+#include "Source/VuvudAzo/BLWindow.h"
+
+using Tessary::Umbrane::CCursor;
+using Tessary::Umbrane::Tools::CTool;
+using Tessary::Umbrane::Tools::CToolSelector;
+
+namespace {
+
+constexpr int kBar = 15;
+constexpr int kRulers = 15;
+constexpr int kSpaceKey = 49;
+
+enum : int { kEnter = 3, kBackspace = 8, kReturn = 13, kFunctionKey = 16, kDelete = 127 };
+
+CTool& Tool() { return *CToolSelector::GetCurrentTool(); }
+
+bool IsSpaceHeld() {
+    KeyMap keys;
+    GetKeys(keys);
+    return keys[kSpaceKey / 8] >> (kSpaceKey % 8) & 1;
+}
+
+void SetCursor(int id) { CCursor::set_cursor(id, false, nullptr); }
+
+void ShowChanged(const DocEvent& e) {
+    if (!e.area->vuvudAzo) UpdateWindowModification(e.window, e.canvas->dirty);
+}
+
+// Where presses and cursors are the tool's: the window without bars and rulers.
+Rect ToolArea(const DocEvent& e) {
+    const TQzRect all = UmbrWindow::GetWindowBounds(e.window);
+    const Rect pad = e.area->GetPad();
+    Rect r = RectConverter::GetRect(all);
+    if (!e.area->isFullScreenMode()) {
+        r.right = static_cast<int16_t>(r.right - pad.right - kBar);
+        r.bottom = static_cast<int16_t>(r.bottom - pad.bottom - kBar);
+    }
+    if (e.canvas->rulers && e.canvas->rulers->shown) {
+        r.top = static_cast<int16_t>(r.top + kRulers);
+        r.left = static_cast<int16_t>(r.left + kRulers);
+    }
+    return r;
+}
+
+// --- The tools of the space bar
+
+// True when it took the press.
+bool HandleSpaceKey(const DocEvent& e) {
+    if (!IsSpaceHeld()) return false;
+    if (e.modifiers & cmdKey)
+        mag_tool_hit(e, !(e.modifiers & optionKey));
+    else if (e.modifiers & optionKey)
+        rotate_page_hit(e);
+    else if ((e.modifiers & shiftKey) && e.canvas->wrap_on) {
+        pattern_shift_down(e);
+        Tool().StopAction();
+    } else
+        Tool().OnMouseDown(e); // the hand, since the cursor was there
+    return true;
+}
+
+bool TrackSpaceKey(const DocEvent& e) {
+    constexpr int kNearer = 208, kFarther = 209, kTurn = 140;
+    if (!IsSpaceHeld()) {
+        CToolSelector::Instance().LeaveTool();
+        return false;
+    }
+    if (e.modifiers & cmdKey)
+        SetCursor(e.modifiers & optionKey ? kFarther : kNearer);
+    else if (e.modifiers & optionKey)
+        SetCursor(kTurn);
+    else {
+        CToolSelector::Instance().EnterTool(ToolNumber::Hand);
+        Tool().OnTrackCursor(e);
+    }
+    return true;
+}
+
+} // namespace
+
+// --- The pointer
+
+bool edit_null_active() { return droppering || frisket_adjusting || Tool().IsActive(); }
+
+void EDI__mouse_down_event(const DocEvent& e) {
+    if (!e.IsValid()) return;
+    const WindowRef selector = GetSelectorWindow();
+    if (selector && IsWindowVisible(selector)) HideWindow(selector);
+    if (Tool().IsActive()) return;
+    deactivate_obj_with_focus();
+    commit_edit_window_scale();
+    BLEventHandler* lab = e.area->vuvudAzoHandler.get();
+    if (lab && lab->mouse_down_event(e.Export(true))) return;
+
+    const Rect r = ToolArea(e);
+    const Point local = e.localPoint;
+    if (PtInRect(local, &r)) {
+        if (CToolSelector::CurrentTool() == ToolNumber::Text || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
+    } else if (e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right && local.v < r.bottom) {
+        ruler_hit(e);
+        menu_update();
+    }
+    if (UmbrEditArea::GetFromWindow(e.window) == e.area) ShowChanged(e);
+}
+
+void EDI__null_event(const DocEvent& e) {
+    if (!e.IsValid()) return;
+    Tool().OnMouseMove(e);
+    if (droppering)
+        dropper_move(e, use_multi_color_loading());
+    else if (frisket_adjusting)
+        frisket_adjust_move(e);
+}
+
+void EDI__mouse_up_event(const DocEvent& e) {
+    if (!e.IsValid()) return;
+    if (BLEventHandler* lab = e.area->vuvudAzoHandler.get()) {
+        const PortGuard port(GetWindowPort(e.window));
+        lab->mouse_up_event(e.Export(true));
+    }
+    const bool wasActive = Tool().IsActive();
+    Tool().OnMouseUp(e);
+    if (wasActive) AddCurrentBrushToRecent();
+    if (droppering) {
+        dropper_up(e, use_multi_color_loading());
+    } else if (frisket_adjusting) {
+        std_terminate(*e.area);
+        frisket_adjusting = false;
+    }
+    Tool().StopAction();
+    if (UmbrEditArea::GetFromWindow(e.window) == e.area) ShowChanged(e);
+}
+
+namespace {
+
+// Other windows' documents only let colours be picked.
+void TrackOverOther(const DocEvent& e) {
+    constexpr int kDropper = 204;
+    Rect r = RectConverter::GetRect(UmbrWindow::GetWindowBounds(e.window));
+    r.right = static_cast<int16_t>(r.right - kBar);
+    r.bottom = static_cast<int16_t>(r.bottom - kBar);
+    const int16_t tool = CToolSelector::CurrentTool();
+    const bool option = (e.modifiers & kToolModifiers) == optionKey;
+    const bool picks =
+        tool == ToolNumber::Dropper || (option && (tool == ToolNumber::Brush || tool == ToolNumber::Fill));
+    const Point local = e.localPoint;
+    if (picks && PtInRect(local, &r))
+        SetCursor(kDropper);
+    else
+        set_arrow_cursor();
+}
+
+void TellPosition(const DocEvent& e) {
+    static Fixed last[2];
+    Fixed p[2];
+    e.area->window_point_to_picture_fixed(e.localPoint, p);
+    if (std::equal(p, p + 2, last)) return;
+    std::copy(p, p + 2, last);
+    InfoPal_SetMousePt(
+        {static_cast<int16_t>((p[1] + kFixedOne / 2) >> 16), static_cast<int16_t>((p[0] + kFixedOne / 2) >> 16)});
+    update_void_dispatcher(UpdateCategory::InfoPosition, true);
+}
+
+} // namespace
+
+void EDI__track_cursor(const DocEvent& e) {
+    if (!e.IsValid()) return;
+    BLEventHandler* lab = e.area->vuvudAzoHandler.get();
+    if (lab) {
+        const PortGuard port(GetWindowPort(e.window));
+        lab->track_cursor(e.Export(true));
+    }
+    if (!e.area->IsCurrent()) return TrackOverOther(e);
+    if (!IsWindowHilited(e.window)) return;
+    const Rect r = lab ? e.canvas->view_rect : ToolArea(e);
+    const Point local = e.localPoint;
+    if (!PtInRect(local, &r)) {
+        set_arrow_cursor();
+        Tool().EraseGhost(e.area, true);
+        return;
+    }
+    if (CToolSelector::CurrentTool() != ToolNumber::Text && TrackSpaceKey(e)) return;
+    TellPosition(e);
+    Tool().OnTrackCursor(e);
+    dispose_global_tool_tip();
+}
+
+// --- Keys. Each of these answers true when the key was for it.
+
+namespace {
+
+int Character(const KeyEvent& key) { return static_cast<int>(key.message & charCodeMask); }
+
+bool ProcessScaleEdit(const KeyEvent& key) {
+    const UmbrDocWindow* window = UmbrDocWindow::GetCurrent();
+    return window && window->GetDocScaleSlider() && window->GetDocScaleSlider()->ProcessScaleEdit(key);
+}
+
+bool ProcessPaletteEdit(const KeyEvent& key) {
+    const int character = Character(key);
+    if (!get_obj_with_focus() || character == kFunctionKey) return false;
+    if (character == kEnter || character == kReturn) {
+        deactivate_obj_with_focus();
+        return false;
+    }
+    EventRecord event;
+    event.what = key.repeat ? autoKey : keyDown;
+    event.message = key.message;
+    event.when = TickCount();
+    event.modifiers = static_cast<EventModifiers>(key.modifiers);
+    return key_to_obj_with_focus(event);
+}
+
+void TypeText(canvas* doc, uint8_t character, bool extend) {
+    constexpr int kFirstArrow = 28, kLastArrow = 31;
+    if (character == kBackspace || character == kDelete)
+        delete_text_character(doc, character);
+    else if (character == kReturn || character == kEnter)
+        text_tool_return(doc);
+    else if (character >= kFirstArrow && character <= kLastArrow)
+        extend ? text_arrow_key_select(doc, character) : text_arrow_key(doc, character);
+    else if (character != 0)
+        insert_text_character(doc, character);
+}
+
+// Whatever was typed while a long text was being drawn goes in at once.
+bool ProcessTextTool(const KeyEvent& key) {
+    constexpr size_t kMostAtOnce = 200;
+    canvas* doc = canvas::main_buffer;
+    const int character = Character(key);
+    if (CToolSelector::CurrentTool() != ToolNumber::Text || !doc || !doc->current_layer) return false;
+    if (doc->current_layer->kind != CruiserKind::Text || !doc->current_layer->selected) return false;
+    if (character == kFunctionKey || character == kEnter) return false;
+    std::string typed(1, static_cast<char>(character));
+    for (EventRecord next; typed.size() < kMostAtOnce && EventAvail(keyDownMask | autoKeyMask, &next);) {
+        if (next.modifiers & (cmdKey | controlKey)) break;
+        GetNextEvent(keyDownMask | autoKeyMask, &next);
+        if (next.what == nullEvent) break;
+        typed += static_cast<char>(next.message & charCodeMask);
+    }
+    for (const char c : typed)
+        TypeText(doc, static_cast<uint8_t>(c), key.modifiers & shiftKey);
+    return true;
+}
+
+// The key by what is printed on it, whatever the modifiers make of it.
+uint32_t ShortcutCode(const KeyEvent& key) {
+    const uint32_t code = (key.message & keyCodeMask) >> 8;
+    uint32_t state = 0;
+    const uint32_t character = KeyTranslate(nullptr, static_cast<uint16_t>(code), &state) & charCodeMask;
+    const bool printable = character > ' ' && character <= '~';
+    return (printable ? character : character + (code << 8)) | (key.modifiers & kToolModifiers) << 16;
+}
+
+void OpenLayerSettings(cruiser* layer) {
+    switch (layer->kind) {
+    case CruiserKind::Layer:
+    case CruiserKind::Group:
+    case CruiserKind::WaterColor:
+        do_floater_options(layer);
+        break;
+    case CruiserKind::LiquidInk:
+        do_liquid_ink_layer_options(layer);
+        break;
+    case CruiserKind::Shape:
+        shape_name_dialog(false);
+        break;
+    case CruiserKind::Plugin:
+        pf_options(static_cast<cruiser_plugin*>(layer));
+        break;
+    default:
+        break;
+    }
+}
+
+// A key that repeats goes on in the step of undo that it began.
+void NudgeLayers(const Fixed* offset, bool repeats) {
+    constexpr int16_t kNudge = 32;
+    if (!repeats) init_operations_undo(kNudge);
+    tran_xoff = RoundHalfAway<int16_t>(offset[0] / 65536.0);
+    tran_yoff = RoundHalfAway<int16_t>(offset[1] / 65536.0);
+    for_all_selected_floaters([](cruiser* item) { add_undo_trans(item, tran_xoff, tran_yoff); });
+    for_all_selected_floaters(translate_floater);
+    rec_float_delta_move(tran_xoff, tran_yoff);
+    update_layer_corner_info(true);
+}
+
+} // namespace
+
+void edit_key(const KeyEvent& key) {
+    constexpr int kFirstDigitKey = 18, kLastDigitKey = 20;
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!(key.modifiers & (cmdKey | controlKey)) &&
+        (ProcessScaleEdit(key) || ProcessPaletteEdit(key) || ProcessTextTool(key)))
+        return;
+    const int character = Character(key);
+    if (!CKeyMonitor::instance().isSingle(static_cast<unsigned char>(character))) return;
+
+    // The top row chooses how selections limit painting, also where it gives no digits.
+    const int code = static_cast<int>((key.message & keyCodeMask) >> 8);
+    if (code >= kFirstDigitKey && code <= kLastDigitKey && (character < '0' || character > '3')) {
+        if (area) frisket_draw_select(static_cast<int16_t>(code - kFirstDigitKey));
+        return;
+    }
+    const uint32_t shortcut = ShortcutCode(key);
+    if (const auto run = CSCKManager::GetHandler(shortcut)) {
+        if (!is_command_enabled(CSCKManager::GetSCKGuid(shortcut))) return;
+        CMDParams params(0, 0, !area || !area->vuvudAzo);
+        params.keyEvent = key;
+        run(params);
+        return;
+    }
+    if (!area || (character != kEnter && character != kReturn)) return;
+    cruiser* layer = area->GetCanvas()->current_layer;
+    if (!Tool().OnEnterKey() && layer) OpenLayerSettings(layer);
+}
+
+void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large) {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    canvas* doc = area->GetCanvas();
+    const int factor = large ? 10 : 1;
+    Fixed delta[2] = {dx * factor, dy * factor};
+    if (shows_control_points(CToolSelector::CurrentTool()))
+        move_control_points(*area, delta);
+    else if (doc->current_layer)
+        NudgeLayers(delta, key.repeat);
+    else
+        nudge_friskets(doc, delta);
+}

@@ -1,0 +1,407 @@
+#include "Source/DocumentView/WindowLifeCycle.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Monitors.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/RecentDocuments.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
+#include "Source/VuvudAzo/BLWindow.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/autopainting/Underpainting.h"
+#include "Source/strokes/StrokeDriver.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+std::vector<canvas*> buffers;
+
+namespace {
+
+constexpr int16_t kMessages = 1;
+constexpr int16_t kUntitled = 6;
+
+int16_t Narrow(int value) { return static_cast<int16_t>(value); }
+
+// Documents that others hide behind theirs.
+bool IsOnMenu(const canvas& doc) { return !(doc.flags & kCruiserCloneReference); }
+
+} // namespace
+
+// --- New documents
+
+canvas* new_canvas(int16_t width, int16_t height, double resolution, int16_t widthUnit, int16_t heightUnit,
+                   int16_t resolutionUnit, uint32_t paperColor, const FSSpec* spec, bool waitCursor) {
+    canvas* doc = make_picture(height, width, spec, paperColor | 0xFF000000, waitCursor);
+    if (!doc) return nullptr;
+    doc->resolution = static_cast<float>(resolution);
+    doc->units[0] = widthUnit;
+    doc->units[1] = heightUnit;
+    doc->units[2] = resolutionUnit;
+    doc->paper_color = paperColor & 0xFFFFFF;
+    return doc;
+}
+
+void get_untitled_name(unsigned char (&name)[256]) {
+    static int untitled_index = 1;
+    GetIndString(name, kMessages, kUntitled);
+    SetPascal(name, p2string(name) + "-" + std::to_string(untitled_index++));
+}
+
+bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUnit, int16_t heightUnit,
+              int16_t resolutionUnit, uint32_t paperColor, int kind, const unsigned char* name) {
+    constexpr int16_t kCreatorTexts = 800, kCannotMake = 73;
+    Str255 title;
+    if (kind >= 1)
+        GetIndString(title, kCreatorTexts, 1);
+    else if (name)
+        pstrcpy(title, name);
+    else
+        get_untitled_name(title);
+    FSSpec file;
+    p63strcpy(file.name, title);
+    canvas* doc = new_canvas(width, height, resolution, widthUnit, heightUnit, resolutionUnit, paperColor, &file, true);
+    set_arrow_cursor();
+    if (!doc) {
+        stop_alert(kCannotMake);
+        return false;
+    }
+    const UmbrEditArea* before = UmbrEditArea::GetCurrent();
+    if (before && before->vuvudAzoHandler) {
+        before->vuvudAzoHandler->activate_event(false, false);
+        before->vuvudAzoHandler->deactivate_brush_lab_ui();
+    }
+    if (!make_edit_window(doc, kind >= 1)) return false;
+    if (kind < 1) return true;
+    UmbrEditArea& area = *doc->GetEditArea();
+    area.vuvudAzoHandler = MakeBLEventHandler(area, kind != 2);
+    if (area.vuvudAzoHandler) area.vuvudAzoHandler->activate_event(true, true);
+    return true;
+}
+
+// --- Windows
+
+void GetMaxEditWindowRect(Rect& out) {
+    const Rect margins = DockedMargins();
+    out = Monitors::instance().getActive();
+    out = {Narrow(out.top + margins.top), Narrow(out.left + margins.left), out.bottom,
+           Narrow(out.right - margins.right)};
+}
+
+namespace {
+
+// The content of a new window: the space there is, shrunk to the picture at the largest zoom at which it fits.
+Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
+    constexpr double kZooms[] = {1,       2 / 3.0,  1 / 2.0,  1 / 3.0,  1 / 4.0, 1 / 6.0,
+                                 1 / 8.0, 1 / 12.0, 1 / 16.0, 1 / 20.0, 0.0425};
+    constexpr int kSmallest = 100;
+    Rect r;
+    GetMaxEditWindowRect(r);
+    r = {Narrow(r.top + window_top_structure_height + 1), Narrow(r.left + window_left_structure_width + 1),
+         Narrow(r.bottom - window_bottom_structure_height - 1), Narrow(r.right - window_right_structure_width - 1)};
+    const double zoom = doc.zoom / 65536.0;
+    const double width = std::round(doc.width * zoom), height = std::round(doc.height * zoom);
+    if (vuvudAzo) {
+        const Rect pad = UmbrEditArea::Pad(true);
+        r.right = Truncate<int16_t>(r.left + width + window_scroll_bar_width + pad.left + pad.right);
+        r.bottom = Truncate<int16_t>(r.top + height + window_scroll_bar_height + pad.top + pad.bottom);
+        return r;
+    }
+    for (const double z : kZooms) {
+        const int w = std::max(kSmallest, RoundHalfAway(width * z + window_scroll_bar_width));
+        const int h = std::max(kSmallest, RoundHalfAway(height * z + window_scroll_bar_height));
+        if (w > RectWidthOf(r) || h > RectHeightOf(r)) continue;
+        r.right = Narrow(r.left + w);
+        r.bottom = Narrow(r.top + h);
+        break;
+    }
+    return r;
+}
+
+} // namespace
+
+bool make_edit_window(canvas* doc, bool vuvudAzo) {
+    constexpr WindowAttributes kAttributes = kWindowCloseBoxAttribute | kWindowFullZoomAttribute |
+                                             kWindowCollapseBoxAttribute | kWindowResizableAttribute |
+                                             kWindowStandardHandlerAttribute | kWindowLiveResizeAttribute;
+    CToolSelector::Instance()->ResetAction();
+    if (doc->zoom <= 0) doc->zoom = kFixedOne;
+    const Rect bounds = FirstBounds(*doc, vuvudAzo);
+    if (UmbrDocWindow* front = UmbrDocWindow::GetCurrent()) front->Activate(false);
+    WindowRef window = nullptr;
+    if (CreateNewWindow(kDocumentWindowClass, kAttributes, &bounds, &window) != noErr) {
+        dispose_picture(doc);
+        return false;
+    }
+    SetWindowUserState(window, &bounds);
+    doc->angle = 0;
+    // The window lives until it is closed; see Dispose.
+    auto* view = new UmbrDocWindow(window, *doc, vuvudAzo);
+    UmbrEditArea& area = *view->GetEditArea();
+    view->resize_window();
+    area.set_view_transform();
+    view->UpdateScrollBarPositions();
+    area.UpdateWindowTitle();
+    doc->dirty = false;
+    buffers.push_back(doc);
+    if (!vuvudAzo) windows_on_menu.push_back(&area);
+
+    make_buffer_active(doc);
+    if (!vuvudAzo) zoom_to_fit(false);
+    if (!vuvudAzo) ShowWindow(window);
+    ActivateWindow(window, true);
+    return true;
+}
+
+void compute_picture_needed_size(int16_t& height, int16_t& width) {
+    height = width = 0;
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    const canvas& doc = *area->GetCanvas();
+    // Opposite corners turn alike, so two of the four tell the extent.
+    const auto extent = [&](const Fixed* row) {
+        const double a = std::abs(row[0] / 65536.0 * doc.width), b = std::abs(row[1] / 65536.0 * doc.height);
+        return Truncate<int16_t>(std::ceil(a + b - 1e-3));
+    };
+    width = extent(doc.matrix);
+    height = extent(doc.matrix + 2);
+}
+
+// --- The current document
+
+void goto_buffer(canvas* doc) {
+    ApplyUnderpainting();
+    deactivate_obj_with_focus();
+    UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
+    UmbrEditArea::SetCurrent(area);
+    canvas::main_buffer = doc;
+    reset_active_cruiser();
+    if (area) {
+        area->Invalidate();
+        if (doc->rulers && doc->rulers->shown) draw_rulers(*area);
+        if (doc->guides && doc->guides->shown) draw_guides(*area);
+    }
+    frisket_new_file();
+    update_zoom_menus();
+    redo_windows_menu();
+    rot_angle_update_proc(false);
+    update_void_dispatcher(UpdateCategory::View, true);
+    UmbrEditArea::invalidateBrushGhost();
+    mask_list_reset();
+    flo_reset(true);
+    if (doc && doc->frame_stack) show_frame_stack(*doc->frame_stack);
+    menu_update();
+    const int16_t tool = CToolSelector::CurrentTool();
+    if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
+        do_selection_none(doc);
+        if (tool == ToolNumber::Crop) deselect_floater(doc, false);
+    }
+    update_layer_corner_info(false);
+    update_rt_corner_info(false);
+    inval_marquee_bits();
+}
+
+void make_buffer_active(canvas* doc) {
+    constexpr int16_t kDocumentToken = 59;
+    if (doc == canvas::main_buffer) return;
+    UmbrEditArea* before = UmbrEditArea::GetCurrent();
+    UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
+    if (before) before->OnActivate(false);
+    if (area) area->OnActivate(true);
+    CToolSelector::Instance()->ResetAction();
+    if (area) {
+        area->GetDocWindow()->BringWindowToFront();
+        if (area->vuvudAzoHandler) area->vuvudAzoHandler->activate_brush_lab_ui();
+    }
+    if (before) {
+        before->GetDocWindow()->Activate(false);
+        if (before->vuvudAzoHandler) {
+            before->vuvudAzoHandler->activate_event(false, false);
+            before->vuvudAzoHandler->deactivate_brush_lab_ui();
+        }
+    }
+    goto_buffer(doc);
+    if (doc) rec_c_string(kDocumentToken, std::string(TQzStringUTF8(doc->getFileName())).c_str());
+    update_undo_redo_state();
+}
+
+void inval_all_buffers() {
+    for (canvas* doc : buffers)
+        doc->Invalidate();
+}
+
+void canvas_clear(canvas* doc) {
+    UmbrEditArea* area = doc->GetEditArea();
+    if (area && area->vuvudAzoHandler) {
+        area->vuvudAzoHandler->clearScratchPad();
+        return;
+    }
+    do_selection_all(false);
+    if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);
+    const Rect all{0, 0, doc->height, doc->width};
+    fill_picture_rect(doc, &all, doc->paper_color, false, false);
+    do_selection_none(doc);
+}
+
+// --- Closing
+
+namespace {
+
+enum class Answer : int16_t { save = 1, cancel = 2, discard = 3 };
+
+bool SaveQuestionKeys(DialogRef, EventRecord* event, int16_t* item) {
+    if (event->what != keyDown) return false;
+    const auto answer = [item](Answer answer) {
+        *item = static_cast<int16_t>(answer);
+        return true;
+    };
+    switch (event->message & charCodeMask) {
+    case 'd':
+    case 'D':
+        return answer(Answer::discard);
+    case 'c':
+    case 'C':
+    case 27:
+        return answer(Answer::cancel);
+    case 's':
+    case 'S':
+    case 3:
+    case 13:
+        return answer(Answer::save);
+    default:
+        return false;
+    }
+}
+
+// The next document behind a window, for the time after it.
+canvas* DocumentBehind(WindowRef window) {
+    for (WindowRef next = GetNextWindow(window); next; next = GetNextWindow(next)) {
+        const UmbrEditArea* area = UmbrEditArea::GetFromWindow(next);
+        if (area && IsOnMenu(*area->GetCanvas())) return area->GetCanvas();
+    }
+    return nullptr;
+}
+
+} // namespace
+
+bool test_changes(canvas* doc) {
+    constexpr int16_t kSaveQuestion = 10;
+    constexpr uint32_t kLongestName = 25;
+    const UmbrEditArea* area = doc->GetEditArea();
+    if (!doc->dirty || (area && area->vuvudAzo)) return true;
+    set_arrow_cursor();
+    const ResourceHelper texts(application_rsrcid);
+    TQzStringUTF8 name = doc->getFileName();
+    shortenFileName(name, kLongestName);
+    Str255 text;
+    name.ToPPtr(text);
+    ParamText(text, nullptr, nullptr, nullptr);
+    // Only the one button throws work away; whatever else ends the question keeps the document.
+    switch (static_cast<Answer>(caution_alrt(kSaveQuestion, SaveQuestionKeys))) {
+    case Answer::save:
+        if (!write_file(doc, false, true, true)) return false;
+        if (FSSpec file; getCanvasFSSpecUsingPath(doc, &file) == noErr)
+            add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+        return true;
+    case Answer::discard:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool UmbrDocWindow::CloseFile(bool ask) {
+    const bool wasCurrent = edit_area->IsCurrent();
+    canvas* doc = edit_area->GetCanvas();
+    if (edit_area->vuvudAzo && IsWindowCollapsed(window)) {
+        SelectWindow(window);
+        return false;
+    }
+    ApplyUnderpainting();
+    if (!full_playback) {
+        if (doc->frame_stack)
+            save_current_frame(doc->frame_stack);
+        else if (ask && !test_changes(doc))
+            return false;
+    }
+    const bool onMenu = IsOnMenu(*doc);
+    const bool wasCloneSource = clone_source == doc;
+    Str255 name;
+    TQzStringUTF8(doc->getFileName()).ToPPtr(name);
+    if (wasCurrent || IsWindowHilited(window)) {
+        canvas* next = DocumentBehind(window);
+        if (doc->frame_stack) end_frame_access(doc);
+        if (next) SelectWindow(next->GetEditArea()->GetWindow());
+        make_buffer_active(next);
+    }
+    Dispose(); // and with it this object
+    if (onMenu) redo_windows_menu();
+    if (wasCloneSource) {
+        clone_source = nullptr;
+        if (picture* pattern = GetCurrentPatternFromLibrary()) set_clone_to_pattern(pattern);
+    }
+    rec_close(!wasCurrent, name);
+    return true;
+}
+
+void UmbrDocWindow::Dispose() {
+    canvas* doc = edit_area->GetCanvas();
+    int16_t tool = 0;
+    if (edit_area->vuvudAzoHandler) {
+        tool = edit_area->vuvudAzoHandler->getSaveTool();
+        edit_area->vuvudAzoHandler.reset();
+        if (get_draw_style_brush_value()) enable_disable_objects_in_updt_cat(true, UpdateCategory::AlignToPath, true);
+    }
+    CToolSelector::Instance()->ResetAction();
+    std::erase(windows_on_menu, edit_area);
+    std::erase(buffers, doc);
+    if (canvas::main_buffer == doc) goto_buffer(nullptr);
+    DisposeWindow(window); // its last events still come here
+    delete this;
+    dispose_picture(doc);
+    clear_drawing_buffer();
+    if (tool > 0) set_tool_toolbox(tool);
+}
+
+bool close_file(bool ask) {
+    UmbrDocWindow* window = UmbrDocWindow::GetCurrent();
+    return !window || window->CloseFile(ask);
+}
+
+bool close_all_documents(bool ask) {
+    while (UmbrDocWindow* window = UmbrDocWindow::GetCurrent())
+        if (!window->CloseFile(ask)) return false;
+    return true;
+}

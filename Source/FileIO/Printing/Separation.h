@@ -1,0 +1,6 @@
+// Colours as a printer can give them.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+void printable_color_check(uint32_t* color); // brings it into that range when the user wants so

@@ -1,0 +1,9 @@
+// The menus that a control-click opens.
+#pragma once
+
+#include "Platform/EventQueue.h"
+
+// Of a tool, over a document; the place is local to the window.
+struct CToolContextMMngr {
+    static void DoSelect(EventRecord* event, int16_t tool);
+};

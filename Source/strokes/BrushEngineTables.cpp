@@ -1,0 +1,279 @@
+#include "Source/strokes/BrushStartUp.h"
+
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/Mixer/MixerPad.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/BrushGhost.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/BrushTracking.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/brushcontrols/WaterControls.h"
+#include "Source/strokes/StrokeDriver.h"
+
+namespace {
+
+// What only the engine and the stroke code use; they reach it through the table.
+BrushStateRec brush_state;
+int16_t n_rad_steps = 0, n_ang_steps = 0, nvector = 0;
+int16_t grain_x_offset = 0, grain_y_offset = 0;
+Fixed cur_radius = 0;
+uint32_t last_dab_color = 0;
+ColorModifyProc standard_colormodifyproc = nullptr, colormodifyproc = nullptr;
+StoreProc storeproc = nullptr;
+CBrushGlobals* fBrushGlobals = nullptr;
+CBrush** fBrushes = nullptr;
+aa_pen** pen_vector = nullptr;
+
+UmbraneGlobalContext context() {
+    return {
+        .color_set_handle = &color_set_handle,
+        .n_colors_in_set = &n_colors_in_set,
+        .clone_src = clone_src,
+        .clone_dest = clone_dest,
+        .clone_awaiting = &clone_awaiting,
+        .clone_delta_h = &clone_delta_h,
+        .clone_delta_v = &clone_delta_v,
+        .clone_org_h = clone_org_h,
+        .clone_org_v = clone_org_v,
+        .clone_dest_h = clone_dest_h,
+        .clone_dest_v = clone_dest_v,
+        .master_clone_delta_h = &master_clone_delta_h,
+        .master_clone_delta_v = &master_clone_delta_v,
+        .clone_cnt = &clone_cnt,
+        .clone_max = &clone_max,
+        .clone_following = &clone_following,
+        .grain_x_offset = &grain_x_offset,
+        .grain_y_offset = &grain_y_offset,
+        .grain_ncols = &grain_ncols,
+        .grain_nrows = &grain_nrows,
+        .grain_x_ncols = &grain_x_ncols,
+        .grain_row_org = &grain_row_org,
+        .grain_col_org = &grain_col_org,
+        .gGrainMin = &gGrainMin,
+        .gGrainMax = &gGrainMax,
+        .gGrainMedian = &gGrainMedian,
+        .penpic_nrows = &penpic_nrows,
+        .penpic_ncols = &penpic_ncols,
+        .n_rad_steps = &n_rad_steps,
+        .n_ang_steps = &n_ang_steps,
+        .fore_hsv_color = &fore_hsv_color,
+        .fore_rgb_color = &fore_rgb_color,
+        .back_rgb_color = &back_rgb_color,
+        .nvector = &nvector,
+        .draw_extents_timestamp = &draw_extents_timestamp,
+        .main_rsrcid = &main_rsrcid,
+        .application_rsrcid = &application_rsrcid,
+        .preserve_transparency = &prefs.preserve_transparency,
+        .pick_up_underlying_color = &prefs.pick_up_underlying_color,
+        .cur_radius = &cur_radius,
+        .last_dab_color = &last_dab_color,
+        .stroke_direc = &stroke_direc,
+        .sample_ramp = &sample_ramp,
+        .standard_colormodifyproc = &standard_colormodifyproc,
+        .colormodifyproc = &colormodifyproc,
+        .storeproc = &storeproc,
+        .fBrushGlobals = &fBrushGlobals,
+        .pen_vector = &pen_vector,
+        .grain_body = &grain_body,
+        .fBrushes = &fBrushes,
+        .clone_source = &clone_source,
+        .main_drawing_picture = &main_drawing_picture,
+        .main_drawing_buffer = &main_drawing_buffer,
+        .main_buffer = &canvas::main_buffer,
+        .main_drawing_mask = &main_drawing_mask,
+        .main_drawing_undo = &main_drawing_undo,
+        .BSR = &brush_state,
+        .bdef = &bdef,
+        .built_bdef = &built_bdef,
+        .gRowVal1 = &liquid_ink_layer::gRowVal1,
+        .gScanBuf = &liquid_ink_layer::gScanBuf,
+        .gSoftenBuf = &liquid_ink_layer::gSoftenBuf,
+        .gSoftenBufSize = &liquid_ink_layer::gSoftenBufSize,
+        .replaying_stroke = &replaying_stroke,
+        .vscale = &vscale,
+        .vpower = &vpower,
+        .master_clone_following_amount = &master_clone_following_amount,
+    };
+}
+
+// A row of a plane, or of the selection: that lies in the document's pixels, under the picture.
+void get_row(picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count, uint32_t* out) {
+    if (plane != kSelectionRows) return p->plane(plane)->pb_get_extended(row, column, count, out);
+    const bool on_layer = p != main_drawing_buffer;
+    main_drawing_buffer->color_plane->pb_get_extended(row + (on_layer ? p->offset_v : 0),
+                                                      column + (on_layer ? p->offset_h : 0), count, out);
+}
+
+int16_t touch_rect(const Rect& area, picture* p, int16_t) {
+    if (main_drawing_undo) save_pixels_for_undo(main_drawing_buffer, p, &area, false);
+    return 0;
+}
+
+// Pictures, pixel by pixel and row by row.
+void add_pixel_functions(UmbraneGlobalFunctions& f) {
+    f.zelkTouchCanvas = [] {
+        if (canvas::main_buffer) canvas::main_buffer->dirty = true;
+    };
+    f.zelkTouchRect = touch_rect;
+    f.zelkGetPictureSize = [](picture* p, int16_t& width, int16_t& height) {
+        width = p->width;
+        height = p->height;
+    };
+    f.zelkGetPicturePixel = [](picture* p, PictureLayerType plane, uint32_t& out, int16_t h, int16_t v) {
+        out = load_pixel_layer(p, plane, h, v);
+    };
+    f.zelkGetPicturePixelInterp = [](picture* p, PictureLayerType, uint32_t& out, Fixed h, Fixed v) {
+        out = pb_get_tmap_alpha(p, h, v);
+    };
+    f.zelkGetPictureRow = get_row;
+    f.zelkPutPictureRow = [](picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count,
+                             const uint32_t* in) { p->plane(plane)->pb_put(row, column, count, in); };
+
+    f.load_pixel_layer = load_pixel_layer;
+    f.load_pixel = load_pixel;
+    f.load_averaged_pixel = load_averaged_pixel;
+    f.load_averaged_pixel_depth = load_averaged_pixel_depth;
+    f.load_averaged_pixel_composited = load_averaged_pixel_composited;
+    f.load_pixel_mask = load_pixel_mask;
+    f.load_pixel_composited = load_pixel_composited;
+    f.load_pixel_composited_below_floater = load_pixel_composited_below_floater;
+    f.load_median_dye_pixel = load_median_dye_pixel;
+    f.pixel_combine = pixel_combine;
+    f.save_pixel_layer = save_pixel_layer;
+    f.pb_get_tmap = pb_get_tmap;
+    f.pb_get_tmap_alpha = pb_get_tmap_alpha;
+    f.pb_get_tmap_composited = pb_get_tmap_composited;
+    f.pb_get_tmap_composited_below_floater = pb_get_tmap_composited_below_floater;
+    f.pb_get_tmap_dd = pb_get_tmap_dd;
+    f.pb_get_cubic_tmap_alpha = pb_get_cubic_tmap_alpha;
+    f.pb_get_tmap_neighborhood = pb_get_tmap_neighborhood;
+    f.interpolate_neighborhood = [](uint32_t* upper, uint32_t* lower, uint16_t fraction_h, uint16_t fraction_v) {
+        return interpolate_neighborhood(upper, lower, fraction_h, fraction_v);
+    };
+    f.RIP_memory_prep = RIP_memory_prep;
+}
+
+// Documents: their layers, their window, their undo steps.
+void add_document_functions(UmbraneGlobalFunctions& f) {
+    f.fc_max_mask_flat = fc_max_mask_flat;
+    f.fc_max_mask_norm = fc_max_mask_norm;
+    f.fc_max_mask_inv = fc_max_mask_inv;
+    f.fc_opacity_mask_flat = fc_opacity_mask_flat;
+    f.fc_opacity_mask_norm = fc_opacity_mask_norm;
+    f.fc_opacity_mask_inv = fc_opacity_mask_inv;
+    f.pb_get_composited_below_floater = [](canvas* doc, picture* layer, int16_t row, int16_t column, int16_t count,
+                                           uint32_t* out) {
+        pb_get_composited_below_floater(doc, layer, row, column, count, out);
+    };
+    f.pb_get_composited = pb_get_composited;
+    f.composite_start = composite_start;
+    f.float_combine_setup = [](picture* item, bool alpha) { float_combine_setup(static_cast<layer*>(item), alpha); };
+    f.GetOrgX = [](picture* p) { return GetOrgX(p); };
+    f.GetOrgY = [](picture* p) { return GetOrgY(p); };
+    f.inval_picture_rect = [](canvas* doc, Rect* r) { inval_picture_rect(doc, r); };
+    f.Umbrane_draw_picture = [](canvas* doc, Rect* r, void* pending) {
+        Umbrane_draw_picture(doc, r, static_cast<RgnHandle>(pending));
+    };
+
+    f.save_for_undo = [](canvas* doc, Rect* r, int16_t command) { save_for_undo(doc, r, command); };
+    f.save_floating_for_undo = [](canvas* doc, picture* item, Rect* r, int16_t command) {
+        save_floating_for_undo(doc, item, r, command);
+    };
+    f.done_with_undo = done_with_undo;
+    f.touch_tile = [](IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {
+        return touch_tile(live, column, row, save, copy) != 0;
+    };
+
+    f.view_picture = view_picture;
+    f.view_document = view_document;
+    f.view_mask = view_mask;
+    f.as_document = as_document;
+    f.undo_plane = undo_plane;
+    f.prepare_digital_wet = [](picture* p) {
+        constexpr int16_t kDiffuse = 153;
+        if (!p->digital_wet) p->digital_wet = new DigitalWet(p, kDiffuse);
+    };
+    f.touch_digital_wet = [](picture* p) {
+        if (p->digital_wet) p->digital_wet->pending = true;
+    };
+    f.add_wet_rect = [](picture* p, const Rect& r) {
+        if (p->kind == CruiserKind::WaterColor) static_cast<water_color_layer*>(p)->add_wet_rect(r);
+    };
+}
+
+// The stroke, the brush and what the user chose for it.
+void add_brush_functions(UmbraneGlobalFunctions& f) {
+    f.set_drawing_buffer = set_drawing_buffer;
+    f.start_undo_stroke_start = start_undo_stroke_start;
+    f.output_point_update = output_point_update;
+    f.finish_batch_draw = finish_batch_draw;
+    f.get_draw_style_brush_value = []() -> int16_t { return get_draw_style_brush_value(); };
+
+    f.get_methods_category = get_methods_category;
+    f.build_brush_notify_change = build_brush_notify_change;
+    f.try_reuse_dab_from_current_variant = try_reuse_dab_from_current_variant;
+    f.rec_dry = rec_dry;
+    f.clone_screen_update = clone_screen_update;
+    f.add_clone_dest_cp = add_clone_dest_cp;
+    f.test_update_ramp = test_update_ramp;
+    f.grain_get = grain_get;
+    f.GetDirectionalGrain = GetDirectionalGrain;
+    f.printable_color_check = printable_color_check;
+    f.InvalidateMixerWells = InvalidateMixerWells;
+    f.GetMixerBrushWells = GetMixerBrushWells;
+    f.CopyToMixerBrushWells = CopyToMixerBrushWells;
+    f.CopyTo2DMixerBrushWells = CopyTo2DMixerBrushWells;
+    f.ChargeWellFromMixer = ChargeWellFromMixer;
+    f.MixerWellColor = MixerWellColor;
+}
+
+void add_messages(UmbraneGlobalFunctions& f) {
+    f.set_arrow_cursor = set_arrow_cursor;
+    f.set_wait_cursor = set_wait_cursor;
+    f.SetRealBristleGhost = SetRealBristleGhost;
+    f.wk_start = wk_start;
+    f.wk_fraction = [](uint16_t done, bool force) { return wk_fraction(uint32_t{done}, force); };
+    f.wk_done = wk_done;
+    f.stop_alert = [](int16_t message) { stop_alert(message); };
+    f.error = error;
+}
+
+} // namespace
+
+void InitBrushEngine() {
+    UmbraneGlobalFunctions functions;
+    add_pixel_functions(functions);
+    add_document_functions(functions);
+    add_brush_functions(functions);
+    add_messages(functions);
+    BEInit(context(), functions);
+}

@@ -1,0 +1,222 @@
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/strokes/StrokeDriver.h"
+
+picture* main_drawing_picture = nullptr;
+canvas* main_drawing_buffer = nullptr;
+mask_entry* main_drawing_mask = nullptr;
+undo_stack_entry* main_drawing_undo = nullptr;
+
+namespace {
+
+constexpr int16_t kGel = 1; // the layer method for paint that darkens what is below
+
+bool is_channel(const mask_entry* mask) {
+    return mask && mask->kind >= MaskKind::DocumentChannel && mask->kind <= MaskKind::LayerMask;
+}
+
+// What takes the paint; null where nothing can. Groups, shapes and text have no pixels of their own.
+picture* find_target(canvas* doc) {
+    cruiser* current = doc->current_layer;
+    const mask_entry* mask = doc->get_selected_mask();
+    if (!is_channel(mask)) return current ? dynamic_cast<picture*>(current) : doc;
+    if (mask->kind == MaskKind::DocumentChannel) return doc;
+    if (!current) return nullptr;
+    const bool drawn = current->kind == CruiserKind::Group || current->kind == CruiserKind::Shape ||
+                       current->kind == CruiserKind::Text;
+    return mask->kind == MaskKind::LayerMask && drawn ? current->GetCachedPicture() : dynamic_cast<picture*>(current);
+}
+
+// Drops what floats over the layer, and has it lie as suits the brush when nothing was painted on it yet.
+picture* prepare_layer(canvas* doc, layer* target) {
+    if (target->kind == CruiserKind::Plugin) {
+        auto* plugin = static_cast<cruiser_plugin*>(target);
+        return plugin_floater_base_draw && plugin->rendered ? plugin->rendered : target;
+    }
+    if (!emptyqueue(&target->children) && drop_floater_on_layer(doc, target, false)) {
+        target = dynamic_cast<layer*>(doc->current_layer);
+        if (!target) return nullptr;
+    }
+    if (target->fresh && brush_is_subtractive()) {
+        target->method = kGel;
+        set_composite_method(kGel);
+    }
+    return target;
+}
+
+void prepare_depth() {
+    canvas* doc = main_drawing_buffer;
+    if (!doc->impasto || !doc->depth_plane.valid()) create_impasto(doc);
+    if (!main_drawing_picture->depth_plane.valid()) create_impasto_db(main_drawing_picture);
+    if (!doc->impasto_shown) toggle_impasto();
+    if (main_drawing_picture->is_document) return;
+    auto* target = static_cast<layer*>(main_drawing_picture);
+    if (target->depth_method != 0) return;
+    target->depth_method = 1;
+    set_composite_depth_method(1);
+}
+
+} // namespace
+
+bool set_drawing_buffer() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || IsLayerLocked()) return false;
+    picture* target = find_target(doc);
+    if (target && target == doc->current_layer && !is_channel(doc->get_selected_mask()))
+        target = prepare_layer(doc, static_cast<layer*>(target));
+    if (!target) return false;
+
+    main_drawing_mask = doc->get_selected_mask();
+    main_drawing_buffer = doc;
+    main_drawing_picture = target;
+    if (bdef.z_drawing_mask & DepthDrawingMask::DrawDepth) prepare_depth();
+    const bool on_layer = target != doc;
+    pBSR->alter_transparency = on_layer && !get_prefs_preserve_transparency();
+    pBSR->pick_up_underlying = on_layer && prefs.pick_up_underlying_color;
+    return true;
+}
+
+picture* get_drawing_buffer() { return canvas::main_buffer ? find_target(canvas::main_buffer) : nullptr; }
+
+void clear_drawing_buffer() {
+    main_drawing_picture = nullptr;
+    main_drawing_buffer = nullptr;
+    main_drawing_mask = nullptr;
+    main_drawing_undo = nullptr;
+}
+
+bool IsLayerLocked() {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return true;
+    if (is_channel(doc->get_selected_mask())) return false;
+    return doc->current_layer && doc->current_layer->flags & kCruiserLocked;
+}
+
+// --- Undo
+
+void start_undo_stroke_start() {
+    constexpr int16_t kStroke = 1;
+    start_undo_for_painting(kStroke);
+}
+
+void start_undo_for_painting(int16_t command) {
+    canvas* doc = main_drawing_buffer;
+    main_drawing_undo = nullptr;
+    if (!doc || !main_drawing_picture) return;
+    const bool paints_channel = is_channel(main_drawing_mask);
+    const bool on_layer = main_drawing_picture != doc;
+    const bool opened =
+        on_layer ? init_floating_undo(doc, dynamic_cast<layer*>(main_drawing_picture), paints_channel, command, nullptr)
+                 : init_undo(doc, paints_channel, command, nullptr);
+    if (!opened) return;
+
+    main_drawing_undo = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    const bool copies_selection = brush_copies_selection();
+    if (on_layer) {
+        const bool changes_mask = main_drawing_mask && (main_drawing_mask->kind == MaskKind::Transparency ||
+                                                        main_drawing_mask->kind == MaskKind::LayerMask);
+        main_drawing_undo->layer_step = true;
+        main_drawing_undo->mask_only |= copies_selection || changes_mask;
+    } else if (copies_selection && !main_drawing_undo->mask_only) {
+        main_drawing_undo->mask_only = true;
+        main_drawing_undo->selection_bounds = doc->selection_bounds;
+    }
+}
+
+// --- What the brush does to the layer
+
+bool brush_copies_selection() {
+    constexpr int16_t kCloning = 5;
+    return get_methods_category() == kCloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
+}
+
+bool show_brush_caution_icon = false;
+bool layer_needs_gel = false;
+bool layer_needs_lerp = false;
+
+namespace {
+
+enum class Suits { any, gel, lerp };
+
+Suits method_suits(int16_t method) {
+    switch (method) {
+    case PenMethod::Subtractive:
+    case PenMethod::GrainPenSubtractive:
+    case PenMethod::GrainBandpassSubtractive:
+    case PenMethod::BandpassSubtractive:
+    case PenMethod::RemoveDensity:
+    case PenMethod::IncreaseDensity:
+    case PenMethod::GrainThresholdSubtractive:
+    case PenMethod::GrainWetSubtractive:
+    case PenMethod::WetRemoveDensity:
+    case PenMethod::WetDiffuseSubtractive:
+    case PenMethod::GrainDigitalWetSubtractive:
+    case PenMethod::DigitalWetRemoveDensity:
+    case PenMethod::DigitalWetDiffuseSubtractive:
+        return Suits::gel;
+    case PenMethod::Opacity:
+    case PenMethod::GrainFlatOpacity:
+    case PenMethod::GrainOpacity:
+    case PenMethod::GrainThresholdOverwrite:
+    case PenMethod::GrainBandpassOpacity:
+    case PenMethod::CloneOpacity:
+    case PenMethod::GrainCloneOpacity:
+    case PenMethod::GrainCloneBandpassOpacity:
+        return Suits::lerp;
+    default:
+        return Suits::any;
+    }
+}
+
+bool renders_pattern_opacity() {
+    return bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
+}
+
+} // namespace
+
+bool brush_is_subtractive() {
+    if (bdef.stroke_type == StrokeType::ImageHose) return false;
+    if (bdef.is_computed_brush() && !renders_pattern_opacity()) return false;
+    return method_suits(bdef.pen_type) == Suits::gel;
+}
+
+// Rendered brushes stand on their own here: only with a pattern's opacity do they always cover.
+void setup_brush_buildup_cover_flags() {
+    const bool covers = bdef.stroke_type == StrokeType::ImageHose ||
+                        (bdef.is_computed_brush() && bdef.dab_type != DabType::Rendered) || renders_pattern_opacity();
+    const Suits suits = covers ? Suits::lerp : method_suits(bdef.pen_type);
+    layer_needs_gel = suits == Suits::gel;
+    layer_needs_lerp = suits == Suits::lerp;
+}
+
+bool update_show_brush_caution_icon() {
+    const canvas* doc = canvas::main_buffer;
+    const bool on_layer = doc && !is_channel(doc->get_selected_mask()) && doc->current_layer &&
+                          doc->current_layer->kind == CruiserKind::Layer && !get_prefs_preserve_transparency() &&
+                          Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
+    const bool shown = std::exchange(show_brush_caution_icon, false);
+    if (on_layer) {
+        const auto& target = *static_cast<const layer*>(doc->current_layer);
+        setup_brush_buildup_cover_flags();
+        show_brush_caution_icon =
+            !target.fresh && ((layer_needs_lerp && target.method != 0) || (layer_needs_gel && target.method != kGel));
+    }
+    return show_brush_caution_icon != shown;
+}
+
+void display_brush_caution_icon() {
+    if (update_show_brush_caution_icon()) update_void_dispatcher(UpdateCategory::BrushCaution, true);
+}

@@ -1,0 +1,322 @@
+#include "Source/strokes/StrokeDriver.h"
+
+#include "Platform/Basics/Time.h"
+#include "Platform/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
+#include "RIPLib/Source/BrushEngine/DepthWell.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/strokes/StrokeLibrary.h"
+#include "Source/strokes/StrokeTokens.h"
+#include "Source/strokes/StrokeUpdates.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+bool recording_stroke = false;
+bool recording_for_multi = false;
+bool stroke_record = false;
+bool replaying_stroke = false;
+bool stroke_aborted = false;
+Fixed stroke_ox = 0, stroke_oy = 0;
+Fixed stroke_px = 0, stroke_py = 0;
+uint32_t stroke_color = 0;
+Fixed stroke_direc = 0;
+uint32_t jitter_color = 0, jitter_fore_rgb_color = 0, jitter_fore_hsv_color = 0;
+
+CloneSourceSaver::CloneSourceSaver() : saved(clone_source) {}
+CloneSourceSaver::~CloneSourceSaver() { clone_source = saved; }
+
+namespace {
+
+// The engine has taken the first point of the running stroke; without that its state is an older stroke's.
+bool stroke_has_engine = false;
+bool stroke_in_script = false; // its start is recorded, its end not yet
+// Multi-stroke brushes leave these marks in the window until they paint.
+Rect jitter_stroke_rect;
+
+bool is_multi() { return bdef.stroke_type == StrokeType::Multi; }
+
+// The rubber stamp clones from the document that it paints on.
+void redirect_clone_source(canvas* doc) {
+    if (CToolSelector::CurrentTool() == ToolNumber::RubberStamp) clone_source = doc;
+}
+
+void to_picture(BrushSavePnt* p) {
+    p->x -= GetOrgX() * kFixedOne;
+    p->y -= GetOrgY() * kFixedOne;
+}
+
+Point rounded(const BrushSavePnt& p) {
+    return {.v = static_cast<int16_t>((p.y + 0x8000) >> 16), .h = static_cast<int16_t>((p.x + 0x8000) >> 16)};
+}
+
+// --- Marks of strokes that are painted later
+
+void mark_point(const BrushSavePnt& p, bool first) {
+    UmbrEditArea* area = main_drawing_buffer->GetEditArea();
+    if (!area) return;
+    const Fixed place[2] = {p.x + GetOrgX() * kFixedOne, p.y + GetOrgY() * kFixedOne};
+    Point mark;
+    area->picture_fixed_to_window_point(place, &mark);
+    const Rect bounds = RectConverter::GetRect(area->GetBounds());
+    if (!PtInRect(mark, &bounds)) return;
+    if (first && main_drawing_buffer->current_layer == main_drawing_picture) {
+        mark.h += main_drawing_buffer->effect_screen_rect.left;
+        mark.v += main_drawing_buffer->effect_screen_rect.top;
+    }
+    if (full_playback) return;
+
+    const PortGuard port(GetWindowPort(area->GetWindow()));
+    MoveTo(mark.h, mark.v);
+    LineTo(mark.h, mark.v);
+    const Rect dot{mark.v, mark.h, mark.v, mark.h};
+    if (first) {
+        jitter_stroke_rect = dot;
+        return;
+    }
+    Rect& all = jitter_stroke_rect;
+    all = {std::min(all.top, dot.top), std::min(all.left, dot.left), std::max(all.bottom, dot.bottom),
+           std::max(all.right, dot.right)};
+}
+
+void remove_marks(UmbrEditArea* area) {
+    if (full_playback || !area) return;
+    Rect marks = jitter_stroke_rect;
+    ++marks.right;
+    ++marks.bottom;
+    area->InvalidateWindow(marks);
+}
+
+void move_clone_marker(const BrushSavePnt& p) {
+    if (!(prefs.flags & prefs_record::kUpdateCloneSource) || !bdef.clone_sample) return;
+    const Point here = to_document(rounded(p));
+    Point there;
+    map_clone_point(&here, &there);
+    update_clone_marker(there.h, there.v);
+}
+
+// --- To the engine
+
+// A live stroke can take the pen's pressure and the like from the stored one.
+BrushSavePnt with_stored_pen(const BrushSavePnt& p, bool first) {
+    if (nstroke < 1 || replaying_stroke || !use_stroke_data) return p;
+    if (first) gstrokeoffset = 0;
+    const bool is_over = gstrokeoffset >= nstroke;
+    BrushSavePnt taken = stroke_array[is_over ? nstroke - 1 : gstrokeoffset++];
+    if (is_over) taken.pressure = 0;
+    taken.x = p.x;
+    taken.y = p.y;
+    taken.time = p.time;
+    return taken;
+}
+
+using EngineEntry = void (*)(BrushSavePnt*, StrokeParams&, StructuredCloneParams&, bool option);
+
+void hand_over(EngineEntry entry, BrushSavePnt p) {
+    StrokeParams params{.ox = stroke_ox,
+                        .oy = stroke_oy,
+                        .px = stroke_px,
+                        .py = stroke_py,
+                        .color = stroke_color,
+                        .direc = &stroke_direc,
+                        .playback = stroke_playback,
+                        .replaying = replaying_stroke};
+    StructuredCloneParams nozzle = CurrentNozzle();
+    entry(&p, params, nozzle, stroke_modifiers & optionKey);
+}
+
+} // namespace
+
+void brush_first_point(BrushSavePnt* p) {
+    start_stroke_updates();
+    stroke_aborted = false;
+    stroke_has_engine = true;
+    if (auto* painted = dynamic_cast<layer*>(main_drawing_picture)) painted->being_painted = true;
+    hand_over(BrushEngine_brush_first_point, with_stored_pen(*p, true));
+}
+
+void brush_next_point(BrushSavePnt* p, bool abortable) {
+    if (stroke_aborted) return;
+    if (abortable && test_stroke_abort()) {
+        stroke_aborted = true;
+        CToolSelector::GetCurrentTool()->AbortAction();
+        return;
+    }
+    hand_over(BrushEngine_brush_next_point, with_stored_pen(*p, false));
+}
+
+bool CheckForUserCancelEx(int32_t interval) {
+    static bool cancelled = CheckEventQueueForUserCancel();
+    static uint32_t checked = TickCount();
+    const auto passed = static_cast<int32_t>(TickCount() - checked);
+    if (passed >= 0 && passed < interval) return cancelled;
+    checked = TickCount();
+    return cancelled = CheckEventQueueForUserCancel();
+}
+
+bool test_stroke_abort() { return CheckForUserCancelEx(15); }
+
+void sample_jitter_color(const BrushSavePnt& p) {
+    const Point here = to_document({.v = static_cast<int16_t>(p.y >> 16), .h = static_cast<int16_t>(p.x >> 16)});
+    Point there;
+    map_clone_point(&here, &there);
+    const Fixed radius = *glbUmbrane.cur_radius;
+    canvas* doc = glbFunc.as_document(clone_source);
+    jitter_color = doc ? glbFunc.load_averaged_pixel_composited(doc, there.h, there.v, radius)
+                       : glbFunc.load_averaged_pixel(clone_source, there.h, there.v, radius);
+    jitter_fore_rgb_color = jitter_color;
+    const ColorModifyProc modify = *glbUmbrane.colormodifyproc;
+    if (modify && modify(kWorksInHsv, nullptr, nullptr) && modify(kIsActive, nullptr, nullptr))
+        jitter_fore_hsv_color = rgb2hsv(jitter_color);
+}
+
+// --- A live stroke
+
+void draw_first_point(BrushSavePnt* p) {
+    stroke_has_engine = false;
+    const CloneSourceSaver saver;
+    if (!set_drawing_buffer()) return;
+    redirect_clone_source(main_drawing_buffer);
+    to_picture(p);
+    rec_stroke_start();
+    stroke_in_script = true;
+    rec_point(p);
+    if (bdef.clone_sample && !clone_source) return;
+
+    if (is_multi()) {
+        if (bdef.clone_sample) sample_jitter_color(*p);
+        mark_point(*p, true);
+        recording_stroke = recording_for_multi = true;
+    } else {
+        draw_in_output_point = true;
+        recording_stroke = stroke_record;
+        recording_for_multi = false;
+        *glbUmbrane.last_dab_color = well_init(p, pBSR->color, bdef.clone_sample, false);
+        if (use_pixel_well()) pixel_well_init(rounded(*p));
+        if (use_pixel_well_depth()) pixel_well_depth_init(rounded(*p));
+    }
+    if (prefs.flags & prefs_record::kUpdateCloneSource) init_clone_marker();
+    if (recording_stroke) {
+        start_stroke();
+        save_stroke(p);
+    }
+    if (recording_for_multi) return;
+    replaying_stroke = false;
+    brush_first_point(p);
+}
+
+void draw_next_point(BrushSavePnt* p) {
+    if (!main_drawing_buffer || !(stroke_has_engine || recording_for_multi)) return;
+    const CloneSourceSaver saver;
+    redirect_clone_source(main_drawing_buffer);
+    to_picture(p);
+    rec_point(p);
+    if (recording_stroke) save_stroke(p);
+    if (recording_for_multi) {
+        mark_point(*p, false);
+        move_clone_marker(*p);
+        return;
+    }
+    brush_next_point(p, true);
+}
+
+namespace {
+
+// A stroke that fell outside the selection leaves no trace; the user may wonder why.
+void warn_of_selection() {
+    const picture& p = *main_drawing_picture;
+    if (!p.selection_masks || !p.selection_inverted || p.selection_pixels || full_playback || stroke_extents.virgin)
+        return;
+    if (bdef.pen_type >= PenMethod::Frisket && bdef.pen_type <= PenMethod::Linoleum) return;
+    constexpr int kNear = 10;
+    Rect near = p.selection_bounds;
+    InsetRect(&near, -kNear, -kNear);
+    const Rect& stroke = stroke_extents.rect;
+    const bool touches = stroke.left <= near.right && stroke.right >= near.left && stroke.top <= near.bottom &&
+                         stroke.bottom >= near.top;
+    constexpr int16_t kOutsideSelection = 29;
+    if (!touches || !are_rendered_friskets(main_drawing_picture)) caution_alrt(kOutsideSelection);
+}
+
+// White paint, when it is not the source's, takes selection away instead of adding to it.
+bool adds_selection() { return bdef.clone_sample || (pBSR->color & 0xFFFFFF) != 0xFFFFFF; }
+
+void take_over_selection() {
+    picture& p = *main_drawing_picture;
+    const bool on_layer = main_drawing_picture != main_drawing_buffer;
+    if (on_layer) {
+        inval_picture_rect(main_drawing_buffer, &main_drawing_buffer->effect_rect);
+        p.selection_bounds = {0, 0, p.height, p.width};
+        p.selection_pixels = true;
+        if (emptyqueue(&p.friskets)) {
+            p.selection_bounds = global_extents.rect;
+        } else {
+            delete_all_friskets(&p);
+            if (adds_selection()) UnionRect(&p.selection_bounds, &global_extents.rect, &p.selection_bounds);
+        }
+    } else {
+        if (!emptyqueue(&p.friskets)) delete_all_friskets(&p);
+        if (adds_selection()) dirty_selection(&global_extents.rect);
+    }
+    const Rect whole{0, 0, p.height, p.width};
+    SectRect(&p.selection_bounds, &whole, &p.selection_bounds);
+    fri_reset(on_layer);
+}
+
+} // namespace
+
+void draw_end() {
+    if (!main_drawing_picture) return;
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    const CloneSourceSaver saver;
+    redirect_clone_source(main_drawing_buffer);
+    const bool was_recording = std::exchange(recording_stroke, false);
+    const bool was_multi = std::exchange(recording_for_multi, false);
+    const bool painted = std::exchange(stroke_has_engine, false) || was_multi;
+    if (std::exchange(stroke_in_script, false)) rec_stroke_end();
+    if (prefs.flags & prefs_record::kUpdateCloneSource) remove_clone_marker();
+    if (!painted) return;
+
+    if (was_multi) {
+        replay_multi(0, 0, true);
+        remove_marks(area);
+        stroke_has_engine = false;
+    } else {
+        BrushEngine_brush_draw_end();
+        finish_batch_draw();
+        warn_of_selection();
+    }
+    if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
+    global_extents.virgin = true;
+    menu_update();
+
+    if (was_recording && was_multi) {
+        start_stroke();
+    } else if (was_recording) {
+        center_stroke();
+        stroke_record = false;
+    }
+    constexpr int16_t kCannotUndo = 249;
+    if (undo_errors_in_operation > 0) stop_alert(kCannotUndo);
+    done_with_undo();
+    menu_update();
+    CChangesBool::m_WasTracking = true;
+}

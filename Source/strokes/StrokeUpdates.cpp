@@ -1,0 +1,107 @@
+#include "Source/strokes/StrokeUpdates.h"
+
+#include "Platform/Basics/Time.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/Picture.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/strokes/StrokeDriver.h"
+
+Extent stroke_extents;
+Extent global_extents;
+bool draw_in_output_point = true;
+uint32_t draw_extents_timestamp = 0;
+int16_t draw_extents_limit = 0;
+
+namespace {
+
+Extent draw_extents; // painted and not shown yet
+int16_t draw_extents_counter = 0;
+
+layer* painted_layer() { return dynamic_cast<layer*>(main_drawing_picture); }
+
+// Wet layers make their visible pixels from the paint that flows in them.
+void render_wet_paint(layer* item, bool at_end) {
+    if (item->kind == CruiserKind::LiquidInk) {
+        static_cast<liquid_ink_layer*>(item)->m2d_draw_R(&draw_extents.rect);
+    } else if (item->kind == CruiserKind::WaterColor) {
+        auto* water = static_cast<water_color_layer*>(item);
+        if (!water->dry) {
+            if (!at_end) water->delayed = bdef.delayed_diffuse;
+            Rect flowed = draw_extents.rect;
+            if (!water->delayed) {
+                if (water->suspension_loop(&flowed)) draw_extents.add(flowed);
+            } else if (!at_end) {
+                water->last_output_ticks = TickCount();
+            }
+        }
+        water->draw_R(&draw_extents.rect, true);
+    }
+}
+
+void widen_bounds(layer* item) {
+    const Rect whole{0, 0, item->height, item->width};
+    Rect painted;
+    if (!SectRect(&draw_extents.rect, &whole, &painted)) return;
+    OffsetRect(&painted, item->offset_h, item->offset_v);
+    UnionRect(&item->bounds, &painted, &item->bounds);
+    item->SetCacheDirty(true);
+}
+
+void show_pending(bool at_end) {
+    layer* item = painted_layer();
+    if (item) {
+        render_wet_paint(item, at_end);
+        widen_bounds(item);
+    }
+    Rect shown = draw_extents.rect;
+    OffsetRect(&shown, GetOrgX(), GetOrgY());
+    inval_back(main_drawing_buffer, item, &shown, false, true);
+    Umbrane_draw_picture(main_drawing_buffer, &shown, nullptr);
+    global_extents.add(shown);
+    draw_extents.virgin = true;
+    draw_extents_counter = 0;
+    draw_extents_timestamp = TickCount();
+}
+
+bool update_is_due() {
+    if (draw_extents_limit != 0) return draw_extents_counter >= draw_extents_limit;
+    return TickCount() - draw_extents_timestamp > 1;
+}
+
+} // namespace
+
+void start_stroke_updates() {
+    draw_extents_counter = 0;
+    draw_extents.virgin = global_extents.virgin = stroke_extents.virgin = true;
+    draw_extents_timestamp = TickCount();
+}
+
+void output_point_update(Rect* dab, int16_t, bool force) {
+    if (!main_drawing_picture) return;
+    if ((bdef.wet || bdef.is_water_color_brush()) && main_drawing_picture->kind == CruiserKind::WaterColor)
+        static_cast<water_color_layer*>(main_drawing_picture)->add_wet_rect(*dab);
+    stroke_extents.add(*dab);
+    draw_extents.add(*dab);
+    if (!draw_in_output_point) return;
+    ++draw_extents_counter;
+    if (force || update_is_due()) show_pending(false);
+}
+
+void show_waiting_paint() {
+    if (main_drawing_picture && draw_in_output_point && !draw_extents.virgin) show_pending(false);
+}
+
+void finish_batch_draw() {
+    if (!main_drawing_picture) return;
+    if (!draw_extents.virgin) show_pending(true);
+    DigitalWet* wet = main_drawing_picture->digital_wet;
+    if (wet && wet->pending)
+        wet->ApplyEffects(main_drawing_picture, main_drawing_buffer, global_extents.rect, true, true,
+                          get_prefs_preserve_transparency());
+}

@@ -1,0 +1,130 @@
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Tests/Source/DocumentView/OpenDocument.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+namespace {
+
+class EditArea : public OpenDocument {
+protected:
+    // A picture that shows where each of its pixels is drawn.
+    static void PaintSquares(canvas* doc) {
+        std::vector<uint32_t> row(static_cast<size_t>(doc->width));
+        for (int y = 0; y < doc->height; ++y) {
+            for (int x = 0; x < doc->width; ++x)
+                row[static_cast<size_t>(x)] =
+                    0xFF000000u + ((x / 7 + y / 5) % 2 ? 0x203040u : 0xF0E0D0u) + static_cast<uint32_t>(x * y % 16);
+            doc->color_plane->pb_put(static_cast<int16_t>(y), 0, doc->width, row.data());
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(EditArea, LiesInItsWindowWithThePictureInTheMiddle) {
+    const WindowRef window = MakeWindow({100, 0, 700, 800});
+    canvas* doc = make_picture(400, 600, nullptr, 0xFFFFFF, false);
+    {
+        const UmbrEditArea area({0, 0, 785, 585}, *doc, window, false);
+        EXPECT_EQ(doc->view_rect, (Rect{0, 0, 585, 785}));
+        EXPECT_EQ(doc->window_centre[0], 392.5 * 65536);
+        EXPECT_EQ(doc->window_centre[1], 292.5 * 65536);
+        EXPECT_EQ(doc->picture_centre[0], 300 * 65536);
+        EXPECT_EQ(UmbrEditArea::GetFromWindow(window), &area);
+    }
+    EXPECT_EQ(UmbrEditArea::GetFromWindow(window), nullptr);
+    dispose_picture(doc);
+}
+
+TEST_F(EditArea, ConvertsBetweenWindowAndPicture) {
+    UmbrEditArea& area = Open(300, 200);
+    canvas& doc = *area.GetCanvas();
+    for (const double zoom : {0.01, 0.33, 1.0, 16.0})
+        for (const double degrees : {0.0, 30.0, 90.0}) {
+            doc.log_zoom = 0;
+            zoom_window(static_cast<Fixed>(zoom * 65536), &area, nullptr);
+            rotate_page(area, degrees * M_PI / 180);
+            const double s = doc.zoom / 65536.0, c = std::cos(degrees * M_PI / 180), t = std::sin(degrees * M_PI / 180);
+            for (const Point p : {Point{0, 0}, Point{200, 300}, Point{77, 13}}) {
+                const double dx = p.h - doc.picture_centre[0] / 65536.0, dy = p.v - doc.picture_centre[1] / 65536.0;
+                Point shown, back;
+                area.picture_point_to_window_point(p, &shown);
+                EXPECT_NEAR(shown.h, s * (c * dx + t * dy) + doc.window_centre[0] / 65536.0, 1);
+                EXPECT_NEAR(shown.v, s * (-t * dx + c * dy) + doc.window_centre[1] / 65536.0, 1);
+                area.window_point_to_picture_point(shown, &back);
+                EXPECT_NEAR(back.h, p.h, 1 + 1 / s);
+                EXPECT_NEAR(back.v, p.v, 1 + 1 / s);
+            }
+        }
+}
+
+TEST_F(EditArea, ScrollsToWhatAFreshRedrawShows) {
+    UmbrEditArea& area = Open(700, 500);
+    PaintSquares(area.GetCanvas());
+    for (const bool pending : {false, true}) {
+        area.Invalidate();
+        if (!pending) Serve();
+        area.move_window(50, 30);
+        Serve();
+        const std::vector<uint32_t> scrolled = Screen();
+        area.Invalidate();
+        Serve();
+        EXPECT_EQ(scrolled, Screen()) << pending;
+    }
+    const long_rect before = area.GetCanvas()->viewport;
+    area.move_window(-100000, 0);
+    EXPECT_EQ(area.GetCanvas()->viewport.left, 0);
+    area.move_window(-50, 0);
+    EXPECT_EQ(area.GetCanvas()->viewport.left, 0);
+    EXPECT_EQ(area.GetCanvas()->viewport.top, before.top);
+}
+
+TEST_F(EditArea, TellsHandlesOfARectangle) {
+    UmbrEditArea& area = Open(300, 200);
+    const Rect r{50, 50, 100, 150};
+    const struct {
+        Point picture;
+        int dh;
+        int16_t code;
+    } cases[] = {{{50, 50}, 0, 1},  {{50, 100}, 0, 2}, {{50, 149}, 0, 3}, {{75, 149}, 0, 4}, {{99, 149}, 0, 5},
+                 {{99, 100}, 0, 6}, {{99, 50}, 0, 7},  {{75, 50}, -2, 8}, {{75, 50}, -4, 0}, {{75, 100}, 0, 9}};
+    for (const auto& c : cases) {
+        Point p;
+        area.picture_point_to_window_point(c.picture, &p);
+        p.h = static_cast<int16_t>(p.h + c.dh);
+        EXPECT_EQ(point_near_rect(area, p, r, 3), c.code) << c.picture.h << ' ' << c.picture.v;
+    }
+}
+
+TEST_F(EditArea, KeepsTheToolThatWaits) {
+    CToolSelector& tools = CToolSelector::Instance();
+    auto* brush = CToolSelector::GetCurrentTool();
+    EXPECT_EQ(brush->id, ToolNumber::Brush);
+    tools.SetNewTool(ToolNumber::Brush);
+    EXPECT_EQ(CToolSelector::GetCurrentTool(), brush);
+    tools.EnterTool(ToolNumber::Hand);
+    EXPECT_EQ(CToolSelector::CurrentTool(), ToolNumber::Hand);
+    tools.LeaveTool();
+    EXPECT_EQ(CToolSelector::GetCurrentTool(), brush);
+    tools.LeaveTool();
+    EXPECT_EQ(CToolSelector::GetCurrentTool(), brush);
+    EXPECT_EQ(CToolSelector::CreateTool(0), nullptr);
+    EXPECT_EQ(CToolSelector::CreateTool(33), nullptr);
+}
+
+TEST_F(EditArea, GivesReducedCopies) {
+    UmbrEditArea& area = Open(300, 200, 0x123456);
+    int16_t rows = 0, columns = 0;
+    double scale = 0;
+    const PixMapHandle map = canvas_to_pixmap(area.GetCanvas(), &rows, &columns, &scale, 300 * 200);
+    ASSERT_NE(map, nullptr);
+    EXPECT_EQ(rows, 100);
+    EXPECT_EQ(columns, 150);
+    EXPECT_DOUBLE_EQ(scale, 2);
+    EXPECT_EQ(*reinterpret_cast<uint32_t*>(GetPixBaseAddr(map)) & 0xFFFFFF, 0x123456u);
+    free_pixmap(map);
+}

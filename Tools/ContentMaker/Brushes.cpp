@@ -1,0 +1,66 @@
+#include "Tools/ContentMaker/Brushes.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushFields.h"
+#include "Tools/ResourceMaker/Source.h"
+
+#include <algorithm>
+
+namespace {
+
+// Attributes are those of brush files; any others must be in `own`.
+void read_settings(BrushDefinition& brush, const Element& e, std::initializer_list<std::string_view> own) {
+    for (const auto& [name, text] : e.attributes) {
+        if (std::ranges::find(own, name) != own.end()) continue;
+        const auto field = std::ranges::find(brush_fields(), std::string_view(name),
+                                             [](const BrushField& f) { return std::string_view(f.attribute); });
+        if (field == brush_fields().end()) throw Fault(e, "brushes have no " + name);
+        read_field(brush, *field, text, [&](int16_t) { throw Fault(e, name + " can't be \"" + text + '"'); });
+    }
+}
+
+BrushDefinition plain_brush(const Element& standard) {
+    BrushDefinition brush;
+    brush.version_number = written_brush_version;
+    for (const BrushField& field : brush_fields())
+        if (field.missing != BrushField::Required) set_missing_field(brush, field);
+    for (int8_t* animator = &brush.radius_animator; animator <= &brush.volume_animator; ++animator)
+        *animator = Animator::None;
+    read_settings(brush, standard, {});
+    return brush;
+}
+
+} // namespace
+
+std::vector<BrushCategory> read_brushes(const std::string& source) {
+    const auto root = ReadSource(source);
+    if (root->tag != "brushes") throw Fault(*root, "a source of brushes begins with <brushes>");
+    BrushDefinition standard;
+    std::vector<BrushCategory> categories;
+    for (const auto& entry : root->children) {
+        if (entry->tag == "standard") {
+            standard = plain_brush(*entry);
+            continue;
+        }
+        if (entry->tag != "category") throw Fault(*entry, "no such entry: " + entry->tag);
+        // What a category says holds for all its brushes.
+        BrushDefinition common = standard;
+        read_settings(common, *entry, {"name", "color", "paper"});
+        BrushCategory category{
+            entry->TextAttribute("name"),
+            static_cast<uint32_t>(std::stoul(entry->Attribute("color", "#D0D0D0").substr(1), nullptr, 16)),
+            {}};
+        for (const auto& child : entry->children) {
+            LibraryBrush brush{child->TextAttribute("name"), child->Attribute("paper", entry->Attribute("paper")),
+                               common};
+            read_settings(brush.brush, *child, {"name", "paper"});
+            if (brush.name.empty() || brush.name.size() > 55 || brush.name.find('/') != std::string::npos)
+                throw Fault(*child, "a brush needs a name that can be a file's");
+            SetPascal(brush.brush.variant_name, brush.name, 63);
+            category.brushes.push_back(std::move(brush));
+        }
+        if (category.brushes.empty()) throw Fault(*entry, "a category needs brushes");
+        categories.push_back(std::move(category));
+    }
+    return categories;
+}

@@ -1,0 +1,84 @@
+// Turns the readable sources of `Content/` into the brushes and papers that ship with the program.
+//     content_maker <resources folder> <content sources>
+//     content_maker --sheet <picture.png> <resources folder> <content sources> [category]
+// The second form paints a sample of every brush, for those who tune them; with --papers it paints the category's first
+// brush on every paper.
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Tools/ContentMaker/Samples.h"
+#include "Tools/ResourceMaker/ResourceFile.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class CannotWrite : public std::runtime_error {
+public:
+    explicit CannotWrite(const std::string& path) : std::runtime_error(path + ": cannot be written") {}
+};
+
+void write_picture(const std::string& path, const ImagePixels& image) {
+    if (!WritePNG(path, image)) throw CannotWrite(path);
+}
+
+void make_brushes(const std::string& library, std::vector<BrushCategory>& categories,
+                  const std::vector<Paper>& papers) {
+    fs::remove_all(library); // brushes may have got other names
+    for (BrushCategory& category : categories) {
+        const std::string folder = library + '/' + UTF8FromMacRoman(category.name);
+        fs::create_directories(folder);
+        const LibraryBrush& first = category.brushes.front();
+        write_picture(folder + ".png", stroke_sample(first.brush, paper_of(first, papers), category.color, 30, 30));
+        for (LibraryBrush& source : category.brushes) {
+            const std::string path = folder + '/' + UTF8FromMacRoman(source.name);
+            std::ofstream file(path + ".xml", std::ios::binary);
+            if (!source.brush.save_to_XML(file, false)) throw CannotWrite(path);
+            const Paper& paper = paper_of(source, papers);
+            write_picture(path + ".nib", stroke_sample(source.brush, paper, category.color, 30, 30));
+            write_picture(path + ".stk", stroke_sample(source.brush, paper, category.color, 151, 24));
+        }
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    std::vector<std::string> arguments(argv + 1, argv + argc);
+    std::string sheet;
+    const bool on_papers = !arguments.empty() && arguments[0] == "--papers";
+    if (arguments.size() >= 2 && (arguments[0] == "--sheet" || on_papers)) {
+        sheet = arguments[1];
+        arguments.erase(arguments.begin(), arguments.begin() + 2);
+    }
+    if (arguments.size() < 2) {
+        std::fprintf(
+            stderr,
+            "usage: content_maker [--sheet|--papers <picture.png>] <resources folder> <content sources> [category]\n");
+        return 2;
+    }
+    const std::string& resources = arguments[0];
+    try {
+        const auto papers = make_papers(arguments[1] + "/Papers.xml");
+        auto brushes = read_brushes(arguments[1] + "/Brushes.xml");
+        if (!prepare_engine(resources + "/Umbrane.rsrc")) throw std::runtime_error("Umbrane.rsrc is missing");
+        if (!sheet.empty()) {
+            const std::string wanted = arguments.size() > 2 ? arguments[2] : "";
+            if (!wanted.empty()) std::erase_if(brushes, [&](const BrushCategory& c) { return c.name != wanted; });
+            if (brushes.empty()) throw std::runtime_error("there is no category " + wanted);
+            write_picture(sheet, on_papers ? paper_sheet(papers, brushes.front().brushes.front().brush)
+                                           : sample_sheet(brushes, papers));
+            return 0;
+        }
+        const std::string library = resources + "/Umbrane.papers";
+        if (!WriteResourceFile(library, paper_records(papers), 'KVPP', 'KVPC')) throw CannotWrite(library);
+        make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
+    } catch (const std::exception& fault) {
+        std::fprintf(stderr, "%s\n", fault.what());
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,137 @@
+#include "Tools/ContentMaker/Samples.h"
+
+#include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/BrushEngine/RakeBrush.h"
+#include "Tests/BrushEngine/EngineHost.h"
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+namespace {
+
+constexpr double kTurn = 2 * std::numbers::pi;
+int16_t resource_file = -1;
+
+// A path from 0 to 1 as a pen reports it: about every three pixels.
+struct Path {
+    std::function<double(double)> x, y, pressure;
+    double length = 100;
+};
+
+std::vector<BrushSavePnt> pen_points(const Path& path) {
+    const int steps = std::max(2, static_cast<int>(path.length / 3));
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i <= steps; ++i) {
+        const double t = static_cast<double>(i) / steps;
+        points.push_back(EngineHost::point(path.x(t), path.y(t), path.pressure(t)));
+    }
+    return points;
+}
+
+double swell(double t) { return std::sin(t * kTurn / 2); }
+
+void take_up(EngineHost& host, const BrushDefinition& brush, const Paper& paper) {
+    *glbUmbrane.application_rsrcid = resource_file;
+    if (speckles.points.empty()) install_speckle_fpu();
+    host.brush = brush;
+    host.set_paper(paper.columns, paper.rows,
+                   [&](int column, int row) { return paper.cells[static_cast<size_t>(row) * paper.columns + column]; });
+    if (brush.stroke_type == StrokeType::Rake) init_bristles();
+    host.build();
+}
+
+} // namespace
+
+bool prepare_engine(const std::string& path) {
+    FSRef file;
+    Boolean is_folder;
+    if (FSPathMakeRef(reinterpret_cast<const uint8_t*>(path.c_str()), &file, &is_folder) != noErr) return false;
+    return FSOpenResourceFile(&file, 0, nullptr, fsRdPerm, &resource_file) == noErr;
+}
+
+ImagePixels stroke_sample(const BrushDefinition& original, const Paper& paper, uint32_t color, int width, int height) {
+    BrushDefinition brush = original;
+    const float largest = static_cast<float>(height) * 0.22f;
+    brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
+    EngineHost host(width, height);
+    host.paint_on(host.layer);
+    take_up(host, brush, paper);
+    host.set_color(color);
+    const double margin = brush.radius + 2, wave = std::max(1.0, height / 2.0 - margin);
+    host.stroke(pen_points({[=](double t) { return margin + t * (width - 2 * margin); },
+                            [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5}));
+    ImagePixels image{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height), 72, true};
+    for (int v = 0; v < height; ++v)
+        for (int h = 0; h < width; ++h)
+            image.pixels[static_cast<size_t>(v) * width + h] =
+                static_cast<uint32_t>(host.layer.pixel(h, v)) ^ 0xFF000000; // layers keep how clear a pixel is
+    return image;
+}
+
+const Paper& paper_of(const LibraryBrush& brush, const std::vector<Paper>& papers) {
+    const auto paper = std::ranges::find(papers, brush.paper, &Paper::name);
+    return paper == papers.end() ? papers.front() : *paper;
+}
+
+ImagePixels paper_sheet(const std::vector<Paper>& papers, const BrushDefinition& brush) {
+    constexpr int column = 320, row = 200, columns = 3;
+    ImagePixels sheet{.width = column * columns,
+                      .height = row * static_cast<int>((papers.size() + columns - 1) / columns)};
+    sheet.pixels.assign(static_cast<size_t>(sheet.width) * sheet.height, 0xFFFFFFFF);
+    for (size_t i = 0; i < papers.size(); ++i) {
+        const Paper& paper = papers[i];
+        EngineHost host(column, row);
+        take_up(host, brush, paper);
+        host.set_color(0x303860);
+        for (int line = 0; line < 7; ++line)
+            host.stroke(pen_points({[](double t) { return column * (0.42 + 0.54 * t); },
+                                    [=](double) { return 20.0 + 25 * line; }, [=](double) { return (line + 1) / 7.0; },
+                                    column / 2}));
+        for (int v = 0; v < row - 4; ++v)
+            for (int h = 0; h < column - 4; ++h) {
+                const uint32_t cell =
+                    paper.cells[static_cast<size_t>(v % paper.rows) * paper.columns + h % paper.columns];
+                sheet.pixels[(i / columns * row + v) * sheet.width + i % columns * column + h] =
+                    0xFF000000 | (h < column * 2 / 5 ? (255 - cell) * 0x10101 : host.document.pixel(h, v));
+            }
+    }
+    return sheet;
+}
+
+ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std::vector<Paper>& papers) {
+    constexpr int width = 960, row = 120;
+    ImagePixels sheet{.width = width};
+    for (const BrushCategory& category : categories)
+        for (const LibraryBrush& source : category.brushes) {
+            EngineHost host(width, row);
+            take_up(host, source.brush, paper_of(source, papers));
+            const auto paint = [&](uint32_t color, Path path) {
+                host.set_color(color);
+                host.stroke(pen_points(path));
+            };
+            const double middle = row / 2.0;
+            if (source.brush.pen_type == PenMethod::Eraser)
+                for (int16_t v = 20; v < row - 20; ++v)
+                    host.document.view.color->pb_put(v, 0, width, std::vector<uint32_t>(width, 0x4A7A5C).data());
+            paint(0x203048, {[](double t) { return 30 + 260 * t; },
+                             [=](double t) { return middle - 25 * std::sin(t * kTurn); }, swell, 300});
+            paint(0x203048, {[](double t) { return 320 + 130 * t; }, [=](double t) { return middle + 35 - 60 * t; },
+                             [](double t) { return t; }, 150});
+            paint(0x8A3324,
+                  {[](double t) { return 480 + 180 * t; },
+                   [=](double t) { return middle + 38 * std::sin(t * kTurn * 6); }, [](double) { return 0.6; }, 1000});
+            paint(0x1F5FA8, {[](double t) { return 700 + 110 * t; }, [=](double) { return middle - 10; },
+                             [](double) { return 1.0; }, 110});
+            paint(0xE0A010, {[](double t) { return 740 + 30 * t; }, [=](double t) { return 15 + 90 * t; },
+                             [](double) { return 1.0; }, 95});
+            paint(0x202020, {[](double t) { return 870 + 35 * std::cos(t * kTurn * 2) * (1 - t * 0.7); },
+                             [=](double t) { return middle + 35 * std::sin(t * kTurn * 2) * (1 - t * 0.7); },
+                             [](double t) { return 0.2 + 0.5 * t; }, 400});
+            for (int v = 0; v < row; ++v)
+                for (int h = 0; h < width; ++h)
+                    sheet.pixels.push_back(0xFF000000 | host.document.pixel(h, v));
+            sheet.height += row;
+        }
+    return sheet;
+}

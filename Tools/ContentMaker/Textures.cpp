@@ -1,0 +1,163 @@
+#include "Tools/ContentMaker/Textures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <numbers>
+#include <numeric>
+
+namespace {
+
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+
+int wrap(int i, int count) { return (i % count + count) % count; }
+float ease(float t) { return t * t * (3 - 2 * t); }
+
+// Numbers from 0 to 1 that belong to places, the same in every run.
+float chance(int h, int v, int seed) {
+    uint32_t x = uint32_t(h) * 0x9E3779B1u ^ uint32_t(v) * 0x85EBCA77u ^ uint32_t(seed) * 0xC2B2AE3Du;
+    x ^= x >> 15, x *= 0x2C1B3C6Du;
+    x ^= x >> 12, x *= 0x297A2D39u;
+    x ^= x >> 15;
+    return float(x >> 8) / float(1 << 24);
+}
+
+// How many features of about `size` fit along a side.
+int repeats(int side, float size) { return std::max(1, int(std::lround(side / size))); }
+
+// Rolling ground: slopes at the corners of a grid, eased between them.
+float ground(float x, float y, int across, int down, int seed) {
+    const int left = int(std::floor(x)), top = int(std::floor(y));
+    const float fx = x - left, fy = y - top;
+    const auto slope = [&](int h, int v) {
+        const float angle = kTurn * chance(wrap(left + h, across), wrap(top + v, down), seed);
+        return std::cos(angle) * (fx - h) + std::sin(angle) * (fy - v);
+    };
+    return std::lerp(std::lerp(slope(0, 0), slope(1, 0), ease(fx)), std::lerp(slope(0, 1), slope(1, 1), ease(fx)),
+                     ease(fy));
+}
+
+float noise(const Surface& s, float x, float y, float size, int seed) {
+    float sum = 0, weight = 1;
+    for (int octave = 0; octave < 4 && size >= 1.5f; ++octave, size /= 2, weight /= 2) {
+        const int across = repeats(s.columns, size), down = repeats(s.rows, size);
+        sum += weight * ground(x * across / s.columns, y * down / s.rows, across, down, seed + octave);
+    }
+    return sum;
+}
+
+// Hills around the points of a grid that stray from their places; every second row is shifted by half a place.
+float hills(const Surface& s, float x, float y, const Form& form) {
+    const int across = repeats(s.columns, form.size), down = 2 * repeats(s.rows, 2 * 0.866f * form.size);
+    const float gx = x * across / s.columns, gy = y * down / s.rows;
+    float height = 0;
+    for (int v = int(gy) - 1; v <= int(gy) + 1; ++v)
+        for (int h = int(gx) - 2; h <= int(gx) + 2; ++h) {
+            const int ph = wrap(h, across), pv = wrap(v, down);
+            const float px = h + (wrap(v, 2) ? 0.75f : 0.25f) + form.uneven * (chance(ph, pv, form.seed) - 0.5f) * 2;
+            const float py = v + 0.5f + form.uneven * (chance(ph, pv, form.seed + 1) - 0.5f) * 2;
+            const float dx = gx - px, dy = (gy - py) * 0.866f;
+            const float size = 1 + form.uneven * (chance(ph, pv, form.seed + 2) - 0.5f);
+            height = std::max(height, size - std::sqrt(dx * dx + dy * dy));
+        }
+    return height;
+}
+
+// Threads over and under each other, thicker here and thinner there.
+float weave(const Surface& s, float x, float y, const Form& form) {
+    const int across = 2 * repeats(s.columns, 2 * form.size), down = 2 * repeats(s.rows, 2 * form.size);
+    const float stray = form.uneven * form.size;
+    const float gx = (x + stray * noise(s, x, y, form.size * 6, form.seed)) * across / s.columns;
+    const float gy = (y + stray * noise(s, x, y, form.size * 6, form.seed + 9)) * down / s.rows;
+    const int column = int(std::floor(gx)), row = int(std::floor(gy));
+    const auto thread = [&](float along, float across_it, int number) {
+        const float thickness = 1 - form.uneven * chance(number, 0, form.seed + 20);
+        const float round = std::max(0.f, 1 - std::pow(std::fabs(across_it) * 2 / thickness, 2.f));
+        return round * (0.65f + 0.35f * std::cos(along * kTurn / 2));
+    };
+    const float fx = gx - column - 0.5f, fy = gy - row - 0.5f;
+    const bool over = (column + row) % 2 == 0;
+    const float warp = thread(over ? fy : fy + 1, fx, wrap(column, across));
+    const float weft = thread(over ? fx + 1 : fx, fy, 1000 + wrap(row, down));
+    return std::max(warp, weft);
+}
+
+float lines(const Surface& s, float x, float y, const Form& form) {
+    const int count = repeats(s.rows, form.size);
+    const float stray = form.uneven * form.size * noise(s, x, y, form.size * 8, form.seed);
+    return std::cos((y + stray) * count / s.rows * kTurn);
+}
+
+// Long thin hairs that lie where they fell.
+void lay_fibres(Surface& s, const Form& form) {
+    const int count = int(s.columns * s.rows / (form.size * 4));
+    for (int i = 0; i < count; ++i) {
+        float x = chance(i, 1, form.seed) * s.columns, y = chance(i, 2, form.seed) * s.rows;
+        float angle = chance(i, 3, form.seed) * kTurn;
+        const float bend = (chance(i, 4, form.seed) - 0.5f) * form.uneven * 0.05f;
+        const float height = 0.3f + chance(i, 5, form.seed);
+        for (float along = 0; along < form.size; along += 0.5f, angle += bend) {
+            x += std::cos(angle) / 2, y += std::sin(angle) / 2;
+            const int h = int(std::floor(x)), v = int(std::floor(y));
+            const float fx = x - h, fy = y - v;
+            const auto lay = [&](int dh, int dv, float part) {
+                float& place = s.at(wrap(h + dh, s.columns), wrap(v + dv, s.rows));
+                place = std::max(place, height * part);
+            };
+            lay(0, 0, (1 - fx) * (1 - fy)), lay(1, 0, fx * (1 - fy)), lay(0, 1, (1 - fx) * fy), lay(1, 1, fx * fy);
+        }
+    }
+}
+
+} // namespace
+
+bool lay_form(Surface& surface, const Form& form) {
+    Surface layer(surface.columns, surface.rows);
+    const auto fill = [&](auto height) {
+        for (int v = 0; v < layer.rows; ++v)
+            for (int h = 0; h < layer.columns; ++h)
+                layer.at(h, v) = height(float(h), float(v));
+    };
+    if (form.name == "noise") {
+        fill([&](float x, float y) { return noise(surface, x, y, form.size, form.seed); });
+    } else if (form.name == "bumps") {
+        fill([&](float x, float y) { return hills(surface, x, y, form); });
+    } else if (form.name == "dimples") {
+        fill([&](float x, float y) { return -hills(surface, x, y, form); });
+    } else if (form.name == "weave") {
+        fill([&](float x, float y) { return weave(surface, x, y, form); });
+    } else if (form.name == "lines") {
+        fill([&](float x, float y) { return lines(surface, x, y, form); });
+    } else if (form.name == "columns") {
+        const Surface turned(surface.rows, surface.columns);
+        fill([&](float x, float y) { return lines(turned, y, x, form); });
+    } else if (form.name == "fibres") {
+        lay_fibres(layer, form);
+    } else {
+        return false;
+    }
+
+    // Every form counts by its weight alone, however high its own heights are.
+    const auto& heights = layer.heights;
+    const double mean = std::accumulate(heights.begin(), heights.end(), 0.0) / double(heights.size());
+    double spread = 0;
+    for (const float height : heights)
+        spread += (height - mean) * (height - mean);
+    const float scale = form.weight / float(std::sqrt(spread / double(heights.size())) + 1e-9);
+    for (size_t i = 0; i < heights.size(); ++i)
+        surface.heights[i] += scale * float(heights[i] - mean);
+    return true;
+}
+
+std::vector<unsigned char> even_bytes(const Surface& surface, float contrast) {
+    const size_t count = surface.heights.size();
+    std::vector<uint32_t> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](uint32_t i) { return surface.heights[i]; });
+    std::vector<unsigned char> bytes(count);
+    for (size_t rank = 0; rank < count; ++rank) {
+        const double share = (double(rank) + 0.5) / double(count);
+        bytes[order[rank]] = static_cast<unsigned char>(std::clamp(128 + 256 * contrast * (share - 0.5), 0.0, 255.0));
+    }
+    return bytes;
+}
