@@ -7,7 +7,12 @@ namespace UpdateCategory {
 enum : int16_t {
     View = 23, // zoom or current document
     PageRotation = 96,
+    ScriptSelector = 146,
     ToolboxChoice = 147,
+    ScriptPause = 298,
+    ScriptPlay = 299,
+    ScriptRecord = 300,
+    ScriptStep = 301,
     BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,

@@ -1,9 +1,12 @@
-// The store of scripts: the resource file that holds them.
+// The dialogs in which the user chooses, deletes, imports and exports scripts, and says how they are recorded.
 #pragma once
 
-#include <cstdint>
+#include "Platform/Basics/Types.h"
 
-int16_t GetSessionRsrcid(); // -1 while none is open
-void SetSessionRsrcid(int16_t file);
+// The chosen script's number, -1 for none. button_title is a message of string list 1 in place of "Play"; window_title
+// an entry of string list 400. -1 keeps what the dialog has.
+int16_t slib_dialog(int16_t button_title, int16_t window_title);
+void do_playback_script(); // chooses a script and plays it
+void session_options();
 
-int32_t get_session_size(int16_t number); // in bytes
+extern bool record_state; // a full recording starts with the state of the brush

@@ -44,9 +44,17 @@ bool playback_stop(bool all);
 // Plays a whole session at once.
 bool playback_session(int16_t id, int16_t kind);
 
+// Nothing in the menu bar can be chosen while a script plays that the user started.
+void playback_menus(bool modal);
+
 // The state that a handler gets in its play mode.
 inline playback_state& played_state(char** cursor) { return *reinterpret_cast<playback_state*>(cursor); }
 inline char** as_cursor(playback_state* state) { return reinterpret_cast<char**>(state); }
+
+// Plays the named session before this one goes on. False when too many wait already.
+bool start_nested_playback(const playback_state& state, const unsigned char* name);
+// From now on recorded places within the rectangle are mapped to the selection, if that is a plain rectangle.
+void map_to_selection(playback_state& state, const Rect& reference);
 
 // Recorded places on the present document. Only to be called while mapping is on.
 void xform_fixed_pnt(const playback_state* state, Fixed* point); // x and y

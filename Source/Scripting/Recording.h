@@ -2,6 +2,7 @@
 // header and a payload of items; everything is stored big-endian.
 #pragma once
 
+#include "Platform/Basics/Time.h"
 #include "Platform/Basics/Types.h"
 
 #include <string>
@@ -15,6 +16,8 @@ struct token_header {
     int32_t length = 8; // with the header; always even
 };
 inline constexpr int32_t kTokenHeaderSize = 8;
+inline constexpr int16_t kLongParameterToken = 5; // a parameter changed to a 32-bit value
+inline constexpr int16_t kShortParameterToken = 6;
 inline constexpr uint16_t kAlternateToken = 0x0001;
 inline constexpr uint16_t kTokenSelected = 0x4000; // in the script list
 inline constexpr uint16_t kTokenOpen = 0x8000;     // in the script list
@@ -34,8 +37,8 @@ struct distortion_item {
 };
 inline constexpr int32_t kStoredDoubleSize = 12;
 
-// Records whole tokens. The _direct forms write to one channel; the others to every channel that records, unless
-// recording is suspended.
+// Records whole tokens into every channel that records, unless recording is suspended. The _direct forms write to one
+// channel; a null one stands for all again.
 void rec_token(int16_t token);
 void rec_token_direct(session_channel* channel, int16_t token);
 void rec_token_and_flags(int16_t token, uint16_t flags);
@@ -49,10 +52,11 @@ void rec_c_string_direct(session_channel* channel, int16_t token, std::string_vi
 void rec_pascal_string(int16_t token, const unsigned char* text);
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text);
 
-// The tokens of scripts themselves; a null channel stands for every one that records.
+// The tokens of scripts themselves.
 inline constexpr int16_t kScriptVersion = 3;
 void rec_script_version_number(int16_t version);
 void rec_script_version_number_direct(session_channel* channel, int16_t version);
+void rec_time(session_channel* channel, int16_t token, const DateTimeRec& time);
 void rec_start_time(session_channel* channel);
 void rec_end_time(session_channel* channel);
 void rec_artist_name(session_channel* channel);
@@ -60,9 +64,10 @@ void rec_start_rnd();
 void rec_start_rnd_direct(session_channel* channel);
 void rec_playback_reference(session_channel* channel, const Rect* selection);
 
-// The brush, paper, libraries and other settings as they are now, so that a recording can start from them.
+// The brush, its paper, the other libraries' items, the tool and the options as they are now, so that a recording can
+// start from them; and both colours.
 void record_state_stuff();
-void record_state_stuff_direct(session_channel* channel);
+void record_colours();
 
 // Single items, for tokens with a payload of their own: the header first, with the length of all that follows.
 void token_put(const void* data, int32_t size, int16_t type);
@@ -80,4 +85,16 @@ public:
 
 private:
     bool previous_;
+};
+
+// Until the end of the scope all recording goes to one channel, also while recording is suspended.
+class RecordingInto {
+public:
+    explicit RecordingInto(session_channel* channel);
+    ~RecordingInto();
+    RecordingInto(const RecordingInto&) = delete;
+    RecordingInto& operator=(const RecordingInto&) = delete;
+
+private:
+    session_channel* previous_;
 };

@@ -8,7 +8,7 @@
 
 #include <vector>
 
-enum SessionKind : int16_t { kResourceSession = 0, kLibrarySession = 1, kMemorySession = 2 };
+enum SessionKind : int16_t { kResourceSession = 0, kMemorySession = 2 };
 // What a resource session is for; this chooses its file and its resource types.
 enum SessionUse : int16_t { kScriptSession = 1, kBrushLookSession = 2 };
 
@@ -20,7 +20,6 @@ struct session_channel : queue {
     enum Flags : uint16_t {
         kFailed = 0x0001, // nothing more is written
         kRecording = 0x0002,
-        kNotStored = 0x0004,    // a recording that has no ids yet: it gets them when it ends
         kLastChunk = 0x0008,    // reading: no chunk follows
         kNoMemory = 0x0020,     // with kFailed
         kReceivesAll = 0x0040,  // what the user does is recorded here
@@ -58,6 +57,9 @@ void kill_all_sessions();
 enum SessionStatus : int16_t { kSessionRead = 0, kSessionEnd = 1, kSessionBad = -1 };
 // Reads one item in native form; a null destination skips it.
 int16_t session_get_bytes(session_channel* channel, void* destination, int32_t size, int16_t type);
+inline bool read_header(session_channel* channel, token_header* header) {
+    return session_get_bytes(channel, header, kTokenHeaderSize, kItemHeader) == kSessionRead;
+}
 // Rewrites bytes at the place where the session is read, and moves on. The data is in native form.
 int16_t session_put_bytes(session_channel* channel, const void* data, int32_t size, int16_t type);
 // A whole payload that is one string, and one string among other items; both hold 256 bytes.
@@ -65,10 +67,11 @@ int16_t session_get_pstring(session_channel* channel, const token_header* header
 int16_t session_get_pstring2(session_channel* channel, unsigned char* destination);
 bool skip_token(session_channel* channel, const token_header* header);
 
-// A place in a session that can be kept and found again; false, with a beep, when it isn't there.
+// A place in a session that can be kept and found again; false when it isn't there.
 int32_t get_session_offset(const session_channel* channel);
 bool session_address(session_channel* channel, int32_t offset);
 
 // The small picture by which a session is chosen: of the open document, or white.
-void save_session_thumbnail(session_channel* channel, const unsigned char* name);
-void save_blank_thumbnail(session_channel* channel, const unsigned char* name);
+void save_session_thumbnail(const session_channel* channel, const unsigned char* name, bool blank);
+
+int32_t get_session_size(const session_channel& channel); // in bytes

@@ -2,9 +2,8 @@
 // Each works on a cursor into the line, which ends with a carriage return, and moves it behind what it read.
 #pragma once
 
+#include "Platform/Basics/Time.h"
 #include "Platform/Basics/Types.h"
-
-#include <string>
 
 struct session_channel;
 
@@ -46,11 +45,15 @@ bool kw_next(char** cursor, const char* keyword);      // which must come next
 bool kw_optional(char** cursor, const char* keyword);  // which may
 bool assure_eol(char** cursor);
 
-// The whole rest of a parameter's line, recorded as a change of that parameter.
-enum SliderParameterType : int16_t { kPercent = 1, kDegrees = 2, kReal = 3, kInteger = 4 };
+// The whole rest of a parameter's line, recorded as a change of that parameter. The first four types are long values,
+// the others short ones.
+enum SliderParameterType : int16_t { kPercent = 1, kDegrees = 2, kReal = 3, kInteger = 4, kChecked = 5, kNumber = 6 };
 void input_long_parameter(session_channel* session, char* line, int16_t parameter, int16_t type);
 void input_short_parameter(session_channel* session, char* line, int16_t parameter);
 void input_checkbox(session_channel* session, char* line, int16_t parameter);
+
+// "date Sat, Dec 26, 2026 time 9:35 AM"; what is missing or can't be read is taken from the clock.
+bool string2DTR(char** cursor, DateTimeRec* out);
 
 // Bodies of bytes stand on further lines, each begun by a keyword. The buffer holds 257 bytes, and the cursor moves
 // into it.
@@ -61,7 +64,7 @@ bool gethexbyte(char** cursor, uint8_t* out);
 void skwhit(char** cursor);
 bool skip_through_eol(char** cursor);
 bool getid(char** cursor, char* out, bool upper); // up to 62 characters and a zero
-bool getqstring(char** cursor, char* out);        // up to 256 characters and a zero
+bool getqstring(char** cursor, char* out);        // up to 255 characters and a zero
 bool getshort(char** cursor, int16_t* out);
 bool getlong(char** cursor, int32_t* out); // also 0x hexadecimal and 0 octal
 bool getdouble(char** cursor, double* out);

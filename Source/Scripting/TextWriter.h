@@ -1,6 +1,7 @@
 // Sessions written as script text.
 #pragma once
 
+#include "Platform/Basics/Time.h"
 #include "Platform/Basics/Types.h"
 
 #include <cstdio>
@@ -13,3 +14,4 @@ void script_output(const char* text);
 void output_slider_change(const char* label, int32_t value, int16_t type); // a SliderParameterType
 void output_check_box(const char* label, int16_t value);
 void output_popup(const char* label, int16_t item);
+void DTR2string(const DateTimeRec& time, unsigned char* out); // read again by string2DTR

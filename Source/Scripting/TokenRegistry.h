@@ -59,6 +59,8 @@ struct keyword_entry {
 const token_entry* find_token(int16_t token);
 const parameter_entry* find_parameter(int16_t number);
 std::span<const keyword_entry> registered_keywords();
+// What handles a token, also a parameter change. Null when nothing does, and for a change of the wrong width.
+script_handler* handler_of(const token_header& header);
 
 // Registering, at start-up only; keywords must outlive the program's run. A number or alternate keyword that is taken,
 // and a number out of range, is reported and left out. A null handler keeps a retired number from being used again.

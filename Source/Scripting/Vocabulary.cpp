@@ -42,8 +42,8 @@ bool initialize_scripts() {
     initqueue(&session_channels);
     temp_resume_broadcasting(false);
 
-    register_token(token_long_parameter, nullptr, kTokenTaken | 1);
-    register_token(token_short_parameter, nullptr, kTokenTaken | 1);
+    register_token(kLongParameterToken, nullptr, kTokenTaken | 1);
+    register_token(kShortParameterToken, nullptr, kTokenTaken | 1);
     for (const int16_t token : kRetiredTokens)
         register_token(token, nullptr, kTokenTaken);
     for (const int16_t number : kRetiredParameters)

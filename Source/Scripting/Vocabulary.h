@@ -5,8 +5,6 @@
 #include "Source/Scripting/TokenRegistry.h"
 
 enum : int16_t {
-    token_long_parameter = 5,
-    token_short_parameter = 6,
 #define TOKEN(name, number, ...) token_##name = number,
 #define LONG_PARAMETER(name, number, keyword) parameter_##name = number,
 #define SHORT_PARAMETER(name, number, keyword) parameter_##name = number,
