@@ -225,6 +225,7 @@ void deactivate_obj_with_focus() {}
 void idle_obj_with_focus() {}
 uint32_t window_background_color = 0x1F1F21;
 void update_void_dispatcher(int16_t, bool) {}
+void update_bool_dispatcher(int16_t, bool, bool) {}
 void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
 
@@ -250,13 +251,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 // Scripts, shell
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
-namespace Tessary::Umbrane::Framework::String {
-Table* Table::instance() {
-    static Table table;
-    return &table;
-}
-const std::wstring& Table::getString(const std::wstring&, const std::wstring& key) { return key; }
-} // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 #include "Platform/Windows.h"

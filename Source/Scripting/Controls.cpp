@@ -1,12 +1,15 @@
 #include "Source/Scripting/Controls.h"
 
+#include "Source/Core/Progress.h"
 #include "Source/Core/Utilities.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/LibraryDialog.h"
-#include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
@@ -132,15 +135,31 @@ void session_exit_playback_single_step() {
     scr_playback_paused();
 }
 
-bool session_mouse_event(const EventRecord& event) {
+void session_idle() {
+    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
+    if (!playback_step(global_pbs, false)) playback_stop(true);
+    if (!global_pbs)
+        session_finished();
+    else if (single_stepping && !single_stepping_continue)
+        session_exit_playback_single_step();
+}
+
+void session_mouse_event(const EventRecord& event) {
     WindowRef window = nullptr;
-    if (FindWindow(event.where, &window) != inContent) return false;
+    if (FindWindow(event.where, &window) != inContent) return;
     window_object* object = find_object(window);
-    if (!object) return false;
+    if (!object) return;
     mouse_up_object = object;
     SetPortWindowPort(window);
     object->mouse_down_event(LocalEvent(window, event));
-    return true;
+}
+
+void session_key(const EventRecord& event) {
+    constexpr char kEscape = 0x1B;
+    const auto character = static_cast<char>(event.message & charCodeMask);
+    if (character != kEscape && !(character == '.' && event.modifiers & cmdKey)) return;
+    aborted = true;
+    end_any_playback();
 }
 
 void set_script(const unsigned char* name) {

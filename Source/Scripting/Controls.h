@@ -5,8 +5,8 @@
 
 struct EventRecord;
 
-extern bool full_recording; // a script is being recorded
-extern bool play_paused;    // a playback waits
+extern bool full_recording;  // a script is being recorded
+extern bool play_paused;     // a playback waits
 extern bool single_stepping; // the playback pauses after each token
 
 void toggle_full_recording();
@@ -22,8 +22,11 @@ void session_exit_playback_single_step();
 // Ends the playback that runs or waits, if there is one.
 void end_any_playback();
 
-// During playback the user can still click into windows.
-bool session_mouse_event(const EventRecord& event);
+// What the main loop does while a script plays: one token for each idle event. The user can still click into windows;
+// Escape and Command-period stop the script.
+void session_idle();
+void session_mouse_event(const EventRecord& event);
+void session_key(const EventRecord& event);
 
 // The script that the palette's selector shows and that Play plays.
 extern Str255 cur_session_name;

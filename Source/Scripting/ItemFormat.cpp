@@ -21,7 +21,7 @@ void store_double(std::vector<uint8_t>& out, double value) {
 
 double restore_double(const uint8_t* stored) {
     Extended80 extended;
-    for (int i = 0; uint16_t& word : extended.words) {
+    for (int i = 0; uint16_t & word : extended.words) {
         word = static_cast<uint16_t>(stored[i] | stored[i + 1] << 8);
         i += 2;
     }
@@ -51,21 +51,28 @@ void restore_numbers(const uint8_t* stored, void* destination, int32_t size) {
 
 int32_t stored_size(int32_t size, int16_t type) {
     switch (type) {
-    case kItemDouble: return kStoredDoubleSize;
-    case kItemDistortion: return kStoredDistortionSize;
-    case kItemHeader: return kTokenHeaderSize;
-    default: return size;
+    case kItemDouble:
+        return kStoredDoubleSize;
+    case kItemDistortion:
+        return kStoredDistortionSize;
+    case kItemHeader:
+        return kTokenHeaderSize;
+    default:
+        return size;
     }
 }
 
 void store_item(std::vector<uint8_t>& out, const void* data, int32_t size, int16_t type) {
     const auto* bytes = static_cast<const uint8_t*>(data);
     switch (type) {
-    case kItemShorts: return store_numbers<uint16_t>(out, data, size);
+    case kItemShorts:
+        return store_numbers<uint16_t>(out, data, size);
     case 2:
     case kItemLongs:
-    case 4: return store_numbers<uint32_t>(out, data, size);
-    case kItemDouble: return store_double(out, *static_cast<const double*>(data));
+    case 4:
+        return store_numbers<uint32_t>(out, data, size);
+    case kItemDouble:
+        return store_double(out, *static_cast<const double*>(data));
     case kItemHeader: {
         const auto& header = *static_cast<const token_header*>(data);
         store_numbers<int16_t>(out, &header.token, 2);
@@ -77,17 +84,22 @@ void store_item(std::vector<uint8_t>& out, const void* data, int32_t size, int16
         for (const double value : static_cast<const distortion_item*>(data)->values)
             store_double(out, value);
         return;
-    default: out.insert(out.end(), bytes, bytes + size);
+    default:
+        out.insert(out.end(), bytes, bytes + size);
     }
 }
 
 void restore_item(const uint8_t* stored, void* destination, int32_t size, int16_t type) {
     switch (type) {
-    case kItemShorts: return restore_numbers<uint16_t>(stored, destination, size);
+    case kItemShorts:
+        return restore_numbers<uint16_t>(stored, destination, size);
     case 2:
     case kItemLongs:
-    case 4: return restore_numbers<uint32_t>(stored, destination, size);
-    case kItemDouble: *static_cast<double*>(destination) = restore_double(stored); return;
+    case 4:
+        return restore_numbers<uint32_t>(stored, destination, size);
+    case kItemDouble:
+        *static_cast<double*>(destination) = restore_double(stored);
+        return;
     case kItemHeader:
         *static_cast<token_header*>(destination) = {GetBig<int16_t>(stored), GetBig<uint16_t>(stored + 2),
                                                     GetBig<int32_t>(stored + 4)};
@@ -99,6 +111,7 @@ void restore_item(const uint8_t* stored, void* destination, int32_t size, int16_
             value = restore_double(stored + 4 + kStoredDoubleSize * i++);
         return;
     }
-    default: std::memcpy(destination, stored, static_cast<size_t>(size));
+    default:
+        std::memcpy(destination, stored, static_cast<size_t>(size));
     }
 }

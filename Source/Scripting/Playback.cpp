@@ -68,7 +68,7 @@ bool abort_with(int16_t message) {
 }
 
 bool is_stroke_token(int16_t token) {
-    constexpr int16_t kTokens[] = {token_point,   token_stroke_end, token_stroke_multipoint,  token_point_6,
+    constexpr int16_t kTokens[] = {token_point,   token_stroke_end,          token_stroke_multipoint,  token_point_6,
                                    token_point_9, token_stroke_multipoint_6, token_stroke_multipoint_9};
     return std::ranges::find(kTokens, token) != std::end(kTokens);
 }
@@ -95,9 +95,12 @@ bool play_parameter(const token_header& header, playback_state& state) {
 bool play_token(token_header header, playback_state& state) {
     const token_entry& entry = *find_token(header.token);
     switch (check_conditions(entry.conditions, state.document)) {
-    case Verdict::Abort: return abort_with(kNoDocument);
-    case Verdict::Skip: return skip_token(state.channel.get(), &header);
-    case Verdict::Play: break;
+    case Verdict::Abort:
+        return abort_with(kNoDocument);
+    case Verdict::Skip:
+        return skip_token(state.channel.get(), &header);
+    case Verdict::Play:
+        break;
     }
     single_stepping_continue = entry.conditions & kSteppedOver;
     if (header.token == kLongParameterToken || header.token == kShortParameterToken)

@@ -32,8 +32,8 @@ struct playback_state {
 extern playback_state* global_pbs; // the running playback; null when none runs
 extern bool full_playback;         // a script plays at full speed, and the screen need not follow
 extern bool save_frames_on_playback;
-extern uint32_t frame_time_delta;      // ticks from one saved frame to the next
-extern bool single_stepping_continue;  // the last token needs no pause when playing step by step
+extern uint32_t frame_time_delta;     // ticks from one saved frame to the next
+extern bool single_stepping_continue; // the last token needs no pause when playing step by step
 
 // Starts playing a session; what it was started from goes on when it ends.
 bool playback_init(int16_t id, int16_t kind);
@@ -62,8 +62,8 @@ void xform_pnt(const playback_state* state, Point* point);       // never negati
 void xform_Rect(const playback_state* state, Rect* rect);
 void xform_delta_x(const playback_state* state, int16_t* distance);
 void xform_delta_y(const playback_state* state, int16_t* distance);
-void xform_double_pnt(const playback_state* state, double* point); // x and y
-void xform_frisket(const playback_state* state, frisket* path);    // with its inner paths
+void xform_double_pnt(const playback_state* state, double* point);   // x and y
+void xform_frisket(const playback_state* state, frisket* path);      // with its inner paths
 void xform_frisket_queue(const playback_state* state, queue* paths); // the selected ones
 
 // Selects the layers that a path names, "/2,3" or "/1/2" for layers in a group, counted from the top. An empty path

@@ -152,9 +152,7 @@ int16_t for_all_script_list_elements(int16_t script, const row_procedure& proced
 
 namespace {
 
-bool is_token(const script_list_element& row) {
-    return row.kind == RowKind::Command || row.kind == RowKind::Parameter;
-}
+bool is_token(const script_list_element& row) { return row.kind == RowKind::Command || row.kind == RowKind::Parameter; }
 
 void select_token(const script_list_element& row) {
     const int32_t place = get_session_offset(scr_chan);

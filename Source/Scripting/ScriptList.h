@@ -36,9 +36,9 @@ struct script_list_element {
     bool open = false;
     bool selected = false;
     RowKind kind = RowKind::Command;
-    int16_t level = 0; // 1 for tokens, one more for their values and for what is inside a stroke
-    int16_t label = 0; // of radio buttons, sliders and colours; a pop-up's menu
-    int16_t detail = 0; // radio buttons and menu items: how many; sliders: how they show their value
+    int16_t level = 0;       // 1 for tokens, one more for their values and for what is inside a stroke
+    int16_t label = 0;       // of radio buttons, sliders and colours; a pop-up's menu
+    int16_t detail = 0;      // radio buttons and menu items: how many; sliders: how they show their value
     double min = 0, max = 0; // in the value's own unit; without limits when min is above max
     int16_t first_item = 0;  // of a pop-up: added to the value, gives the menu item
 };
@@ -69,7 +69,7 @@ void add_sl_string_block(int16_t label, int32_t offset, int32_t size);
 // --- Walks
 
 struct session_channel;
-extern int16_t current_script; // the script that the list shows; -1 for none
+extern int16_t current_script;    // the script that the list shows; -1 for none
 extern session_channel* scr_chan; // of the walk; may be moved and written, and must be put back where it stood
 extern bool sl_abort;             // set by a row procedure to end the walk
 

@@ -1,6 +1,5 @@
 #include "Source/Scripting/ScriptStore.h"
 
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -8,6 +7,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 #include <cstdio>
 #include <memory>
@@ -18,16 +18,6 @@ constexpr ResType kFirstChunk = 'RECS';
 constexpr ResType kNextChunk = 'RECC';
 constexpr ResType kThumbnail = 'SESP';
 
-int16_t session_file = -1;
-
-int16_t open_own_scripts() {
-    const ResFileScope current(-1); // an opened file becomes the current one
-    FSSpec place;
-    SpecFromPath(FolderPath(kPreferencesFolderType) + "/Umbrane Scripts", &place);
-    FSpCreateResFile(&place, 'KVPC', 'KVSE', 0); // an existing file stays
-    return FSpOpenResFile(&place, fsRdWrPerm);
-}
-
 void remove_resource(ResType type, int16_t id) {
     if (const Handle resource = Get1Resource(type, id)) DestroyResourceAndHandle(resource);
 }
@@ -35,10 +25,13 @@ void remove_resource(ResType type, int16_t id) {
 } // namespace
 
 int16_t GetSessionRsrcid() {
-    if (session_file == -1) session_file = open_own_scripts();
-    return session_file;
+    ContentsManager& contents = *ContentsManager::GetInstance();
+    ResourceFile& file = *contents.GetScriptsRsrc();
+    if (file.GetFRefNum() == -1 && contents.IsInitialized())
+        file.Open(PStr("Umbrane Scripts"), ContentDomain::User, 'KVSE');
+    return file.GetFRefNum();
 }
-void SetSessionRsrcid(int16_t file) { session_file = file; }
+void SetSessionRsrcid(int16_t file) { ContentsManager::GetInstance()->GetScriptsRsrc()->SetFRefNum(file, false); }
 
 std::vector<named_session> all_sessions() {
     std::vector<named_session> sessions;

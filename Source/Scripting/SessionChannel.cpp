@@ -11,8 +11,8 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/ItemFormat.h"
-#include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/TokenRegistry.h"
 
 #include <algorithm>
@@ -167,9 +167,12 @@ bool read_short_header(session_channel& channel, token_header& header) {
 }
 
 int16_t check_header(const token_header& header) {
-    if (!sound_token(header)) error("session_get_bytes: bad token type");
-    else if (!sound_length(header)) error("session_get_bytes: bad token length");
-    else return kSessionRead;
+    if (!sound_token(header))
+        error("session_get_bytes: bad token type");
+    else if (!sound_length(header))
+        error("session_get_bytes: bad token length");
+    else
+        return kSessionRead;
     return kSessionBad;
 }
 
@@ -294,7 +297,7 @@ int16_t session_get_pstring2(session_channel* channel, unsigned char* destinatio
     if (const int16_t status = session_get_bytes(channel, &length, 1, kItemBytes)) return status;
     if (const int16_t status = session_get_bytes(channel, destination + 1, length, kItemBytes)) return status;
     destination[0] = length;
-    return length % 2 ? kSessionRead : session_get_bytes(channel, nullptr, 1, kItemBytes);
+    return session_get_bytes(channel, nullptr, length % 2 ? 0 : 1, kItemBytes); // the byte that makes it even
 }
 
 bool skip_token(session_channel* channel, const token_header* header) {

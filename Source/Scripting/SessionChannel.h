@@ -1,5 +1,5 @@
-// A script session while it is recorded or read. Sessions live as runs of resources, named by the id of the first, or in
-// memory.
+// A script session while it is recorded or read. Sessions live as runs of resources, named by the id of the first, or
+// in memory.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -31,10 +31,10 @@ struct session_channel : queue {
     ResType first_type = 0;
     ResType next_type = 0;
     int16_t first_chunk_id = -1;
-    int16_t next_chunk_id = -1;  // behind the session's last chunk, or behind the loaded one
-    std::vector<uint8_t> data;   // recording and in memory: the whole session; else the loaded chunk
-    size_t position = 0;         // of the next item to read
-    bool chunk_changed = false;  // by session_put_bytes
+    int16_t next_chunk_id = -1; // behind the session's last chunk, or behind the loaded one
+    std::vector<uint8_t> data;  // recording and in memory: the whole session; else the loaded chunk
+    size_t position = 0;        // of the next item to read
+    bool chunk_changed = false; // by session_put_bytes
 
     int32_t bytes_left() const { return static_cast<int32_t>(data.size() - position); }
 };

@@ -1,5 +1,6 @@
 #include "Source/Scripting/TextReader.h"
 
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"

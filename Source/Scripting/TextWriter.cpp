@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int16_t kWritingTitle = 241; // of string list 1
+constexpr int16_t kWritingTitle = 241;         // of string list 1
 constexpr double kRadianInDegrees = 3754925.0; // 16.16
 
 FILE* output = nullptr;
@@ -26,13 +26,20 @@ void script_output(const char* text) { std::fputs(text, output); }
 
 void output_slider_change(const char* label, int32_t value, int16_t type) {
     switch (type) {
-    case kPercent: std::fprintf(output, "%s %d percent\n", label, whole(int64_t{value} * 100)); return;
+    case kPercent:
+        std::fprintf(output, "%s %d percent\n", label, whole(int64_t{value} * 100));
+        return;
     case kDegrees:
         std::fprintf(output, "%s %d degrees\n", label, whole(Truncate<int64_t>(value * kRadianInDegrees / kFixedOne)));
         return;
-    case kReal: std::fprintf(output, "%s %10.5f\n", label, value / double{kFixedOne}); return;
-    case kInteger: std::fprintf(output, "%s %d\n", label, whole(value)); return;
-    default: return;
+    case kReal:
+        std::fprintf(output, "%s %10.5f\n", label, value / double{kFixedOne});
+        return;
+    case kInteger:
+        std::fprintf(output, "%s %d\n", label, whole(value));
+        return;
+    default:
+        return;
     }
 }
 

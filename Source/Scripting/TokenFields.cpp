@@ -26,10 +26,14 @@ struct stored_form {
 };
 stored_form form_of(const token_field& field) {
     switch (field.type) {
-    case kShortField: return {2, kItemShorts};
-    case kDoubleField: return {kStoredDoubleSize, kItemDouble};
-    case kStringField: return {0, kItemBytes};
-    default: return {4, kItemLongs};
+    case kShortField:
+        return {2, kItemShorts};
+    case kDoubleField:
+        return {kStoredDoubleSize, kItemDouble};
+    case kStringField:
+        return {0, kItemBytes};
+    default:
+        return {4, kItemLongs};
     }
 }
 
@@ -37,7 +41,8 @@ stored_form form_of(const token_field& field) {
 int32_t padded_string_size(const unsigned char* text) { return (text[0] + 2) & ~1; }
 
 int32_t size_of(const token_field& field, const void* values) {
-    return field.type == kStringField ? padded_string_size(&value_of<unsigned char>(field, values)) : form_of(field).size;
+    return field.type == kStringField ? padded_string_size(&value_of<unsigned char>(field, values))
+                                      : form_of(field).size;
 }
 
 // --- Text
@@ -58,11 +63,13 @@ bool parse_field(const token_field& field, void* values, char** cursor) {
     case kLongField:
         return kw_long(cursor, keyword, &value_of<int32_t>(field, values), static_cast<int32_t>(min),
                        static_cast<int32_t>(max));
-    case kFixedField: return kw_fixed(cursor, keyword, &value_of<Fixed>(field, values), min, max);
+    case kFixedField:
+        return kw_fixed(cursor, keyword, &value_of<Fixed>(field, values), min, max);
     case kFloatField:
         return kw_float(cursor, keyword, &value_of<float>(field, values), static_cast<float>(min),
                         static_cast<float>(max));
-    case kDoubleField: return kw_double(cursor, keyword, &value_of<double>(field, values), min, max);
+    case kDoubleField:
+        return kw_double(cursor, keyword, &value_of<double>(field, values), min, max);
     case kStringField:
         return (!keyword || kw_next(cursor, keyword)) && input_qstring(cursor, &value_of<unsigned char>(field, values));
     }
@@ -76,12 +83,18 @@ std::string printed(const token_field& field, const void* values) {
         return std::string(text);
     };
     switch (field.type) {
-    case kShortField: return print("%d", value_of<int16_t>(field, values));
-    case kLongField: return print("%d", value_of<int32_t>(field, values));
-    case kFixedField: return print("%10.5f", value_of<Fixed>(field, values) / double{kFixedOne});
-    case kFloatField: return print("%10.5f", double{value_of<float>(field, values)});
-    case kDoubleField: return print("%10.5f", value_of<double>(field, values));
-    case kStringField: return '"' + std::string(TextOf(&value_of<unsigned char>(field, values))) + '"';
+    case kShortField:
+        return print("%d", value_of<int16_t>(field, values));
+    case kLongField:
+        return print("%d", value_of<int32_t>(field, values));
+    case kFixedField:
+        return print("%10.5f", value_of<Fixed>(field, values) / double{kFixedOne});
+    case kFloatField:
+        return print("%10.5f", double{value_of<float>(field, values)});
+    case kDoubleField:
+        return print("%10.5f", value_of<double>(field, values));
+    case kStringField:
+        return '"' + std::string(TextOf(&value_of<unsigned char>(field, values))) + '"';
     }
     return {};
 }
@@ -112,20 +125,27 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
     const auto to_fixed = [](double value) { return static_cast<Fixed>(value * kFixedOne); };
     const double min = field.min, max = field.max;
     switch (kind) {
-    case list_row::kNone: return;
-    case list_row::kCheckBox: return add_sl_check_box(label, offset);
-    case list_row::kRadioButtons: return add_sl_radio_buttons(label, offset, detail);
-    case list_row::kPopup: return add_sl_popup(label, offset, detail);
-    case list_row::kColour: return add_sl_Pixel(label, offset);
+    case list_row::kNone:
+        return;
+    case list_row::kCheckBox:
+        return add_sl_check_box(label, offset);
+    case list_row::kRadioButtons:
+        return add_sl_radio_buttons(label, offset, detail);
+    case list_row::kPopup:
+        return add_sl_popup(label, offset, detail);
+    case list_row::kColour:
+        return add_sl_Pixel(label, offset);
     case list_row::kPlain:
-    case list_row::kSlider: break;
+    case list_row::kSlider:
+        break;
     }
     const bool slider = kind == list_row::kSlider;
     switch (field.type) {
     case kShortField:
         if (slider) return add_sl_slider_short(label, offset, to_short(min), to_short(max), detail);
         return add_sl_short(label, offset, to_short(min), to_short(max));
-    case kLongField: return add_sl_long(label, offset, to_long(min), to_long(max));
+    case kLongField:
+        return add_sl_long(label, offset, to_long(min), to_long(max));
     case kFixedField:
         if (slider) return add_sl_slider_fixed(label, offset, to_fixed(min), to_fixed(max), 0, detail);
         return add_sl_Fixed(label, offset, to_fixed(min), to_fixed(max));
@@ -136,7 +156,8 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
     case kDoubleField:
         if (slider) return add_sl_slider_double(label, offset, min, max, 0, detail);
         return add_sl_double(label, offset, min, max);
-    case kStringField: return add_sl_pascal_string(label, offset, size_of(field, values));
+    case kStringField:
+        return add_sl_pascal_string(label, offset, size_of(field, values));
     }
 }
 

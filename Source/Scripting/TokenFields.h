@@ -1,14 +1,14 @@
-// A token's payload said once, as a table of its fields in stored order. From it a handler parses a line of text, prints
-// it, plays it and lists it, and the operation records itself:
+// A token's payload said once, as a table of its fields in stored order. From it a handler parses a line of text,
+// prints it, plays it and lists it, and the operation records itself:
 //
 //   struct posterize_settings { int16_t levels = 4; };
-//   constexpr token_field kPosterize[] = {{"levels", kShortField, offsetof(posterize_settings, levels), 2, 128, {232}}};
+//   constexpr token_field kPosterize[] = {{"levels", kShortField, offsetof(posterize_settings, levels), 2, 128,
+//   {232}}};
 //
 //   bool proc_posterize(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
 //       posterize_settings values;
-//       if (!handle_fields(token_posterize, kPosterize, &values, mode, channel, header, cursor, alternate)) return false;
-//       if (mode == kPlayMode) posterize(values);
-//       return true;
+//       if (!handle_fields(token_posterize, kPosterize, &values, mode, channel, header, cursor, alternate)) return
+//       false; if (mode == kPlayMode) posterize(values); return true;
 //   }
 //   void rec_posterize(const posterize_settings& values) { rec_fields(token_posterize, kPosterize, &values); }
 #pragma once
@@ -39,10 +39,10 @@ struct list_row {
 struct token_field {
     const char* keyword; // null: the value alone
     FieldType type;
-    size_t offset;            // in the values
-    double min = 1, max = 0;  // without limits when min is above max
+    size_t offset;           // in the values
+    double min = 1, max = 0; // without limits when min is above max
     list_row row = {};
-    bool optional = false;    // may be missing at the end of a line and of an old token: the value then stays
+    bool optional = false;        // may be missing at the end of a line and of an old token: the value then stays
     const char* format = nullptr; // of the printed value, for printf; null: the usual one
 };
 

@@ -2,6 +2,8 @@
 
 #include "Source/Scripting/SessionChannel.h"
 
+#include <algorithm>
+
 namespace {
 
 struct token_row {
@@ -11,6 +13,32 @@ struct token_row {
     uint16_t conditions = kDocument;
     uint16_t flags = 0;
     const char* alternate = nullptr;
+};
+struct parameter_row {
+    script_handler* handler;
+    int16_t number;
+    const char* keyword;
+    bool is_long;
+};
+
+constexpr token_row kTokens[] = {
+#define TOKEN(name, ...) {proc_##name, __VA_ARGS__},
+#define LONG_PARAMETER(name, number, keyword)
+#define SHORT_PARAMETER(name, number, keyword)
+#include "Source/Scripting/Vocabulary.inc"
+#undef TOKEN
+#undef LONG_PARAMETER
+#undef SHORT_PARAMETER
+};
+
+constexpr parameter_row kParameters[] = {
+#define TOKEN(name, ...)
+#define LONG_PARAMETER(name, number, keyword) {proc_##name, number, keyword, true},
+#define SHORT_PARAMETER(name, number, keyword) {proc_##name, number, keyword, false},
+#include "Source/Scripting/Vocabulary.inc"
+#undef TOKEN
+#undef LONG_PARAMETER
+#undef SHORT_PARAMETER
 };
 
 // Numbers of operations that are gone. Old sessions hold them.
@@ -30,9 +58,9 @@ void register_row(const token_row& row) {
     if (row.flags) register_token_flags(row.token, row.flags);
 }
 
-void register_parameter(script_handler* handler, int16_t number, const char* keyword, bool is_long) {
-    register_keyword(keyword, handler);
-    register_parameter_number(number, handler, is_long);
+void register_row(const parameter_row& row) {
+    register_keyword(row.keyword, row.handler);
+    register_parameter_number(row.number, row.handler, row.is_long);
 }
 
 } // namespace
@@ -41,20 +69,26 @@ bool initialize_scripts() {
     clear_script_registry();
     initqueue(&session_channels);
     temp_resume_broadcasting(false);
-
-    register_token(kLongParameterToken, nullptr, kTokenTaken | 1);
-    register_token(kShortParameterToken, nullptr, kTokenTaken | 1);
+    for (const int16_t token : {kLongParameterToken, kShortParameterToken})
+        register_token(token, nullptr, kTokenTaken);
     for (const int16_t token : kRetiredTokens)
         register_token(token, nullptr, kTokenTaken);
     for (const int16_t number : kRetiredParameters)
         register_parameter_number(number, nullptr, false);
-
-#define TOKEN(name, ...) register_row({proc_##name, __VA_ARGS__});
-#define LONG_PARAMETER(name, number, keyword) register_parameter(proc_##name, number, keyword, true);
-#define SHORT_PARAMETER(name, number, keyword) register_parameter(proc_##name, number, keyword, false);
-#include "Source/Scripting/Vocabulary.inc"
-#undef TOKEN
-#undef LONG_PARAMETER
-#undef SHORT_PARAMETER
+    for (const token_row& row : kTokens)
+        register_row(row);
+    for (const parameter_row& row : kParameters)
+        register_row(row);
     return true;
+}
+
+const char* keyword_of_token(int16_t token, bool alternate) {
+    const auto* row = std::ranges::find(kTokens, token, &token_row::token);
+    if (row == std::end(kTokens) || !row->keyword) return "";
+    return alternate && row->alternate ? row->alternate : row->keyword;
+}
+
+const char* keyword_of_parameter(int16_t number) {
+    const auto* row = std::ranges::find(kParameters, number, &parameter_row::number);
+    return row == std::end(kParameters) ? "" : row->keyword;
 }

@@ -3,6 +3,8 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -38,6 +40,11 @@ static bool OpenContent(UmbraneContents* content, ContentType type, ContentDomai
 }
 
 bool CWorkspaceManager::InitWorkspaceFiles() {
+    constexpr int16_t kStartUpTexts = 9876, kScripts = 2;
+    if (!initialize_scripts()) {
+        stop_alert(kStartUpTexts, kScripts, nullptr);
+        return false;
+    }
     ContentsManager& contents = *ContentsManager::GetInstance();
     if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
