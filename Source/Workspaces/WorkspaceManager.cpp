@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -55,6 +56,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
 bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
+    set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     return true;
 }
 
