@@ -10,6 +10,7 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -55,6 +56,11 @@ bool IsWhole(ContentType type) {
 } // namespace
 
 bool CWorkspaceManager::InitWorkspaceFiles() {
+    constexpr int16_t kStartUpTexts = 9876, kScripts = 2;
+    if (!initialize_scripts()) {
+        stop_alert(kStartUpTexts, kScripts, nullptr);
+        return false;
+    }
     ContentsManager& contents = *ContentsManager::GetInstance();
     if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
