@@ -5,10 +5,10 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    BrushCaution = 21,
     View = 23, // zoom or current document
     PageRotation = 96,
     ToolboxChoice = 147,
-    BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
     LayerList = 192,
