@@ -58,6 +58,7 @@ bool PrepareTextServices() {
 
 bool StartRasterLibrary() {
     RIP_SetReportRipErrorCallback([](int16_t message, unsigned char* text) { ReportError4thParam(message, text); });
+    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
     return RIP_init();
 }
 
@@ -87,6 +88,8 @@ bool LoadPigments() {
     return true;
 }
 
+void SetUndoLevels() { redo_max_undo_vector(load_undo_levels()); }
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -98,7 +101,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
-    {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
+    {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs, SetUndoLevels>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
