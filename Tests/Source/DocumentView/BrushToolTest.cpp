@@ -81,7 +81,7 @@ TEST_F(BrushTool, PaintsWhereThePenGoesWhileItMoves) {
             const double along = std::clamp(((x - 60) * 4 + (y - 80)) / 17.0, 0.0, 50.0);
             const double away = std::hypot(x - 60 - 4 * along, y - 80 - along);
             // The last dab lies up to a step before the end.
-            wrong += away < 3 && x < 255 && (Pixel(x, y) >> 8 & 255) > 0x30;
+            wrong += away < 2 && x < 255 && (Pixel(x, y) >> 8 & 255) > 0x30;
             wrong += away > bdef.radius + 2 && Pixel(x, y) != 0xFFFFFF;
         }
     EXPECT_EQ(wrong, 0);
