@@ -700,27 +700,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-bool droppering = false;
-void dropper_down(const DocEvent&, bool) {}
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
