@@ -412,8 +412,6 @@ PENDING_COMMAND(CMDClone)
 PENDING_COMMAND(CMDCloneOpen)
 PENDING_COMMAND(CMDClonerHardEdge)
 PENDING_COMMAND(CMDClonerSoftEdge)
-PENDING_COMMAND(CMDClose)
-PENDING_COMMAND(CMDCloseAllWindows)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
 PENDING_COMMAND(CMDColSetShowName)
@@ -487,7 +485,6 @@ PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvertSelection)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDIterativeSave)
 PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
 PENDING_COMMAND(CMDKeyPageDown)
@@ -529,13 +526,11 @@ PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
 PENDING_COMMAND(CMDOpenDefaultPaperLibrary)
 PENDING_COMMAND(CMDOpenDefaultPatternLibrary)
 PENDING_COMMAND(CMDOpenDefaultWeavingLibrary)
-PENDING_COMMAND(CMDOpenFile)
 PENDING_COMMAND(CMDOpenGradLibrary)
 PENDING_COMMAND(CMDOpenImagesLib)
 PENDING_COMMAND(CMDOpenNozzleLibrary)
 PENDING_COMMAND(CMDOpenPaperLibrary)
 PENDING_COMMAND(CMDOpenPatternLibrary)
-PENDING_COMMAND(CMDOpenRecent)
 PENDING_COMMAND(CMDOpenScript)
 PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
@@ -544,7 +539,6 @@ PENDING_COMMAND(CMDPageSetup)
 PENDING_COMMAND(CMDPaste)
 PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
-PENDING_COMMAND(CMDPlaceFile)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
@@ -560,15 +554,12 @@ PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRestoreAllDefaultVariants)
 PENDING_COMMAND(CMDRestoreDefaultVariant)
-PENDING_COMMAND(CMDRevert)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
 PENDING_COMMAND(CMDRotateCanvas180)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
-PENDING_COMMAND(CMDSave)
-PENDING_COMMAND(CMDSaveAs)
 PENDING_COMMAND(CMDSaveBrush)
 PENDING_COMMAND(CMDSaveMixerColors)
 PENDING_COMMAND(CMDSaveMixerScratch)
@@ -677,7 +668,6 @@ PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
-PENDING_COMMAND(CMDVuvudAzo)
 PENDING_COMMAND(CMDWoodcut)
 PENDING_COMMAND(CMDZoomIn)
 PENDING_COMMAND(CMDZoomOut)
@@ -724,7 +714,6 @@ void process_QzTablet_event(const TQzTabletEventData&) {}
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeDisplay.h"
-#include "Source/Shell/RecentDocuments.h"
 #include "Source/Text/TextTool.h"
 
 // DocumentView calls these of other areas.
@@ -789,7 +778,6 @@ bool shape_name_dialog(bool) { return false; }
 void move_control_points(UmbrEditArea&, const Fixed*) {}
 void shapes_update(UmbrEditArea&) {}
 void inval_shapes(cruiser_group*) {}
-void add_file_to_recent_documents_list(int16_t, int32_t, const unsigned char*) {}
 void insert_text_character(canvas*, uint8_t) {}
 void delete_text_character(canvas*, uint8_t) {}
 void text_tool_return(canvas*) {}
@@ -957,3 +945,11 @@ void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 bool doing_mosaic = false;
 bool movie_playing = false;
+#include "Source/CanvasOps/Place.h"
+#include "Source/FileIO/Frames/FrameExport.h"
+bool place_image_reference(canvas*, const unsigned char*) { return false; }
+bool save_movie_dialog(MovieOutput&) { return false; }
+bool frame_stack_to_qt_movie() { return false; }
+bool save_numbered_files() { return false; }
+int16_t create_GIF_animation() { return -1; }
+void revert_frame() {}
