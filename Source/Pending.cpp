@@ -291,11 +291,8 @@ void DisposeSplash() {}
 // Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
 
 // What menus show and ask for
-bool pdef_modified() { return false; }
-bool brush_uses_clone_color() { return false; }
-bool brush_is_computed() { return false; }
+
 bool brush_can_paint_by_itself() { return false; }
-bool is_application_brush() { return true; }
 bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
@@ -752,7 +749,6 @@ void process_QzTablet_event(const TQzTabletEventData&) {}
 #include "Source/Text/TextTool.h"
 
 // DocumentView calls these of other areas.
-int16_t get_methods_category() { return 0; }
 void AddCurrentBrushToRecent() {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
@@ -845,7 +841,6 @@ Fixed global_mouse_pressure = kFixedOne;
 Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
 void rec_dry() {}
-bool try_reuse_dab_from_current_variant() { return false; }
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
@@ -857,17 +852,11 @@ void CopyToMixerBrushWells(const uint32_t*, bool) {}
 void CopyTo2DMixerBrushWells(const uint32_t*) {}
 bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
-int16_t penpic_nrows = 0, penpic_ncols = 0;
 void build_brush_notify_change() {}
 uint32_t* sample_ramp = nullptr;
 void test_update_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
-Handle grain_body = nullptr;
-int16_t grain_nrows = 0, grain_ncols = 0, grain_x_ncols = 0, grain_row_org = 0, grain_col_org = 0;
-uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
-void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
-bool GetDirectionalGrain() { return false; }
 void printable_color_check(uint32_t*) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
@@ -933,3 +922,18 @@ bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { retur
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+// Choosing brushes and papers: scripts, controls, plug-ins, cloning.
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/CanvasOps/PaperResize.h"
+#include "Source/brushcontrols/BrushGlobals.h"
+#include "Source/strokes/BrushReset.h"
+void rec_current_variant_complete() {}
+void rec_method() {}
+void rec_build() {}
+void rec_paper_change(const std::string&, const std::string&) {}
+void reset_interface() { update_brush_globals(); }
+void use_plugin_brush_settings(const BrushDefinition&) {}
+void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
+void reset_clone_cp() {}
+Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
+void update_text_dispatcher(int16_t, const unsigned char*, bool) {}

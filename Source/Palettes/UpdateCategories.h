@@ -5,16 +5,30 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    BuiltBrush = 19,
     View = 23, // zoom or current document
     PageRotation = 96,
     ToolboxChoice = 147,
     BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
+    CurrentBrush = 134,
+    CurrentPaper = 143,
     LayerList = 192,
     MaskList = 222,
+    PaperBrightness = 256,
+    PaperColumns = 257,
+    PaperContrast = 258,
+    DirectionalGrain = 259,
+    PaperInverted = 261,
+    PaperName = 262,
+    PaperSquare = 263,
+    PaperRows = 264,
+    PaperScale = 265,
     ShapeFill = 312,
     ZoomMenu = 358,
+    CurrentVariant = 363,
+    VariantLabel = 364,
     InfoPreview = 365,
     DocumentSize = 366,
     InfoPosition = 367,
@@ -27,4 +41,5 @@ void update_void_dispatcher(int16_t category, bool redraw);
 void update_bool_dispatcher(int16_t category, bool value, bool redraw);
 void update_short_dispatcher(int16_t category, int16_t value, bool redraw);
 void update_fixed_dispatcher(int16_t category, Fixed value, bool redraw);
+void update_text_dispatcher(int16_t category, const unsigned char* text, bool redraw);
 void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redraw);
