@@ -11,6 +11,7 @@
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 #include <cstring>
 
@@ -165,33 +166,15 @@ void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const
     UpdateResFile(file);
 }
 
-// Names of files that ship.
-enum DefaultFile : int16_t {
-    kBrushLibrary = 1,
-    kPaperLibrary = 4,
-    kSelectionLibrary = 6,
-    kSettings = 7,
-    kImagePortfolio = 27,
-    kColorSet = 29,
-};
-std::string DefaultFileName(DefaultFile file) {
-    constexpr int16_t kFileNames = 3;
+std::string DefaultFileName(ContentType type) {
     Str255 name;
-    GetIndString(name, kFileNames, file);
+    ContentsManager::GetDefaultFileName(name, type);
     return std::string(TextOf(name));
 }
 
 } // namespace
 
-int16_t SettingsFile() {
-    static int16_t file = -1;
-    if (file != -1) return file;
-    const ResFileScope current(-1); // an opened file becomes the current one
-    FSSpec place;
-    SpecFromPath(FolderPath(kPreferencesFolderType) + '/' + UTF8FromMacRoman(DefaultFileName(kSettings)), &place);
-    FSpCreateResFile(&place, 'KVPC', 'KVST', 0); // an existing file stays
-    return file = FSpOpenResFile(&place, fsRdWrPerm);
-}
+int16_t SettingsFile() { return ContentsManager::GetInstance()->GetUmbraneSettings()->GetFRefNum(); }
 
 // --- General preferences
 
@@ -199,11 +182,11 @@ namespace {
 
 prefs_record DefaultPrefs() {
     prefs_record fresh;
-    fresh.brush_library = DefaultFileName(kBrushLibrary);
-    fresh.paper_library = DefaultFileName(kPaperLibrary);
-    fresh.selection_library = DefaultFileName(kSelectionLibrary);
-    fresh.portfolio_library = DefaultFileName(kImagePortfolio);
-    fresh.color_set_name = DefaultFileName(kColorSet);
+    fresh.brush_library = DefaultFileName(ContentType::BrushLibrary);
+    fresh.paper_library = DefaultFileName(ContentType::Papers);
+    fresh.selection_library = DefaultFileName(ContentType::Selections);
+    fresh.portfolio_library = DefaultFileName(ContentType::ImagePortfolio);
+    fresh.color_set_name = DefaultFileName(ContentType::ColorSet);
     Str255 volume = {};
     HGetVol(volume, nullptr, nullptr);
     fresh.scratch_volume = TextOf(volume);

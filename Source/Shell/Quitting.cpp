@@ -2,9 +2,12 @@
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 bool can_quit = false;
 
@@ -32,4 +35,8 @@ void clean_up() {
     save_GrayRgn = nullptr;
 }
 
-void finalize_statics() {}
+void finalize_statics() {
+    Tessary::Umbrane::Framework::String::Table::finalize();
+    CWorkspaceManager::finalize();
+    ContentsManager::finalize();
+}
