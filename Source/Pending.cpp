@@ -701,25 +701,6 @@ bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return fals
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 bool droppering = false;
 void dropper_down(const DocEvent&, bool) {}
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
@@ -869,14 +850,6 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
 void SetRealBristleGhost(int, int, int, Point*, int, int) {}
-BrushSubstitution::BrushSubstitution() = default;
-BrushSubstitution::~BrushSubstitution() = default;
-BrushSubstitution& BrushSubstitution::instance() {
-    static BrushSubstitution none;
-    return none;
-}
-void BrushSubstitution::switchToMain() {}
-int16_t stroke_modifiers = 0;
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -935,4 +908,44 @@ void use_plugin_brush_settings(const BrushDefinition&) {}
 void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
 void reset_clone_cp() {}
 Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
+void update_bool_dispatcher(int16_t, bool, bool) {}
 void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
+// What the brush tool calls.
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/DocumentView/Tools/StrokePlayback.h"
+void brush_size_change(const DocEvent&) {}
+void structured_clone_open() {}
+bool mask_is_visible(const mask_entry*) { return true; }
+void pf_lock(cruiser*) {}
+void pf_unlock(cruiser*) {}
+bool plugin_floater_locked = false;
+bool commit_to_floater_dialog(cruiser*) { return false; }
+bool get_toggle_to_path() { return false; }
+void set_clone_sample(bool) {}
+void do_new_liquid_ink_layer(bool, bool) {}
+void do_new_water_color_layer(bool, bool) {}
+bool palette_mode_wants_source() { return false; }
+void show_clone_points(bool, bool) {}
+int cursor_near_clone_source(const DocEvent&) { return -1; }
+int cursor_near_clone_dest(const DocEvent&) { return -1; }
+void clone_source_down(const DocEvent&) {}
+bool clone_point_move(const DocEvent&) { return false; }
+bool clone_point_up() { return false; }
+void leave_cloner_category() {}
+void set_preferred_snap_path() {}
+namespace Tessary::Umbrane::Tools {
+bool SnapToShape::m_bNeedDrawStart = false;
+bool SnapToShape::Begin(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
+} // namespace Tessary::Umbrane::Tools
+void rec_stroke_playback(const Fixed*, bool) {}
+bool track_down_segmented(const DocEvent&, picture*) { return false; }
+void track_move_segmented(const DocEvent&) {}
+void track_up_segmented(const DocEvent&, picture*) {}
+void forget_line_origin() {}
+bool close_lines() { return false; }
+void update_bool_dispatcher(int16_t, bool, bool) {}
+void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
+void canvas::EmbedCloneSourceFromSelf() {}

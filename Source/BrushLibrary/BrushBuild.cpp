@@ -1,5 +1,6 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 
+#include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantTokens.h"

@@ -9,7 +9,6 @@ enum : int16_t {
     View = 23, // zoom or current document
     PageRotation = 96,
     ToolboxChoice = 147,
-    BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
     CurrentBrush = 134,
