@@ -946,6 +946,5 @@ void track_move_segmented(const DocEvent&) {}
 void track_up_segmented(const DocEvent&, picture*) {}
 void forget_line_origin() {}
 bool close_lines() { return false; }
-void update_bool_dispatcher(int16_t, bool, bool) {}
 void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}

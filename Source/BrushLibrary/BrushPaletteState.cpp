@@ -21,11 +21,18 @@ std::string standard_name(int16_t index) {
     return std::string(TextOf(name));
 }
 
-void open_last_library() {
-    if (!prefs.brush_library.empty() && open_brush_library(prefs.brush_library, false, false)) return;
+std::string standard_file(ContentType type) {
     Str255 name = {};
-    ContentsManager::GetDefaultFileName(name, ContentType::BrushLibrary);
-    open_brush_library(std::string(TextOf(name)), false, true);
+    ContentsManager::GetDefaultFileName(name, type);
+    return std::string(TextOf(name));
+}
+
+void open_last_library() {
+    const PStr folder(standard_file(ContentType::BrushesFolder));
+    ContentsManager::GetInstance()->GetBrushesFolder()->Open(folder, ContentDomain::User, 0,
+                                                             true); // makes the user's own
+    if (!prefs.brush_library.empty() && open_brush_library(prefs.brush_library, false, false)) return;
+    open_brush_library(standard_file(ContentType::BrushLibrary), false, true);
 }
 
 } // namespace

@@ -6,13 +6,14 @@
 namespace UpdateCategory {
 enum : int16_t {
     BuiltBrush = 19,
+    BrushCaution = 21,
     View = 23, // zoom or current document
     PageRotation = 96,
+    CurrentBrush = 134,
+    CurrentPaper = 143,
     ToolboxChoice = 147,
     DepthMethod = 185,
     CompositeMethod = 186,
-    CurrentBrush = 134,
-    CurrentPaper = 143,
     LayerList = 192,
     MaskList = 222,
     PaperBrightness = 256,

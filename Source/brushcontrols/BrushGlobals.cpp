@@ -5,7 +5,7 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
-#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/brushcontrols/MediaControls.h"
 
 void update_brush_globals() {
