@@ -10,10 +10,9 @@
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/ContentsManager.h"
-
-#include <cstring>
 
 prefs_record prefs;
 prefs_libs prefs_libraries;
@@ -29,35 +28,7 @@ constexpr int16_t kGeneralRecords = 2;
 constexpr int16_t kShapeRecord = 1;
 constexpr int kOldestVersion = 9;
 
-// --- The layouts: each field with its place, for reading and for writing. Numbers stand in native order, as the
-// resource manager hands them out.
-
-struct FieldReader {
-    const uint8_t* record;
-
-    template <class T>
-    void operator()(size_t offset, T& value) const {
-        std::memcpy(&value, record + offset, sizeof value);
-    }
-    void operator()(size_t offset, bool& value) const { value = record[offset] != 0; }
-    // Texts end with a zero, or with their field.
-    void operator()(size_t offset, std::string& text, size_t size) const {
-        const char* start = reinterpret_cast<const char*>(record + offset);
-        text.assign(start, strnlen(start, size - 1));
-    }
-};
-
-struct FieldWriter {
-    uint8_t* record;
-
-    template <class T>
-    void operator()(size_t offset, const T& value) const {
-        std::memcpy(record + offset, &value, sizeof value);
-    }
-    void operator()(size_t offset, const std::string& text, size_t size) const {
-        std::memcpy(record + offset, text.data(), std::min(text.size(), size - 1));
-    }
-};
+// --- The layouts: each field with its place, for reading and for writing.
 
 template <class Record, class Field>
 void VisitPrefs(Record& p, Field field) {
@@ -127,44 +98,6 @@ auto LibrarySlots(Libraries& l) {
 }
 // Paths too long for their slot stand in records of their own, numbered from 1 as the slots are.
 constexpr ResType kLongPath = 'PLBX';
-
-// --- The settings file
-
-// The record of the settings file when it has this size; one of another size is removed.
-std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size) {
-    if (SettingsFile() == -1) return {};
-    const ResFileScope settings(SettingsFile());
-    const Handle record = Get1Resource(type, id);
-    if (!record) return {};
-    if (GetHandleSize(record) != static_cast<int32_t>(size)) {
-        DestroyResourceAndHandle(record);
-        return {};
-    }
-    std::vector<uint8_t> bytes(*record, *record + size);
-    ReleaseResource(record);
-    return bytes;
-}
-
-void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {}) {
-    const int16_t file = SettingsFile();
-    if (file == -1) return;
-    const ResFileScope settings(file);
-    Handle record = Get1Resource(type, id);
-    if (record && GetHandleSize(record) != static_cast<int32_t>(bytes.size())) {
-        DestroyResourceAndHandle(record);
-        record = nullptr;
-    }
-    if (record) {
-        std::ranges::copy(bytes, *record);
-        ChangedResource(record);
-    } else {
-        record = NewHandle(static_cast<int32_t>(bytes.size()));
-        if (!record) return;
-        std::ranges::copy(bytes, *record);
-        AddResource(record, type, id, PStr(name));
-    }
-    UpdateResFile(file);
-}
 
 std::string DefaultFileName(ContentType type) {
     Str255 name;

@@ -10,6 +10,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Monitors.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -75,7 +76,9 @@ bool StartRasterLibrary() {
     return RIP_init();
 }
 
+// What the menu bar leaves of the screen.
 void KeepDesktop() {
+    Monitors::instance().recalculate();
     save_GrayRgn = NewRgn();
     CopyRgn(GetGrayRgn(), save_GrayRgn);
     InsetRect(&dragLimitRect, 4, 4);
@@ -118,8 +121,8 @@ constexpr StartUpStep kSteps[] = {
     {"brushes", brush_init, 8},
     {"defaults", Do<init_shape_defaults, SetUndoLevels>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
-    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"papers and brushes", Do<init_papers, init_brushes>},
     {"finished", Do<Finished>},
