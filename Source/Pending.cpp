@@ -298,8 +298,6 @@ bool color_set_locked = false;
 bool colorset_grid_shown() { return false; }
 bool colorset_name_shown() { return false; }
 int colorset_visibility() { return 2; }
-bool get_color_info_hsv() { return false; }
-bool get_report_rgb() { return true; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool can_use_tracing_paper(canvas*) { return false; }
@@ -631,7 +629,6 @@ PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
 PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
-PENDING_COMMAND(CMDSwapColors)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDTightestEnclosingGroup)
@@ -824,7 +821,6 @@ void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
 int16_t n_colors_in_set = 0;
-uint32_t fore_rgb_color = 0, fore_hsv_color = 0, back_rgb_color = 0x00FFFFFF;
 void InvalidateMixerWells() {}
 bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
 void CopyToMixerBrushWells(const uint32_t*, bool) {}
@@ -834,9 +830,26 @@ uint32_t MixerWellColor(float, float) { return 0; }
 void build_brush_notify_change() {}
 uint32_t* sample_ramp = nullptr;
 void test_update_ramp() {}
+void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
 void printable_color_check(uint32_t*) {}
+bool separation_setup(const unsigned char*) { return false; }
+void separation_terminate() {}
+// What follows a change of colour.
+#include "Source/Colour/ColourPictures.h"
+#include "Source/Colour/ColourTokens.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Text/TextPanel.h"
+void update_color_pictures() {}
+void rec_color_change(bool, uint32_t) {}
+void rec_short_parameter_change(int16_t, int16_t) {}
+void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
+void update_bool_dispatcher(int16_t, bool, bool) {}
+int16_t fill_with = 0;
+void text_color_change(bool) {}
+void ShapesPB_OnColorPalFgChange(uint32_t) {}
+void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
 bool create_impasto(canvas*) { return false; }

@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
@@ -119,7 +120,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
-    {"defaults", Do<init_shape_defaults, SetUndoLevels>},
+    {"defaults", Do<init_shape_defaults, SetUndoLevels, init_color_picker>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -48,6 +49,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
 bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
+    set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     return true;
 }
 
