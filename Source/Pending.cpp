@@ -920,7 +920,6 @@ void use_plugin_brush_settings(const BrushDefinition&) {}
 void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
 void reset_clone_cp() {}
 Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
-void update_bool_dispatcher(int16_t, bool, bool) {}
 void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
 #include "Source/BrushLibrary/BrushBuild.h"
