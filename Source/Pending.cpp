@@ -107,7 +107,12 @@ void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-picture* cruiser::CreateLMCache() { return nullptr; }
+// Image layers in place of others
+bool shape_to_floater(shape*) { return false; }
+bool pf_to_floater(cruiser_plugin*, bool) { return false; }
+bool water_color_layer::Commit() { return false; }
+bool liquid_ink_layer::Commit() { return false; }
+void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
@@ -305,7 +310,6 @@ void use_as_clone_source(canvas*) {}
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
-bool collapsable_group(cruiser_group*) { return false; }
 bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
@@ -504,7 +508,6 @@ PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
 PENDING_COMMAND(CMDMoveSelectionRight)
 PENDING_COMMAND(CMDMoveSelectionUp)
-PENDING_COMMAND(CMDNewLayer)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
@@ -679,7 +682,6 @@ PENDING_COMMAND(CMDZoomToActual)
 PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
-#include "Source/Colour/Dropper.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
@@ -697,6 +699,25 @@ bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return fals
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 bool droppering = false;
 void dropper_down(const DocEvent&, bool) {}
+UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
+UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
+void UmbrEditArea::UpdateCursor() {}
+void UmbrEditArea::InvalidateWindow(const Rect&) {}
+namespace Tessary::Umbrane::Tools {
+CBrushTool::~CBrushTool() = default;
+void CBrushTool::OnMouseDown(const DocEvent&) {}
+void CBrushTool::OnMouseMove(const DocEvent&) {}
+void CBrushTool::OnMouseUp(const DocEvent&) {}
+void CBrushTool::OnTrackCursor(const DocEvent&) {}
+void CBrushTool::BeginTool(int16_t) {}
+void CBrushTool::EndTool(int16_t) {}
+void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
+void CBrushTool::AbortAction() {}
+void CBrushTool::ResetAction() {}
+bool CBrushTool::OnEnterKey() { return false; }
+} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
@@ -733,8 +754,6 @@ void create_crop_info(canvas*) {}
 Rect crop_rect(const canvas*) { return {}; }
 bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
-void dropper_move(const DocEvent&, bool) {}
-void dropper_up(const DocEvent&, bool) {}
 void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}

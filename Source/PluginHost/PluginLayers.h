@@ -30,6 +30,8 @@ extern bool plugin_floater_base_draw;
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
+// Puts an image layer in its place; false when nothing has changed.
+bool pf_to_floater(cruiser_plugin* item, bool undoable);
 
 void pf_options(cruiser_plugin* item); // its settings
 // The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.
