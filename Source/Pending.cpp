@@ -697,8 +697,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-bool droppering = false;
-void dropper_down(const DocEvent&, bool) {}
 UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
 UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
 UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
