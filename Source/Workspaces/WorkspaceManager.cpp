@@ -3,6 +3,8 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -54,6 +56,11 @@ bool IsWhole(ContentType type) {
 } // namespace
 
 bool CWorkspaceManager::InitWorkspaceFiles() {
+    constexpr int16_t kStartUpTexts = 9876, kScripts = 2;
+    if (!initialize_scripts()) {
+        stop_alert(kStartUpTexts, kScripts, nullptr);
+        return false;
+    }
     ContentsManager& contents = *ContentsManager::GetInstance();
     if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
