@@ -362,7 +362,7 @@ void do_welcome_screen(int16_t, bool) {}
 bool text_clipboard_has_text() { return false; }
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
-int16_t ContentsManager::GetUmbraneSettings() { return -1; }
+int16_t ContentsManager::GetUmbraneSettings() { return SettingsFile(); }
 void CWorkspaceManager::Initialize(MenuRef) {}
 MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
@@ -705,6 +705,12 @@ bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return fals
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 bool droppering = false;
 void dropper_down(const DocEvent&, bool) {}
+UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
+UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
+void UmbrEditArea::UpdateCursor() {}
+void UmbrEditArea::InvalidateWindow(const Rect&) {}
 namespace Tessary::Umbrane::Tools {
 CBrushTool::~CBrushTool() = default;
 void CBrushTool::OnMouseDown(const DocEvent&) {}

@@ -9,9 +9,11 @@
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Progress.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
 
 ProcessSerialNumber gOurSN;
@@ -50,6 +52,28 @@ Handle BetterGet1Resource(ResType type, int16_t id) {
 void ReportError4thParam(int16_t message, const unsigned char* text) {
     if (text) ParamText(nullptr, nullptr, nullptr, text);
     stop_alert(message);
+}
+
+// --- Plug-in layers
+
+namespace {
+std::vector<WaitingIcon> waitingIcons;
+} // namespace
+
+const std::vector<WaitingIcon>& IconWaitingList() { return waitingIcons; }
+
+void add_icon_to_waiting_list(Handle icon, bool flag, const unsigned char* name) {
+    if (!icon) {
+        const ResFileScope application(application_rsrcid);
+        icon = Get1Resource('PICH', 1);
+        if (icon) DetachResource(icon);
+    }
+    if (icon && SettingsFile() != -1) {
+        int16_t id = static_cast<int16_t>(waitingIcons.size() + 1);
+        const std::span<uint8_t> bytes = HandleBytes(icon);
+        add_resource(SettingsFile(), static_cast<int32_t>(bytes.size()), bytes.data(), 'KVBI', id, name, true);
+    }
+    waitingIcons.push_back({icon, flag, std::string(TextOf(name))});
 }
 
 // --- The first stage: what must be there before anything can be said

@@ -1,4 +1,5 @@
-#include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
@@ -6,6 +7,7 @@
 #include "Source/Core/Tablet.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
@@ -13,6 +15,8 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/strokes/BrushStartUp.h"
+#include "Source/strokes/Spooler.h"
 
 namespace {
 
@@ -68,25 +72,38 @@ void LoadMarqueePatterns() {
     if (const Handle patterns = GetResource('PAT#', 1)) marquee_patterns = HandleBytes(patterns).data() + kCount;
 }
 
+bool StartUndo() {
+    max_undo_vector = load_undo_levels();
+    init_undo_vector();
+    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
+    return true;
+}
+
+void StartSpooler() { CSpooler::getInstance().init(); }
+
 bool LoadPigments() {
-    RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
+    if (!load_colormix_tables()) return false;
+    RIP_SetAbsorbtionDensityTables(pBSR->absorption_table, pBSR->density_table);
     return true;
 }
 
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
+    {"brush engine", Do<InitBrushEngine>},
     {"texts", OpenTexts},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
+    {"undo", StartUndo},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
+    {"brushes", brush_init, 8},
     {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
-    {"pen", Do<test_wacom>},
+    {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
 };
