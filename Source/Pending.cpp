@@ -875,6 +875,7 @@ bool create_impasto(canvas*) { return false; }
 void toggle_impasto() {}
 void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
 DigitalWet::DigitalWet(picture*, int16_t) {}
+void DigitalWet::SetWetRect(picture*) {}
 void liquid_ink_layer::m2d_draw_R(const Rect*) {}
 uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
          *liquid_ink_layer::gSoftenBuf = nullptr;
@@ -902,8 +903,6 @@ canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsig
 }
 bool save_as(canvas*) { return false; }
 int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
-bool has_selection = false;
-int16_t convert_paths_reply = 0;
 void UmbrFileType::SetFileType(int16_t index) { type = index; }
 void UmbrFileType::SetWindow(WindowRef, bool) {}
 bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }

@@ -14,7 +14,7 @@ constexpr int kLevelTable = 256;
 constexpr int kTableEntry = 8;
 constexpr int kRecordHead = 18;
 constexpr uint32_t kVersionWithTable = 0x21000;
-constexpr uint16_t kLargestSide = 16382;
+constexpr uint16_t kLargestSide = INT16_MAX;
 
 // The code of older files, which store none.
 std::vector<dictent> default_dictionary() {
@@ -179,34 +179,43 @@ void riff_reader::AdjustLevels(void* row) {
     }
 }
 
-std::vector<stored_record> riff_reader::ri_GetResources(bool& damaged) {
-    std::vector<stored_record> records;
-    damaged = false;
+bool riff_reader::ri_GetResources(std::vector<stored_record>& records) {
+    records.clear();
     for (int64_t offset = head.first_resource; offset != 0;) {
         uint8_t bytes[kRecordHead];
-        damaged = !ReadAt(offset, bytes, 4);
+        if (!ReadAt(offset, bytes, 4)) return false;
         BigReader reader(bytes, sizeof bytes);
         const uint32_t length = reader.UInt();
-        if (damaged || length == 0) break;
-        damaged = !ReadAt(offset, bytes, sizeof bytes);
+        if (length == 0) break;
+        if (!ReadAt(offset, bytes, sizeof bytes)) return false;
         stored_record record{.type = reader.UInt(), .id = reader.Short()};
         const uint32_t data_offset = reader.UShort();
         const uint32_t data_length = reader.UInt();
         const uint32_t name_length = reader.UShort();
-        damaged |= data_offset < kRecordHead + name_length || data_offset > length ||
-                   data_length > length - data_offset || length > BytesFrom(offset);
-        if (damaged) break;
+        if (data_offset < kRecordHead + name_length || data_offset > length || data_length > length - data_offset ||
+            length > BytesFrom(offset))
+            return false;
         std::vector<uint8_t> name(name_length);
         record.data.resize(data_length);
-        damaged = !ReadAt(offset + kRecordHead, name.data(), name.size()) ||
-                  !ReadAt(offset + data_offset, record.data.data(), data_length);
-        if (damaged) break;
+        if (!ReadAt(offset + kRecordHead, name.data(), name.size()) ||
+            !ReadAt(offset + data_offset, record.data.data(), data_length))
+            return false;
         if (!name.empty()) record.name = BigReader(name).Pascal();
         records.push_back(std::move(record));
         offset += length;
     }
-    in.clear();
-    return records;
+    return true;
+}
+
+std::vector<uint8_t> riff_reader::Body() {
+    const int64_t end = next_section() > 0 ? next_section() - start : BytesFrom(0);
+    std::vector<uint8_t> body(static_cast<size_t>(end - kHeaderSize));
+    if (!ReadAt(kHeaderSize, body.data(), body.size())) body.clear();
+    return body;
+}
+
+double riff_reader::Progress() const {
+    return static_cast<double>(in.tellg()) / static_cast<double>(std::max<int64_t>(file_size, 1));
 }
 
 riff_writer::riff_writer(std::ostream& out, const RIFF_Header& header, int chunk_count)

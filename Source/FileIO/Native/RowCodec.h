@@ -51,17 +51,22 @@ public:
     bool ri_chunk(int index) { return ri_chunk(index, head.rows, head.columns); }
     bool ri_chunk(int index, int rows, int columns);
     uint16_t chunk_kind() const { return kind; }
+    size_t chunk_columns() const { return columns; }
     // The next row: 32-bit pixels, or bytes when the kind is Mask. Nothing for kinds of old files that are not known.
     ScanResult ri_scan(void* row);
 
-    // All records; damaged tells that there may have been more.
-    std::vector<stored_record> ri_GetResources(bool& damaged);
-    // Bytes of the section by their place in it; false when they are not there.
-    bool ReadAt(int64_t offset, void* to, size_t size);
-    int64_t BytesFrom(int64_t offset) const { return file_size - start - offset; }
+    // All records; false when there may have been more.
+    bool ri_GetResources(std::vector<stored_record>& records);
+    // What stands between a section's header and the next one, when that is no rows.
+    std::vector<uint8_t> Body();
+    // How far into the file reading has come, from 0 to 1.
+    double Progress() const;
 
 private:
     riff_reader(std::istream& in, int64_t base) : in(in), start(base) {}
+    // Bytes of the section by their place in it; false when they are not there.
+    bool ReadAt(int64_t offset, void* to, size_t size);
+    int64_t BytesFrom(int64_t offset) const { return file_size - start - offset; }
     bool ReadDictionary(int64_t offset);
     void Deliver(void* row);
     void AdjustLevels(void* row);
