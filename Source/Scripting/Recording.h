@@ -5,6 +5,7 @@
 
 // Records a command without parameters.
 void rec_token(int16_t token);
+void rec_short_parameter_change(int16_t number, int16_t value);
 
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();

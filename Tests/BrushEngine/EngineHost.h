@@ -12,6 +12,7 @@
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Tests/BrushEngine/PlainBrush.h"
 
 // The engine knows pictures only as pointers, so any record will do behind them.
 struct HostPicture {
@@ -62,28 +63,6 @@ public:
     ~EngineHost() {
         dispose_brush();
         DisposeHandle(grain_body_);
-    }
-
-    static BrushDefinitionRecord plain_brush() {
-        BrushDefinitionRecord b;
-        b.version_number = 10;
-        b.pen_type = PenMethod::Opacity;
-        b.radius = 10;
-        b.min_radius_fraction = 1;
-        b.radius_log = 1.05f;
-        b.thinness = 1;
-        b.profile = DabProfile::Cubic;
-        b.opacity = 1;
-        b.grain = 1;
-        b.advance = 0.25f;
-        b.min_advance = 0.5f;
-        b.resat = 1;
-        b.boost = 1;
-        b.factor = 1;
-        b.speckle_scale = 1;
-        for (int8_t* animator = &b.radius_animator; animator <= &b.volume_animator; ++animator)
-            *animator = Animator::None;
-        return b;
     }
 
     void paint_on(HostPicture& target) {
@@ -164,6 +143,7 @@ private:
     undo_stack_entry* undo_ = reinterpret_cast<undo_stack_entry*>(this);
     picture* clone_source_ = nullptr;
     CBrushGlobals* brush_globals_ = nullptr;
+    CBrush** engines_ = nullptr;
     aa_pen** pens_ = nullptr;
     StoreProc store_ = nullptr;
     ColorModifyProc modify_ = nullptr, standard_modify_ = nullptr;
@@ -229,6 +209,7 @@ inline void EngineHost::connect() {
         .fBrushGlobals = &brush_globals_,
         .pen_vector = &pens_,
         .grain_body = &grain_body_,
+        .fBrushes = &engines_,
         .clone_source = &clone_source_,
         .main_drawing_picture = &drawing_picture_,
         .main_drawing_buffer = &drawing_buffer_,

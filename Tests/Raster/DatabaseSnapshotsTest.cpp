@@ -53,6 +53,15 @@ TEST_F(Snapshots, FirstTouchKeepsACopy) {
     EXPECT_EQ(undo->GetPixel(300, 500), before[300 * kSide + 500]);
 }
 
+// A layer may get another margin while its step is open.
+TEST_F(Snapshots, BothHalvesKeepTheirContentsWhenThePictureGrows) {
+    ASSERT_TRUE(live->alias_db(true, undo.get(), 0, 0, 3, 3));
+    ASSERT_TRUE(live->resize_database(1, 1, 0, 0));
+    EXPECT_EQ(undo->cleanup_aliased_pdb(), 0);
+    EXPECT_EQ(ReadAll(undo.get(), kSide, kSide), before);
+    EXPECT_EQ(live->GetPixel(kTileSide + 300, kTileSide + 500), before[300 * kSide + 500]);
+}
+
 // The host may drop an undo step whose contents the picture still needs.
 TEST_F(Snapshots, ADroppedUndoDatabaseReturnsWhatItHolds) {
     ASSERT_TRUE(live->alias_db(true, undo.get(), 0, 0, 3, 3));

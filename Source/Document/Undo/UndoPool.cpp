@@ -168,6 +168,7 @@ bool undo_frame_has_allocated_saved_user_mask(const undo_stack_entry* entry) {
 }
 
 bool new_undo_copy(picture_database& copy, canvas* doc, const picture_database& live) {
+    if (!live.valid()) return false;
     picture_database model = live;
     picture_database::new_database(copy, doc, live->GetXTiles() * kTileSide, live->GetYTiles() * kTileSide, model);
     return copy.valid();

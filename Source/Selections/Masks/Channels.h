@@ -28,6 +28,9 @@ struct mask_entry : queue {
     picture* layer = nullptr;
     user_mask* mask = nullptr; // not owned
 };
+inline bool is_channel(const mask_entry* entry) {
+    return entry && entry->kind >= MaskKind::DocumentChannel && entry->kind <= MaskKind::LayerMask;
+}
 
 mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char* name, user_mask* mask);
 void select_mask(canvas* doc, mask_entry* entry);

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "Source/Core/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -213,4 +214,173 @@ TEST_F(UndoTest, RandomCommandsGoBackAndForthThroughTheSameStates) {
             states.resize(newest - back + forth + 1);
         }
     }
+}
+
+TEST_F(UndoTest, ThePoolGivesTheOldestStepsAwayButNeverTheOpenOne) {
+    redo_max_undo_vector(5);
+    canvas* doc = Open(100, 100);
+    canvas* other = make_picture(100, 100, nullptr, 0, false);
+    const Rect r{0, 0, 10, 10};
+    save_for_undo(other, &r, kFill);
+    for (int i = 0; i < 5; ++i)
+        save_for_undo(doc, &r, kFill);
+    EXPECT_EQ(Kept(other->undo_queue), 0) << "the sixth step took the oldest of all documents";
+    EXPECT_EQ(Kept(doc->undo_queue), 5);
+
+    const undo_stack_entry* open = newest_undo_step(doc);
+    int freed = 0;
+    while (dispose_oldest_undo())
+        ++freed;
+    EXPECT_EQ(freed, 4);
+    EXPECT_EQ(newest_undo_step(doc), open);
+    done_with_undo();
+    EXPECT_TRUE(dispose_oldest_undo());
+
+    for (int i = 0; i < 5; ++i)
+        save_for_undo(doc, &r, static_cast<int16_t>(i));
+    for (int levels : {0, 33, 1})
+        redo_max_undo_vector(static_cast<int16_t>(levels));
+    ASSERT_EQ(Kept(doc->undo_queue), 1);
+    EXPECT_EQ(newest_undo_step(doc)->command, 4);
+    dispose_cruiser(other);
+}
+
+TEST_F(UndoTest, MemoryTakesUndoneStepsFromTheEndSinceLaterOnesUseTheirLayers) {
+    canvas* doc = Open(100, 100);
+    layer* item = create_floater(doc, 0, 0, 50, 50, false, false, 0xFF000000, true);
+    init_operations_undo(kMove);
+    add_undo_trans(item, 5, 5);
+    undo(false);
+    undo(false);
+    ASSERT_TRUE(dispose_oldest_undo());
+    ASSERT_EQ(Kept(doc->redo_queue), 1);
+    redo();
+    EXPECT_EQ(doc->children.next, item);
+}
+
+TEST_F(UndoTest, ALayerThatLostItsMarginGetsErasedPixelsBack) {
+    canvas* doc = Open(300, 300);
+    const Rect far{10, 700, 20, 710};
+    layer* item = AddLayer({0, 0, 30, 720}, 0xFF000000);
+    Fill(item, {0, 0, 10, 10}, 0x123456);
+    Fill(item, far, 0xABCDEF);
+    recompute_mask_bounds(item, false);
+    const uint64_t before = State();
+
+    Rect r = far;
+    OffsetRect(&r, -item->offset_h, -item->offset_v);
+    save_floating_for_undo(doc, item, &r, kFill);
+    Fill(item, far, 0xFF000000);
+    recompute_mask_bounds(item, false);
+    init_operations_undo(kMove);
+    tran_xoff = 250, tran_yoff = 0;
+    translate_floater(item);
+    add_undo_trans(item, 250, 0);
+
+    undo(false);
+    undo(false);
+    EXPECT_EQ(State(), before);
+    EXPECT_EQ(item->color_plane->GetPixel(15 - item->offset_v, 705 - item->offset_h), 0xABCDEFu);
+    redo();
+    EXPECT_EQ(item->color_plane->GetPixel(15 - item->offset_v, 705 - item->offset_h), 0xFF000000u);
+    EXPECT_EQ(item->color_plane->GetPixel(5 - item->offset_v, 5 - item->offset_h), 0x123456u);
+}
+
+TEST_F(UndoTest, WhatCannotBeSavedLeavesTheDocumentAndItsMasksAlone) {
+    NoAlerts = true;
+    canvas* doc = Open(50, 70);
+    layer* item = AddLayer({0, 0, 20, 20}, 0);
+    ASSERT_TRUE(new_layer_mask(item, doc->bounds, 255));
+    const picture_database plane = item->color_plane;
+    item->color_plane = {};
+    const layer_mask* mask = item->layer_mask;
+    EXPECT_FALSE(init_layer_mask_undo(doc, item, 331));
+    EXPECT_EQ(Kept(doc->undo_queue), 0);
+    EXPECT_EQ(item->layer_mask, mask);
+    item->color_plane = plane;
+
+    user_mask* whole = new_user_mask(doc, doc, nullptr);
+    user_mask* broken = new_user_mask(doc, doc, nullptr);
+    broken->pixels.release();
+    const IPictureDatabase* colors = doc->color_plane;
+    const IPictureDatabase* channel = whole->pixels;
+    ASSERT_TRUE(init_other_undo(doc, kUndoFlipped, 45, false));
+    EXPECT_FALSE(save_flip_undo(doc));
+    EXPECT_EQ(Kept(doc->undo_queue), 0);
+    EXPECT_EQ(doc->color_plane, colors);
+    EXPECT_EQ(whole->pixels, channel);
+    NoAlerts = false;
+}
+
+TEST_F(UndoTest, FlipsBringBackPixelsAndChannels) {
+    canvas* doc = Open(50, 300, 0x112233);
+    user_mask* channel = new_user_mask(doc, doc, nullptr);
+    const uint32_t old_value = 0x44556677, new_value = 0;
+    channel->pixels->pb_put(3, 3, 1, &old_value);
+    ASSERT_TRUE(init_other_undo(doc, kUndoFlipped, 45, false));
+    ASSERT_TRUE(save_flip_undo(doc));
+    EXPECT_EQ(doc->color_plane->GetPixel(1, 1) & 0xFFFFFF, 0x112233u) << "the document goes on with copies";
+    doc->color_plane->pb_put(1, 1, 1, &new_value);
+    channel->pixels->pb_put(3, 3, 1, &new_value);
+    for (int i = 0; i < 2; ++i) {
+        undo(false);
+        EXPECT_EQ(doc->color_plane->GetPixel(1, 1) & 0xFFFFFF, 0x112233u);
+        EXPECT_EQ(channel->pixels->GetPixel(3, 3), old_value);
+        redo();
+        EXPECT_EQ(doc->color_plane->GetPixel(1, 1), new_value);
+        EXPECT_EQ(channel->pixels->GetPixel(3, 3), new_value);
+    }
+}
+
+TEST_F(UndoTest, UndoingANewLayerLeavesTheMaskOfTheOneBelow) {
+    canvas* doc = Open(100, 100);
+    layer* below = AddLayer({0, 0, 20, 20}, 0);
+    ASSERT_TRUE(new_layer_mask(below, doc->bounds, 255));
+    const layer_mask* mask = below->layer_mask;
+    set_floating_picture(doc, below);
+    create_floater(doc, 0, 0, 5, 5, false, true, 0xFF000000, true);
+    for (int i = 0; i < 2; ++i) {
+        undo(false);
+        EXPECT_EQ(below->layer_mask, mask);
+        EXPECT_EQ(doc->current_layer, below);
+        redo();
+        EXPECT_EQ(below->layer_mask, mask);
+    }
+}
+
+TEST_F(UndoTest, StepsOfOneCommandGoTogetherUnderItsName) {
+    canvas* doc = Open(100, 100);
+    const Rect r{0, 0, 10, 10};
+    save_for_undo(doc, &r, kFill);
+    {
+        const CMetaUndo command(doc, L"Canvas", L"Whole Command");
+        save_for_undo(doc, &r, kFill);
+        const CMetaUndo part(doc, L"Canvas", L"Part");
+        save_for_undo(doc, &r, kFill);
+        save_for_undo(doc, &r, kFill);
+    }
+    EXPECT_EQ(doc->getMetaUndoGroup(), 0);
+    EXPECT_EQ(newest_undo_step(doc)->meta_name, L"Whole Command");
+    undo(false);
+    EXPECT_EQ(Kept(doc->undo_queue), 1);
+    EXPECT_EQ(newest_undo_step(doc)->meta_name, L"");
+    redo();
+    EXPECT_EQ(Kept(doc->undo_queue), 4);
+}
+
+TEST_F(UndoTest, PreviewsGoBackToTheirCheckpoint) {
+    canvas* doc = Open(100, 100);
+    const uint64_t before = State();
+    void* empty = get_undo_checkpoint();
+    FillPart(doc);
+    void* filled = get_undo_checkpoint();
+    const uint64_t after = State();
+    Stroke(doc);
+    EXPECT_TRUE(revert_to_undo_checkpoint(filled));
+    EXPECT_EQ(State(), after);
+    EXPECT_FALSE(revert_to_undo_checkpoint(filled)) << "nothing is newer";
+    EXPECT_TRUE(revert_to_undo_checkpoint(empty));
+    EXPECT_EQ(State(), before);
+    EXPECT_FALSE(revert_to_undo_checkpoint(filled)) << "it is gone";
+    EXPECT_EQ(Kept(doc->redo_queue), 0);
 }
