@@ -9,7 +9,6 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
@@ -235,7 +234,6 @@ void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
 
 // Colour, tone effects, mosaics, plug-ins
-void preview_colors(const BitMap*, uint32_t*, const Rect*) {}
 bool unity_transfer = true;
 uint8_t transfer_table_red[256];
 uint8_t transfer_table_green[256];
@@ -297,7 +295,6 @@ bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
 bool display_item_marquee = true;
-CUmbraneCMM* GetUmbraneCMM() { return nullptr; }
 bool color_set_locked = false;
 bool colorset_grid_shown() { return false; }
 bool colorset_name_shown() { return false; }
@@ -856,6 +853,7 @@ bool create_impasto(canvas*) { return false; }
 void toggle_impasto() {}
 void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
 DigitalWet::DigitalWet(picture*, int16_t) {}
+void DigitalWet::SetWetRect(picture*) {}
 void liquid_ink_layer::m2d_draw_R(const Rect*) {}
 uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
          *liquid_ink_layer::gSoftenBuf = nullptr;
@@ -875,8 +873,6 @@ canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsig
 }
 bool save_as(canvas*) { return false; }
 int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
-bool has_selection = false;
-int16_t convert_paths_reply = 0;
 void UmbrFileType::SetFileType(int16_t index) { type = index; }
 void UmbrFileType::SetWindow(WindowRef, bool) {}
 bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
