@@ -393,3 +393,8 @@ void convert_to_floater() {
     rec_token(kCommit);
     redo_floating_picture();
 }
+
+void commit_all_layers() {
+    commit_step_open = false;
+    if (canvas::main_buffer) for_all_floaters_no_text(canvas::main_buffer, commit_item);
+}
