@@ -111,16 +111,9 @@ void read_source(std::vector<uint32_t>& pixels, bool composited) {
 
 void match_colors() {
     if (!prefs.color_management) return;
-    const Rect whole{0, 0, static_cast<int16_t>(shown_height()), static_cast<int16_t>(shown_width())};
-    PixMap map;
-    map.baseAddr = reinterpret_cast<Ptr>(state.pixels.data());
-    map.rowBytes = 4 * shown_width();
-    map.bounds = whole;
-    map.pixelSize = 32;
-    preview_colors(&map, state.pixels.data(), &whole);
+    uint32_t* pixels = state.pixels.data();
+    GetUmbraneCMM()->MatchPixelsPreview(pixels, pixels, shown_width() * shown_height());
 }
-
-void fill(const Rect& area, uint32_t color) { Look::fill(area, color); }
 
 } // namespace
 
@@ -199,14 +192,14 @@ void draw_preview() {
     if (!state.dialog) return;
     const PortGuard port(GetDialogPort(state.dialog));
     if (!preview_p || preview_error) {
-        fill(state.pane, kGrey);
+        Look::fill(state.pane, kGrey);
         return;
     }
     const Rect whole{0, 0, static_cast<int16_t>(shown_height()), static_cast<int16_t>(shown_width())};
     Rect place = whole;
     OffsetRect(&place, state.pane.left, state.pane.top);
-    fill({state.pane.top, place.right, state.pane.bottom, state.pane.right}, kWhite);
-    fill({place.bottom, state.pane.left, state.pane.bottom, place.right}, kWhite);
+    Look::fill({state.pane.top, place.right, state.pane.bottom, state.pane.right}, kWhite);
+    Look::fill({place.bottom, state.pane.left, state.pane.bottom, place.right}, kWhite);
     PixMap map;
     map.baseAddr = reinterpret_cast<Ptr>(state.pixels.data());
     map.rowBytes = 4 * shown_width();
