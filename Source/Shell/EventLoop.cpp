@@ -14,6 +14,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
@@ -142,8 +143,19 @@ void Activate(const EventRecord& event) {
     menu_update();
 }
 
+void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers modifiers) {
+    set_arrow_cursor();
+    update_private_scrap();
+    undo_paste_enables();
+    deactivate_obj_with_focus();
+    do_menu(select(), static_cast<int16_t>(modifiers), nullptr);
+}
+
 void Key(const EventRecord& event) {
+    constexpr uint32_t kMenuKey = 0x6D10; // F10
     if (edit_null_active()) return;
+    if ((event.message & (charCodeMask | keyCodeMask)) == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
+        return ChooseFromMenuBar(MenuSelectByKeyboard, event.modifiers);
     selector_window_object* selector = GetSelectorWindowObject();
     if (event.modifiers & cmdKey) update_private_scrap(); // the key may paste
     if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
@@ -243,11 +255,7 @@ void do_mouse_down(const EventRecord& event, bool) {
         HideWindow(GetSelectorWindow());
 
     if (part == inMenuBar) {
-        set_arrow_cursor();
-        update_private_scrap();
-        undo_paste_enables();
-        deactivate_obj_with_focus();
-        do_menu(MenuSelect(event.where), static_cast<int16_t>(event.modifiers), nullptr);
+        ChooseFromMenuBar([&event] { return MenuSelect(event.where); }, event.modifiers);
         return;
     }
     if (!object) return;
