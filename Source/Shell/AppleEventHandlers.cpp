@@ -61,6 +61,7 @@ OSErr aevt_quit(const AppleEvent* event, AppleEvent* reply, intptr_t) {
 OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
     Monitors::instance().recalculate();
     insure_palettes_visibility();
+    fit_edit_windows();
     return noErr;
 }
 

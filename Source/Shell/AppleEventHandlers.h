@@ -1,5 +1,5 @@
-// Requests to the program: from the desktop, to open or print files and to quit; and from the program to itself, for what
-// must wait until the present call is over.
+// Requests to the program: from the desktop, to open or print files and to quit; and from the program to itself, for
+// what must wait until the present call is over.
 #pragma once
 
 #include "Platform/AppleEvents.h"

@@ -3,6 +3,7 @@
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Host/Host.h"
+#include "Platform/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Tablet.h"
 #include "Source/Document/SystemClipboard.h"
@@ -11,8 +12,10 @@
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowEvents.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Cursors.h"
@@ -313,8 +316,18 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
+// What shows around pictures lies within their last tiles.
+void FollowLook() {
+    if (window_background_color == Look::colours().well) return;
+    window_background_color = Look::colours().well;
+    for (canvas* document : buffers)
+        gray_border(document);
+    inval_all_buffers();
+}
+
 // The documents keep the order in which they lay, whichever of them was clicked.
 OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
+    FollowLook();
     for (const UmbrEditArea* area : windows_on_menu)
         if (area) BringToFront(area->GetWindow());
     if (const UmbrEditArea* current = UmbrEditArea::GetCurrent()) SelectWindow(current->GetWindow());
@@ -324,6 +337,7 @@ OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
 } // namespace
 
 void InstallApplicationEventHandlerOnAppTarget() {
+    FollowLook();
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
     };
