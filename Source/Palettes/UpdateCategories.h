@@ -6,6 +6,7 @@
 namespace UpdateCategory {
 enum : int16_t {
     BackgroundColor = 4,
+    BrushCaution = 21,
     View = 23, // zoom or current document
     PageRotation = 96,
     Blue = 103, // or value
@@ -16,14 +17,18 @@ enum : int16_t {
     Value = 110,
     CurrentColor = 136,
     FillPreview = 138,
+    ScriptSelector = 146,
     ToolboxChoice = 147,
-    BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
     LayerList = 192,
     CurrentColor2 = 212,
     MaskList = 222,
     PrintableColors = 289,
+    ScriptPause = 298,
+    ScriptPlay = 299,
+    ScriptRecord = 300,
+    ScriptStep = 301,
     ShapeFill = 312,
     ZoomMenu = 358,
     InfoPreview = 365,
