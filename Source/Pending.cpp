@@ -701,10 +701,6 @@ void CBrushTool::ResetAction() {}
 bool CBrushTool::OnEnterKey() { return false; }
 } // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
-picture* preview_p = nullptr;
-void preview_null_event(const EventRecord&) {}
-void preview_mouse_down(const EventRecord&) {}
-void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -1446,3 +1442,5 @@ bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }
 int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
+void dispose_welcome_screen() {}
+void CWelcomeDialog::DoQueuedAction() {}
