@@ -855,7 +855,6 @@ void separation_terminate() {}
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Text/TextPanel.h"
 void update_color_pictures() {}
-void rec_color_change(bool, uint32_t) {}
 void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
 int16_t fill_with = 0;
 void text_color_change(bool) {}
@@ -949,7 +948,6 @@ PENDING_SCRIPT(apply_screen)
 PENDING_SCRIPT(blobs)
 PENDING_SCRIPT(variant_change)
 PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(color_change)
 PENDING_SCRIPT(posterize_using_color_set)
 PENDING_SCRIPT(color_set_change)
 PENDING_SCRIPT(new_color_set)
@@ -1216,7 +1214,6 @@ PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(revert)
-PENDING_SCRIPT(printable_colors_check_box)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(subtool)
 PENDING_SCRIPT(color_correction)
@@ -1264,7 +1261,6 @@ PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
-PENDING_SCRIPT(set_paper_color)
 PENDING_SCRIPT(color_variability_type)
 PENDING_SCRIPT(brush_source)
 PENDING_SCRIPT(multi_color_brush_check_box)
