@@ -9,7 +9,6 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
@@ -235,7 +234,6 @@ void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
 
 // Colour, tone effects, mosaics, plug-ins
-void preview_colors(const BitMap*, uint32_t*, const Rect*) {}
 bool unity_transfer = true;
 uint8_t transfer_table_red[256];
 uint8_t transfer_table_green[256];
@@ -300,7 +298,6 @@ bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
 bool display_item_marquee = true;
-CUmbraneCMM* GetUmbraneCMM() { return nullptr; }
 bool color_set_locked = false;
 bool colorset_grid_shown() { return false; }
 bool colorset_name_shown() { return false; }
@@ -688,25 +685,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
@@ -872,14 +850,6 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
 void SetRealBristleGhost(int, int, int, Point*, int, int) {}
-BrushSubstitution::BrushSubstitution() = default;
-BrushSubstitution::~BrushSubstitution() = default;
-BrushSubstitution& BrushSubstitution::instance() {
-    static BrushSubstitution none;
-    return none;
-}
-void BrushSubstitution::switchToMain() {}
-int16_t stroke_modifiers = 0;
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -919,6 +889,46 @@ void rec_revert() {}
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+// What the brush tool calls.
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/DocumentView/Tools/StrokePlayback.h"
+void build_current_variant(bool) {}
+int16_t standard_build_test(bool) { return 0; }
+void brush_size_change(const DocEvent&) {}
+void structured_clone_open() {}
+bool mask_is_visible(const mask_entry*) { return true; }
+void pf_lock(cruiser*) {}
+void pf_unlock(cruiser*) {}
+bool plugin_floater_locked = false;
+bool commit_to_floater_dialog(cruiser*) { return false; }
+bool get_toggle_to_path() { return false; }
+void set_clone_sample(bool) {}
+void do_new_liquid_ink_layer(bool, bool) {}
+void do_new_water_color_layer(bool, bool) {}
+bool palette_mode_wants_source() { return false; }
+void show_clone_points(bool, bool) {}
+int cursor_near_clone_source(const DocEvent&) { return -1; }
+int cursor_near_clone_dest(const DocEvent&) { return -1; }
+void clone_source_down(const DocEvent&) {}
+bool clone_point_move(const DocEvent&) { return false; }
+bool clone_point_up() { return false; }
+void leave_cloner_category() {}
+void set_preferred_snap_path() {}
+namespace Tessary::Umbrane::Tools {
+bool SnapToShape::m_bNeedDrawStart = false;
+bool SnapToShape::Begin(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
+} // namespace Tessary::Umbrane::Tools
+void rec_stroke_playback(const Fixed*, bool) {}
+bool track_down_segmented(const DocEvent&, picture*) { return false; }
+void track_move_segmented(const DocEvent&) {}
+void track_up_segmented(const DocEvent&, picture*) {}
+void forget_line_origin() {}
+bool close_lines() { return false; }
+void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
+void canvas::EmbedCloneSourceFromSelf() {}
 
 // Scripts
 #include "Source/BrushLibrary/BrushLooks.h"

@@ -15,6 +15,14 @@ void pf_update_lens(picture* p, const Rect* r, bool redraw);
 // Has a plug-in layer render a rectangle of its own again.
 void pf_render(cruiser_plugin* item, const Rect* r);
 
+// Strokes that change what a plug-in renders from keep it loaded.
+void pf_lock(cruiser* item);
+void pf_unlock(cruiser* item);
+extern bool plugin_floater_locked;
+
+// Makes a layer of another kind one of plain pixels, after asking; false when it stays.
+bool commit_to_floater_dialog(cruiser* item);
+
 // Strokes on a plug-in layer paint what the plug-in renders from.
 extern bool plugin_floater_base_draw;
 

@@ -18,3 +18,6 @@ struct liquid_ink_layer : layer {
     static uint32_t* gSoftenBuf;
     static int32_t gSoftenBufSize;
 };
+
+// Adds one to the current document, to paint on.
+void do_new_liquid_ink_layer(bool first, bool floating);

@@ -27,3 +27,6 @@ struct water_color_layer : layer {
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
 };
+
+// Adds one to the current document, to paint on.
+void do_new_water_color_layer(bool first, bool floating);

@@ -46,6 +46,7 @@ uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y);
 // The visible layer mask or channel of a picture; a document also looks at its current layer's mask.
 user_mask* get_visible_user_mask(picture* p);
 bool is_layer_mask_visible(picture* p);
+bool mask_is_visible(const mask_entry* entry);
 
 void mask_list_reset();
 // Whether the document shows masks, after one has appeared or gone.
