@@ -727,7 +727,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-void rec_new_mode(int16_t) {}
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 void rec_close(bool, const unsigned char*) {}
@@ -794,9 +793,6 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-void rec_stroke_start() {}
-void rec_point(BrushSavePnt*) {}
-void rec_stroke_end() {}
 Fixed global_mouse_pressure = kFixedOne;
 Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
@@ -947,7 +943,6 @@ bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
-void stroke_end_playback(playback_state*) {}
 
 // What scripts can't do yet: such a token ends their reading and playing.
 #define PENDING_SCRIPT(name)                                                                                           \
@@ -1068,15 +1063,8 @@ PENDING_SCRIPT(rect_selection)
 PENDING_SCRIPT(deselect)
 PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
-PENDING_SCRIPT(stroke_start)
-PENDING_SCRIPT(point)
-PENDING_SCRIPT(stroke_end)
-PENDING_SCRIPT(stroke_multipoint)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_mode)
-PENDING_SCRIPT(undo)
-PENDING_SCRIPT(redo)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1225,7 +1213,6 @@ PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(revert)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(subtool)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
 PENDING_SCRIPT(pattern_options)
@@ -1324,11 +1311,7 @@ PENDING_SCRIPT(draw_to_popup)
 PENDING_SCRIPT(depth_method_popup)
 PENDING_SCRIPT(impasto_invert_check_box)
 PENDING_SCRIPT(impasto_negative_depth_check_box)
-PENDING_SCRIPT(point_6)
-PENDING_SCRIPT(stroke_multipoint_6)
 PENDING_SCRIPT(impasto_plow_slider)
-PENDING_SCRIPT(auto_select_layer)
-PENDING_SCRIPT(preserve_transparency)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_clear)
 PENDING_SCRIPT(impasto_toggle)
@@ -1342,7 +1325,6 @@ PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(distress)
 PENDING_SCRIPT(spot_color)
 PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(pick_up_underlying_color)
 PENDING_SCRIPT(smoothness_slider)
 PENDING_SCRIPT(volume_slider)
 PENDING_SCRIPT(min_volume_slider)
@@ -1388,8 +1370,6 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(point_9)
-PENDING_SCRIPT(stroke_multipoint_9)
 PENDING_SCRIPT(delayed_diffuse_check_box)
 PENDING_SCRIPT(quick_clone)
 PENDING_SCRIPT(boost_slider)

@@ -5,6 +5,7 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    AutoSelectLayer = 3,
     BackgroundColor = 4,
     BrushCaution = 21,
     View = 23, // zoom or current document
@@ -24,7 +25,9 @@ enum : int16_t {
     LayerList = 192,
     CurrentColor2 = 212,
     MaskList = 222,
+    PickUpUnderlyingColor = 285,
     PrintableColors = 289,
+    PreserveTransparency = 290,
     ScriptPause = 298,
     ScriptPlay = 299,
     ScriptRecord = 300,
