@@ -1419,3 +1419,5 @@ bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }
 int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
+void dispose_welcome_screen() {}
+void CWelcomeDialog::DoQueuedAction() {}
