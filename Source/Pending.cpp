@@ -241,7 +241,6 @@ uint8_t transfer_table_blue[256];
 uint8_t transfer_table_alpha[256];
 void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
-void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
 void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
@@ -1427,3 +1426,5 @@ bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }
 int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
+void dispose_welcome_screen() {}
+void CWelcomeDialog::DoQueuedAction() {}
