@@ -83,7 +83,6 @@ void KeepDesktop() {
     Monitors::instance().recalculate();
     save_GrayRgn = NewRgn();
     CopyRgn(GetGrayRgn(), save_GrayRgn);
-    InsetRect(&dragLimitRect, 4, 4);
 }
 
 void LoadMarqueePatterns() {
