@@ -737,7 +737,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-void rec_new_mode(int16_t) {}
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 void rec_close(bool, const unsigned char*) {}
@@ -804,9 +803,6 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-void rec_stroke_start() {}
-void rec_point(BrushSavePnt*) {}
-void rec_stroke_end() {}
 Fixed global_mouse_pressure = kFixedOne;
 Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
@@ -836,7 +832,6 @@ void separation_terminate() {}
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Text/TextPanel.h"
 void update_color_pictures() {}
-void rec_color_change(bool, uint32_t) {}
 void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
 int16_t fill_with = 0;
 void text_color_change(bool) {}
@@ -897,10 +892,6 @@ void update_private_scrap() {}
 #include "Source/CanvasOps/PaperResize.h"
 #include "Source/brushcontrols/BrushGlobals.h"
 #include "Source/strokes/BrushReset.h"
-void rec_current_variant_complete() {}
-void rec_method() {}
-void rec_build() {}
-void rec_paper_change(const std::string&, const std::string&) {}
 void reset_interface() { update_brush_globals(); }
 void use_plugin_brush_settings(const BrushDefinition&) {}
 void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
@@ -962,7 +953,6 @@ bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
-void stroke_end_playback(playback_state*) {}
 
 // What scripts can't do yet: such a token ends their reading and playing.
 #define PENDING_SCRIPT(name)                                                                                           \
@@ -971,9 +961,7 @@ PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
 PENDING_SCRIPT(blobs)
-PENDING_SCRIPT(variant_change)
 PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(color_change)
 PENDING_SCRIPT(posterize_using_color_set)
 PENDING_SCRIPT(color_set_change)
 PENDING_SCRIPT(new_color_set)
@@ -1046,8 +1034,6 @@ PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(stroke_playback)
 PENDING_SCRIPT(stroke_auto_playback)
 PENDING_SCRIPT(change_file)
-PENDING_SCRIPT(paper_change)
-PENDING_SCRIPT(grain_position_change)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(capture_brush)
@@ -1084,15 +1070,8 @@ PENDING_SCRIPT(rect_selection)
 PENDING_SCRIPT(deselect)
 PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
-PENDING_SCRIPT(stroke_start)
-PENDING_SCRIPT(point)
-PENDING_SCRIPT(stroke_end)
-PENDING_SCRIPT(stroke_multipoint)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_mode)
-PENDING_SCRIPT(undo)
-PENDING_SCRIPT(redo)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1119,9 +1098,6 @@ PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(h_jitter)
 PENDING_SCRIPT(s_jitter)
 PENDING_SCRIPT(v_jitter)
-PENDING_SCRIPT(scale_slider)
-PENDING_SCRIPT(pp_brightness_slider)
-PENDING_SCRIPT(pp_contrast_slider)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
 PENDING_SCRIPT(post_diffuse_slider)
@@ -1141,11 +1117,8 @@ PENDING_SCRIPT(advance_slider)
 PENDING_SCRIPT(conc_slider)
 PENDING_SCRIPT(opacity_slider)
 PENDING_SCRIPT(tip)
-PENDING_SCRIPT(build)
-PENDING_SCRIPT(invert_check_box)
 PENDING_SCRIPT(multi_check_box)
 PENDING_SCRIPT(new_brush_model_check_box)
-PENDING_SCRIPT(method_popup)
 PENDING_SCRIPT(clone_sample_check_box)
 PENDING_SCRIPT(bristle_spread_check_box)
 PENDING_SCRIPT(edge_soften_check_box)
@@ -1240,9 +1213,7 @@ PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(revert)
-PENDING_SCRIPT(printable_colors_check_box)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(subtool)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
 PENDING_SCRIPT(pattern_options)
@@ -1281,14 +1252,12 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(plugin_method)
 PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
-PENDING_SCRIPT(set_paper_color)
 PENDING_SCRIPT(color_variability_type)
 PENDING_SCRIPT(brush_source)
 PENDING_SCRIPT(multi_color_brush_check_box)
@@ -1342,11 +1311,7 @@ PENDING_SCRIPT(draw_to_popup)
 PENDING_SCRIPT(depth_method_popup)
 PENDING_SCRIPT(impasto_invert_check_box)
 PENDING_SCRIPT(impasto_negative_depth_check_box)
-PENDING_SCRIPT(point_6)
-PENDING_SCRIPT(stroke_multipoint_6)
 PENDING_SCRIPT(impasto_plow_slider)
-PENDING_SCRIPT(auto_select_layer)
-PENDING_SCRIPT(preserve_transparency)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_clear)
 PENDING_SCRIPT(impasto_toggle)
@@ -1360,7 +1325,6 @@ PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(distress)
 PENDING_SCRIPT(spot_color)
 PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(pick_up_underlying_color)
 PENDING_SCRIPT(smoothness_slider)
 PENDING_SCRIPT(volume_slider)
 PENDING_SCRIPT(min_volume_slider)
@@ -1394,9 +1358,7 @@ PENDING_SCRIPT(text_curve_change)
 PENDING_SCRIPT(text_cut)
 PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(restore_current_variant)
 PENDING_SCRIPT(wind_direction_change)
-PENDING_SCRIPT(dirgrain_checkbox)
 PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(load_background_into_water_color_layer)
@@ -1406,8 +1368,6 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(point_9)
-PENDING_SCRIPT(stroke_multipoint_9)
 PENDING_SCRIPT(delayed_diffuse_check_box)
 PENDING_SCRIPT(quick_clone)
 PENDING_SCRIPT(boost_slider)
