@@ -702,10 +702,6 @@ void CBrushTool::ResetAction() {}
 bool CBrushTool::OnEnterKey() { return false; }
 } // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
-picture* preview_p = nullptr;
-void preview_null_event(const EventRecord&) {}
-void preview_mouse_down(const EventRecord&) {}
-void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
