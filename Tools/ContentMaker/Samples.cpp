@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "Source/Core/ByteSwappers.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 #include <cmath>
@@ -79,6 +80,7 @@ void lay_ground(EngineHost& host, int width, int height) {
 } // namespace
 
 bool prepare_engine(const std::string& path) {
+    InstallFlippers();
     FSRef file;
     Boolean is_folder;
     if (FSPathMakeRef(reinterpret_cast<const uint8_t*>(path.c_str()), &file, &is_folder) != noErr) return false;
