@@ -241,7 +241,6 @@ uint8_t transfer_table_blue[256];
 uint8_t transfer_table_alpha[256];
 void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
-void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
 void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
@@ -895,10 +894,6 @@ void update_private_scrap() {}
 #include "Source/CanvasOps/PaperResize.h"
 #include "Source/brushcontrols/BrushGlobals.h"
 #include "Source/strokes/BrushReset.h"
-void rec_current_variant_complete() {}
-void rec_method() {}
-void rec_build() {}
-void rec_paper_change(const std::string&, const std::string&) {}
 void reset_interface() { update_brush_globals(); }
 void use_plugin_brush_settings(const BrushDefinition&) {}
 void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
@@ -969,7 +964,6 @@ PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
 PENDING_SCRIPT(blobs)
-PENDING_SCRIPT(variant_change)
 PENDING_SCRIPT(color_overlay)
 PENDING_SCRIPT(color_change)
 PENDING_SCRIPT(posterize_using_color_set)
@@ -1042,8 +1036,6 @@ PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(stroke_playback)
 PENDING_SCRIPT(stroke_auto_playback)
 PENDING_SCRIPT(change_file)
-PENDING_SCRIPT(paper_change)
-PENDING_SCRIPT(grain_position_change)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(capture_brush)
@@ -1115,9 +1107,6 @@ PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(h_jitter)
 PENDING_SCRIPT(s_jitter)
 PENDING_SCRIPT(v_jitter)
-PENDING_SCRIPT(scale_slider)
-PENDING_SCRIPT(pp_brightness_slider)
-PENDING_SCRIPT(pp_contrast_slider)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
 PENDING_SCRIPT(post_diffuse_slider)
@@ -1137,11 +1126,8 @@ PENDING_SCRIPT(advance_slider)
 PENDING_SCRIPT(conc_slider)
 PENDING_SCRIPT(opacity_slider)
 PENDING_SCRIPT(tip)
-PENDING_SCRIPT(build)
-PENDING_SCRIPT(invert_check_box)
 PENDING_SCRIPT(multi_check_box)
 PENDING_SCRIPT(new_brush_model_check_box)
-PENDING_SCRIPT(method_popup)
 PENDING_SCRIPT(clone_sample_check_box)
 PENDING_SCRIPT(bristle_spread_check_box)
 PENDING_SCRIPT(edge_soften_check_box)
@@ -1277,7 +1263,6 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(plugin_method)
 PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
@@ -1390,9 +1375,7 @@ PENDING_SCRIPT(text_curve_change)
 PENDING_SCRIPT(text_cut)
 PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(restore_current_variant)
 PENDING_SCRIPT(wind_direction_change)
-PENDING_SCRIPT(dirgrain_checkbox)
 PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(load_background_into_water_color_layer)
