@@ -1004,8 +1004,6 @@ PENDING_SCRIPT(negative)
 PENDING_SCRIPT(color_mask)
 PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
-PENDING_SCRIPT(new_file)
-PENDING_SCRIPT(new_file_umbrane3)
 PENDING_SCRIPT(save)
 PENDING_SCRIPT(save_as)
 PENDING_SCRIPT(open)
@@ -1140,7 +1138,6 @@ PENDING_SCRIPT(pattern_change)
 PENDING_SCRIPT(nozzle_scale_slider)
 PENDING_SCRIPT(pattern_scale_slider)
 PENDING_SCRIPT(variant_body)
-PENDING_SCRIPT(save_as_eps)
 PENDING_SCRIPT(paper_body)
 PENDING_SCRIPT(weave_body)
 PENDING_SCRIPT(pattern_body)
@@ -1380,6 +1377,7 @@ bool movie_playing = false;
 #include "Source/CanvasOps/Place.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 bool place_image_reference(canvas*, const unsigned char*) { return false; }
+bool new_frame_output(int16_t, int16_t, int16_t, double, int16_t, int16_t, int16_t, uint32_t) { return false; }
 bool save_movie_dialog(MovieOutput&) { return false; }
 bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }
