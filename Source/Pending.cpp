@@ -203,10 +203,8 @@ void clone_screen_update(Point) {}
 void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
-bool can_align_to_path() { return false; }
 
 // Wet media
-Fixed global_wet_fringe = 0;
 void DigitalWet::Translate(int, int) {}
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
@@ -789,10 +787,7 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-Fixed global_mouse_pressure = kFixedOne;
-Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
-void rec_dry() {}
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
@@ -876,9 +871,6 @@ void update_private_scrap() {}
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
-#include "Source/brushcontrols/BrushGlobals.h"
-#include "Source/strokes/BrushReset.h"
-void reset_interface() { update_brush_globals(); }
 void use_plugin_brush_settings(const BrushDefinition&) {}
 void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
 void reset_clone_cp() {}
@@ -895,8 +887,6 @@ void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
 bool plugin_floater_locked = false;
 bool commit_to_floater_dialog(cruiser*) { return false; }
-bool get_toggle_to_path() { return false; }
-void set_clone_sample(bool) {}
 void do_new_liquid_ink_layer(bool, bool) {}
 void do_new_water_color_layer(bool, bool) {}
 bool palette_mode_wants_source() { return false; }
@@ -933,7 +923,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/brushcontrols/WaterControls.h"
 int16_t GetBrushLooksRsrcid() { return -1; }
 void rec_current_library_items() {}
-void rec_wind_direction_change() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
@@ -1012,7 +1001,6 @@ PENDING_SCRIPT(open)
 PENDING_SCRIPT(close)
 PENDING_SCRIPT(set_clone_source)
 PENDING_SCRIPT(auto_clone)
-PENDING_SCRIPT(dry)
 PENDING_SCRIPT(stroke_record)
 PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(stroke_playback)
@@ -1062,68 +1050,15 @@ PENDING_SCRIPT(video_legal)
 PENDING_SCRIPT(weaving_change)
 PENDING_SCRIPT(weaving_draft)
 PENDING_SCRIPT(rectangle_fill)
-PENDING_SCRIPT(radius_slider)
-PENDING_SCRIPT(max_radius_slider)
-PENDING_SCRIPT(rdelta_slider)
-PENDING_SCRIPT(min_radius_fraction_slider)
-PENDING_SCRIPT(radius_log_slider)
-PENDING_SCRIPT(thinness_slider)
-PENDING_SCRIPT(base_angle_slider)
-PENDING_SCRIPT(delta_angle_slider)
-PENDING_SCRIPT(min_angle_slider)
-PENDING_SCRIPT(clumpiness_slider)
-PENDING_SCRIPT(thickness_slider)
-PENDING_SCRIPT(hair_scale_slider)
-PENDING_SCRIPT(scale_size_slider)
 PENDING_SCRIPT(fiber_h_scale)
 PENDING_SCRIPT(fiber_v_scale)
 PENDING_SCRIPT(fiber_h_thick)
 PENDING_SCRIPT(fiber_v_thick)
-PENDING_SCRIPT(h_jitter)
-PENDING_SCRIPT(s_jitter)
-PENDING_SCRIPT(v_jitter)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
-PENDING_SCRIPT(post_diffuse_slider)
-PENDING_SCRIPT(fringe_slider)
-PENDING_SCRIPT(resat_taper_slider)
-PENDING_SCRIPT(bleed_slider)
-PENDING_SCRIPT(resat_slider)
-PENDING_SCRIPT(njitter_slider)
-PENDING_SCRIPT(turn_slider)
-PENDING_SCRIPT(bristle_scale_slider)
-PENDING_SCRIPT(contact_angle_slider)
-PENDING_SCRIPT(cjtt_slider)
-PENDING_SCRIPT(cja_slider)
-PENDING_SCRIPT(jitter_slider)
-PENDING_SCRIPT(min_advance_slider)
-PENDING_SCRIPT(advance_slider)
-PENDING_SCRIPT(conc_slider)
-PENDING_SCRIPT(opacity_slider)
-PENDING_SCRIPT(tip)
-PENDING_SCRIPT(multi_check_box)
-PENDING_SCRIPT(new_brush_model_check_box)
-PENDING_SCRIPT(clone_sample_check_box)
-PENDING_SCRIPT(bristle_spread_check_box)
-PENDING_SCRIPT(edge_soften_check_box)
-PENDING_SCRIPT(random_grain_lookup_check_box)
 PENDING_SCRIPT(delay)
-PENDING_SCRIPT(random_cloning_check_box)
-PENDING_SCRIPT(radius_popup)
-PENDING_SCRIPT(jitter_popup)
-PENDING_SCRIPT(opacity_popup)
-PENDING_SCRIPT(conc_popup)
-PENDING_SCRIPT(graduation_popup)
-PENDING_SCRIPT(angle_popup)
-PENDING_SCRIPT(resat_popup)
-PENDING_SCRIPT(bleed_popup)
-PENDING_SCRIPT(rank1_popup)
-PENDING_SCRIPT(rank2_popup)
-PENDING_SCRIPT(rank3_popup)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
-PENDING_SCRIPT(dab_type)
-PENDING_SCRIPT(stroke_type)
 PENDING_SCRIPT(transparent_mask_check_box)
 PENDING_SCRIPT(show_selection_marquee)
 PENDING_SCRIPT(drop_with_mask)
@@ -1242,60 +1177,6 @@ PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
-PENDING_SCRIPT(color_variability_type)
-PENDING_SCRIPT(brush_source)
-PENDING_SCRIPT(multi_color_brush_check_box)
-PENDING_SCRIPT(two_dimensional_well_check_box)
-PENDING_SCRIPT(size_invert_check_box)
-PENDING_SCRIPT(jitter_invert_check_box)
-PENDING_SCRIPT(grain_invert_check_box)
-PENDING_SCRIPT(opacity_invert_check_box)
-PENDING_SCRIPT(color_invert_check_box)
-PENDING_SCRIPT(angle_invert_check_box)
-PENDING_SCRIPT(resaturation_invert_check_box)
-PENDING_SCRIPT(bleed_invert_check_box)
-PENDING_SCRIPT(feature_size_invert_check_box)
-PENDING_SCRIPT(flow_invert_check_box)
-PENDING_SCRIPT(feature_size_popup)
-PENDING_SCRIPT(flow_popup)
-PENDING_SCRIPT(spread_slider)
-PENDING_SCRIPT(min_spread_slider)
-PENDING_SCRIPT(flow_slider)
-PENDING_SCRIPT(min_flow_slider)
-PENDING_SCRIPT(mouse_pressure_slider)
-PENDING_SCRIPT(mouse_tilt_slider)
-PENDING_SCRIPT(mouse_bearing_slider)
-PENDING_SCRIPT(mouse_wheel_slider)
-PENDING_SCRIPT(feature_size_slider)
-PENDING_SCRIPT(damping_slider)
-PENDING_SCRIPT(continuous_time_deposition_check_box)
-PENDING_SCRIPT(v7_direction)
-PENDING_SCRIPT(direction_angle_slider)
-PENDING_SCRIPT(direction_bleed_slider)
-PENDING_SCRIPT(direction_color_slider)
-PENDING_SCRIPT(direction_depth_slider)
-PENDING_SCRIPT(direction_feature_slider)
-PENDING_SCRIPT(direction_flow_slider)
-PENDING_SCRIPT(direction_grain_slider)
-PENDING_SCRIPT(direction_jitter_slider)
-PENDING_SCRIPT(direction_opacity_slider)
-PENDING_SCRIPT(direction_rank_slider)
-PENDING_SCRIPT(direction_resaturation_slider)
-PENDING_SCRIPT(direction_size_slider)
-PENDING_SCRIPT(direction_volume_slider)
-PENDING_SCRIPT(ncubicintermediates_slider)
-PENDING_SCRIPT(impasto_depth_slider)
-PENDING_SCRIPT(impasto_smoothing_slider)
-PENDING_SCRIPT(expr_depth_popup)
-PENDING_SCRIPT(depth_invert_check_box)
-PENDING_SCRIPT(rank_1_invert_check_box)
-PENDING_SCRIPT(rank_2_invert_check_box)
-PENDING_SCRIPT(rank_3_invert_check_box)
-PENDING_SCRIPT(draw_to_popup)
-PENDING_SCRIPT(depth_method_popup)
-PENDING_SCRIPT(impasto_invert_check_box)
-PENDING_SCRIPT(impasto_negative_depth_check_box)
-PENDING_SCRIPT(impasto_plow_slider)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_clear)
 PENDING_SCRIPT(impasto_toggle)
@@ -1309,27 +1190,6 @@ PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(distress)
 PENDING_SCRIPT(spot_color)
 PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(smoothness_slider)
-PENDING_SCRIPT(volume_slider)
-PENDING_SCRIPT(min_volume_slider)
-PENDING_SCRIPT(liquid_ink_type)
-PENDING_SCRIPT(min_feature_size_slider)
-PENDING_SCRIPT(volume_popup)
-PENDING_SCRIPT(volume_invert_check_box)
-PENDING_SCRIPT(random_volume_slider)
-PENDING_SCRIPT(random_size_slider)
-PENDING_SCRIPT(bristle_fraction_slider)
-PENDING_SCRIPT(bristle_random_volume_slider)
-PENDING_SCRIPT(bristle_random_size_slider)
-PENDING_SCRIPT(wetness_slider)
-PENDING_SCRIPT(pickup_slider)
-PENDING_SCRIPT(dry_rate_slider)
-PENDING_SCRIPT(evaporation_threshold_slider)
-PENDING_SCRIPT(diffusion_amount_slider)
-PENDING_SCRIPT(capillary_factor_slider)
-PENDING_SCRIPT(grain_soak_in_slider)
-PENDING_SCRIPT(diffuse_direc_amount_slider)
-PENDING_SCRIPT(diffuse_accurate_check_box)
 PENDING_SCRIPT(create_new_water_color_layer)
 PENDING_SCRIPT(create_new_liquid_ink_layer)
 PENDING_SCRIPT(text_create)
@@ -1342,7 +1202,6 @@ PENDING_SCRIPT(text_curve_change)
 PENDING_SCRIPT(text_cut)
 PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(wind_direction_change)
 PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(load_background_into_water_color_layer)
@@ -1352,29 +1211,9 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(delayed_diffuse_check_box)
-PENDING_SCRIPT(boost_slider)
-PENDING_SCRIPT(oil_load_slider)
-PENDING_SCRIPT(oil_viscosity_slider)
-PENDING_SCRIPT(oil_blend_slider)
-PENDING_SCRIPT(oil_bristling_slider)
-PENDING_SCRIPT(oil_clumpiness_slider)
-PENDING_SCRIPT(oil_trailoff_slider)
-PENDING_SCRIPT(oil_wetness_slider)
-PENDING_SCRIPT(subtractive_color_check_box)
-PENDING_SCRIPT(oil_dirty_mode_check_box)
 PENDING_SCRIPT(flip_canvas_vertical)
 PENDING_SCRIPT(flip_canvas_horizontal)
 PENDING_SCRIPT(canvas_rotate)
-PENDING_SCRIPT(oil_tip)
-PENDING_SCRIPT(deformable_brush_check_box)
-PENDING_SCRIPT(fanness_slider)
-PENDING_SCRIPT(roundness_slider)
-PENDING_SCRIPT(profile_slider)
-PENDING_SCRIPT(length_slider)
-PENDING_SCRIPT(rigidity_slider)
-PENDING_SCRIPT(friction_slider)
-PENDING_SCRIPT(height_min_slider)
 bool doing_mosaic = false;
 bool movie_playing = false;
 #include "Source/CanvasOps/Place.h"
