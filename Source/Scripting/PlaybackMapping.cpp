@@ -165,3 +165,9 @@ bool set_float_path(const unsigned char* path) {
     flo_reset(true);
     return found;
 }
+
+void pathname_to_cfs(const unsigned char* path, FSSpec* result) {
+    const std::string text(TextOf(path));
+    // Older scripts have "Volume:folder:file".
+    SpecFromPath(text.starts_with('/') ? text : POSIXPathFromHFS(UTF8FromMacRoman(text)), result);
+}
