@@ -241,7 +241,6 @@ uint8_t transfer_table_blue[256];
 uint8_t transfer_table_alpha[256];
 void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
-void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
 void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
@@ -289,11 +288,8 @@ void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
 // Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
 
 // What menus show and ask for
-bool pdef_modified() { return false; }
-bool brush_uses_clone_color() { return false; }
-bool brush_is_computed() { return false; }
+
 bool brush_can_paint_by_itself() { return false; }
-bool is_application_brush() { return true; }
 bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
@@ -685,11 +681,26 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
+UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
+UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
+void UmbrEditArea::UpdateCursor() {}
+void UmbrEditArea::InvalidateWindow(const Rect&) {}
+namespace Tessary::Umbrane::Tools {
+CBrushTool::~CBrushTool() = default;
+void CBrushTool::OnMouseDown(const DocEvent&) {}
+void CBrushTool::OnMouseMove(const DocEvent&) {}
+void CBrushTool::OnMouseUp(const DocEvent&) {}
+void CBrushTool::OnTrackCursor(const DocEvent&) {}
+void CBrushTool::BeginTool(int16_t) {}
+void CBrushTool::EndTool(int16_t) {}
+void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
+void CBrushTool::AbortAction() {}
+void CBrushTool::ResetAction() {}
+bool CBrushTool::OnEnterKey() { return false; }
+} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
-picture* preview_p = nullptr;
-void preview_null_event(const EventRecord&) {}
-void preview_mouse_down(const EventRecord&) {}
-void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -712,7 +723,6 @@ void process_QzTablet_event(const TQzTabletEventData&) {}
 #include "Source/Text/TextTool.h"
 
 // DocumentView calls these of other areas.
-int16_t get_methods_category() { return 0; }
 void AddCurrentBrushToRecent() {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
@@ -798,7 +808,6 @@ Fixed global_mouse_pressure = kFixedOne;
 Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
 void rec_dry() {}
-bool try_reuse_dab_from_current_variant() { return false; }
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
@@ -809,18 +818,12 @@ void CopyToMixerBrushWells(const uint32_t*, bool) {}
 void CopyTo2DMixerBrushWells(const uint32_t*) {}
 bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
-int16_t penpic_nrows = 0, penpic_ncols = 0;
 void build_brush_notify_change() {}
 uint32_t* sample_ramp = nullptr;
 void test_update_ramp() {}
 void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
-Handle grain_body = nullptr;
-int16_t grain_nrows = 0, grain_ncols = 0, grain_x_ncols = 0, grain_row_org = 0, grain_col_org = 0;
-uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
-void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
-bool GetDirectionalGrain() { return false; }
 void printable_color_check(uint32_t*) {}
 bool separation_setup(const unsigned char*) { return false; }
 void separation_terminate() {}
@@ -886,17 +889,29 @@ bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return f
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}
-void dispose_welcome_screen() {}
 #include "Source/Document/SystemClipboard.h"
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+// Choosing brushes and papers: scripts, controls, plug-ins, cloning.
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/CanvasOps/PaperResize.h"
+#include "Source/brushcontrols/BrushGlobals.h"
+#include "Source/strokes/BrushReset.h"
+void rec_current_variant_complete() {}
+void rec_method() {}
+void rec_build() {}
+void rec_paper_change(const std::string&, const std::string&) {}
+void reset_interface() { update_brush_globals(); }
+void use_plugin_brush_settings(const BrushDefinition&) {}
+void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
+void reset_clone_cp() {}
+Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
+void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StrokePlayback.h"
-void build_current_variant(bool) {}
-int16_t standard_build_test(bool) { return 0; }
 void brush_size_change(const DocEvent&) {}
 void structured_clone_open() {}
 bool mask_is_visible(const mask_entry*) { return true; }
@@ -941,7 +956,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/WaterControls.h"
 int16_t GetBrushLooksRsrcid() { return -1; }
-void rec_current_variant_complete() {}
 void rec_current_library_items() {}
 void rec_wind_direction_change() {}
 bool start_frame_output() { return false; }
@@ -1424,3 +1438,5 @@ bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }
 int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
+void dispose_welcome_screen() {}
+void CWelcomeDialog::DoQueuedAction() {}
