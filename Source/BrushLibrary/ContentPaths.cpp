@@ -73,6 +73,11 @@ std::string convert_library_file_name_to_directory_name(const std::string& file_
     return folder.substr(0, kLongest);
 }
 
+bool test_variant_exists(const BrushKeys& brush) {
+    return exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::User)) ||
+           exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::Resources));
+}
+
 ContentDomain GetBrushDomain(const BrushKeys& brush, bool accept_cached) {
     const bool own = (accept_cached && exists(compute_variant_path(brush, VariantFile::Cached, ContentDomain::User))) ||
                      exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::User));

@@ -5,8 +5,12 @@
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/Progress.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/strokes/BrushStartUp.h"
@@ -102,4 +106,33 @@ TEST_F(ChoosingBrushes, StaysInsideTheLibraries) {
     } names[] = {{"Oils.lib", "Oils Brushes"}, {"My Brushes", "My Brushes"}, {"A.B.C", "A.B Brushes"}};
     for (const auto& name : names)
         EXPECT_EQ(convert_library_file_name_to_directory_name(name.file), name.folder);
+}
+
+namespace {
+
+// Plays a line of script text behind its keyword.
+bool Play(script_handler* handler, std::string text) {
+    playback_state state;
+    session_channel script;
+    script.kind = kMemorySession;
+    text += '\r';
+    char* cursor = text.data();
+    token_header header;
+    aborted = false;
+    return handler(kParseMode, &script, nullptr, &cursor, false) &&
+           session_get_bytes(&script, &header, kTokenHeaderSize, kItemHeader) == kSessionRead &&
+           handler(kPlayMode, &script, &header, as_cursor(&state), false);
+}
+
+} // namespace
+
+TEST_F(ChoosingBrushes, CanBeScripted) {
+    EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Fineliner")"));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+    EXPECT_TRUE(Play(proc_method_popup, " 13"));
+    EXPECT_EQ(get_methods_category(), MethodCategory::Cloning);
+    EXPECT_TRUE(Play(proc_restore_current_variant, ""));
+    EXPECT_EQ(bdef.pen_type, PenMethod::Opacity);
+    EXPECT_FALSE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")"));
+    EXPECT_TRUE(aborted);
 }
