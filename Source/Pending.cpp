@@ -114,7 +114,6 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
@@ -1084,8 +1083,6 @@ PENDING_SCRIPT(stroke_multipoint)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
 PENDING_SCRIPT(new_mode)
-PENDING_SCRIPT(undo)
-PENDING_SCRIPT(redo)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1185,7 +1182,6 @@ PENDING_SCRIPT(join)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(release_compound)
 PENDING_SCRIPT(delete_control_points)
-PENDING_SCRIPT(convert_to_floater)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(tween)
 PENDING_SCRIPT(duplicate)
@@ -1268,7 +1264,6 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
