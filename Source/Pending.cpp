@@ -98,7 +98,6 @@
 #include "Source/strokes/StrokeLibrary.h"
 
 // Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
-void update_undo_redo_state() {}
 void add_undo_text_insert(cruiser*, int16_t, const char*) {}
 void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
 void add_undo_text_parameters(cruiser*) {}
