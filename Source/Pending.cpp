@@ -397,8 +397,6 @@ PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClear)
 PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
-PENDING_COMMAND(CMDClone)
-PENDING_COMMAND(CMDCloneOpen)
 PENDING_COMMAND(CMDClonerHardEdge)
 PENDING_COMMAND(CMDClonerSoftEdge)
 PENDING_COMMAND(CMDCloseScript)
@@ -501,7 +499,6 @@ PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
-PENDING_COMMAND(CMDNextDocument)
 PENDING_COMMAND(CMDNudgeSelectionDown)
 PENDING_COMMAND(CMDNudgeSelectionLeft)
 PENDING_COMMAND(CMDNudgeSelectionRight)
@@ -531,10 +528,8 @@ PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
-PENDING_COMMAND(CMDPrevDocument)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
-PENDING_COMMAND(CMDQuickClone)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
 PENDING_COMMAND(CMDRemoveSelection)
@@ -567,7 +562,6 @@ PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetBrushLineTool)
-PENDING_COMMAND(CMDSetBrushTool)
 PENDING_COMMAND(CMDSetBucketTool)
 PENDING_COMMAND(CMDSetBurnTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
@@ -575,17 +569,13 @@ PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
-PENDING_COMMAND(CMDSetCurrentImage)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetDodgeTool)
-PENDING_COMMAND(CMDSetDropperTool)
 PENDING_COMMAND(CMDSetEraserTool)
 PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetGoldenTool)
-PENDING_COMMAND(CMDSetHandTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
-PENDING_COMMAND(CMDSetMagnifierTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetOpacityTo10)
 PENDING_COMMAND(CMDSetOpacityTo100)
@@ -598,7 +588,6 @@ PENDING_COMMAND(CMDSetOpacityTo70)
 PENDING_COMMAND(CMDSetOpacityTo80)
 PENDING_COMMAND(CMDSetOpacityTo90)
 PENDING_COMMAND(CMDSetOvalSelectionTool)
-PENDING_COMMAND(CMDSetPageRotateTool)
 PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
@@ -658,10 +647,6 @@ PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
 PENDING_COMMAND(CMDWoodcut)
-PENDING_COMMAND(CMDZoomIn)
-PENDING_COMMAND(CMDZoomOut)
-PENDING_COMMAND(CMDZoomToActual)
-PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
@@ -735,7 +720,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-void rec_new_mode(int16_t) {}
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 void rec_close(bool, const unsigned char*) {}
@@ -788,6 +772,7 @@ void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
 #include "Source/Shell/Commands/Shortcuts.h"
 bool segmented_strokes = false;
+void external_set_draw_style_brush(bool) {}
 void canvas::SwitchCloneSource(bool) {}
 // What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -802,9 +787,6 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-void rec_stroke_start() {}
-void rec_point(BrushSavePnt*) {}
-void rec_stroke_end() {}
 Fixed global_mouse_pressure = kFixedOne;
 Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
@@ -834,7 +816,6 @@ void separation_terminate() {}
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Text/TextPanel.h"
 void update_color_pictures() {}
-void rec_color_change(bool, uint32_t) {}
 void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
 int16_t fill_with = 0;
 void text_color_change(bool) {}
@@ -956,7 +937,6 @@ bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
-void stroke_end_playback(playback_state*) {}
 
 // What scripts can't do yet: such a token ends their reading and playing.
 #define PENDING_SCRIPT(name)                                                                                           \
@@ -966,7 +946,6 @@ PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
 PENDING_SCRIPT(blobs)
 PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(color_change)
 PENDING_SCRIPT(posterize_using_color_set)
 PENDING_SCRIPT(color_set_change)
 PENDING_SCRIPT(new_color_set)
@@ -989,8 +968,6 @@ PENDING_SCRIPT(umbrane3_fill)
 PENDING_SCRIPT(enforce_printables)
 PENDING_SCRIPT(equalize)
 PENDING_SCRIPT(fade)
-PENDING_SCRIPT(clone_open)
-PENDING_SCRIPT(clone)
 PENDING_SCRIPT(floatwin_masking)
 PENDING_SCRIPT(float_group)
 PENDING_SCRIPT(drop)
@@ -1075,10 +1052,6 @@ PENDING_SCRIPT(rect_selection)
 PENDING_SCRIPT(deselect)
 PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
-PENDING_SCRIPT(stroke_start)
-PENDING_SCRIPT(point)
-PENDING_SCRIPT(stroke_end)
-PENDING_SCRIPT(stroke_multipoint)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
 PENDING_SCRIPT(new_mode)
@@ -1222,9 +1195,7 @@ PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(revert)
-PENDING_SCRIPT(printable_colors_check_box)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(subtool)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
 PENDING_SCRIPT(pattern_options)
@@ -1268,7 +1239,6 @@ PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
-PENDING_SCRIPT(set_paper_color)
 PENDING_SCRIPT(color_variability_type)
 PENDING_SCRIPT(brush_source)
 PENDING_SCRIPT(multi_color_brush_check_box)
@@ -1322,11 +1292,7 @@ PENDING_SCRIPT(draw_to_popup)
 PENDING_SCRIPT(depth_method_popup)
 PENDING_SCRIPT(impasto_invert_check_box)
 PENDING_SCRIPT(impasto_negative_depth_check_box)
-PENDING_SCRIPT(point_6)
-PENDING_SCRIPT(stroke_multipoint_6)
 PENDING_SCRIPT(impasto_plow_slider)
-PENDING_SCRIPT(auto_select_layer)
-PENDING_SCRIPT(preserve_transparency)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_clear)
 PENDING_SCRIPT(impasto_toggle)
@@ -1340,7 +1306,6 @@ PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(distress)
 PENDING_SCRIPT(spot_color)
 PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(pick_up_underlying_color)
 PENDING_SCRIPT(smoothness_slider)
 PENDING_SCRIPT(volume_slider)
 PENDING_SCRIPT(min_volume_slider)
@@ -1384,10 +1349,7 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(point_9)
-PENDING_SCRIPT(stroke_multipoint_9)
 PENDING_SCRIPT(delayed_diffuse_check_box)
-PENDING_SCRIPT(quick_clone)
 PENDING_SCRIPT(boost_slider)
 PENDING_SCRIPT(oil_load_slider)
 PENDING_SCRIPT(oil_viscosity_slider)

@@ -5,6 +5,7 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    AutoSelectLayer = 3,
     BackgroundColor = 4,
     BuiltBrush = 19,
     BrushCaution = 21,
@@ -36,7 +37,9 @@ enum : int16_t {
     PaperSquare = 263,
     PaperRows = 264,
     PaperScale = 265,
+    PickUpUnderlyingColor = 285,
     PrintableColors = 289,
+    PreserveTransparency = 290,
     ScriptPause = 298,
     ScriptPlay = 299,
     ScriptRecord = 300,

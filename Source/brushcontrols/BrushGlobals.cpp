@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
 #include "Source/brushcontrols/MediaControls.h"
 
 void update_brush_globals() {
@@ -17,5 +18,6 @@ void update_brush_globals() {
     }
     set_pen_type();
     set_standard_store_level_procs();
+    rendered_brush_update();
     inval_method_popup();
 }

@@ -50,11 +50,10 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
     if (step.layer_step) recompute_mask_bounds(static_cast<layer*>(step.target), false);
 }
 
-void show_change(canvas* doc, void (*record)()) {
+void show_change(canvas* doc) {
     doc->dirty = true;
     inval_marquee_bits();
     menu_update();
-    record();
     undo_paste_enables();
 }
 
@@ -99,11 +98,12 @@ void undo(bool discard) {
         } else {
             insqueue(&doc->redo_queue, step);
             redraw(doc, *step);
-            show_change(doc, rec_undo);
+            show_change(doc);
         }
         update_clone_source();
         step = newest_undo_step(doc);
     } while (group != 0 && step && step->meta_group == group);
+    if (!discard) rec_undo(); // once: playing it takes back the whole group
     update_undo_redo_state();
 }
 
@@ -118,10 +118,11 @@ void redo() {
         insqueue(&doc->undo_queue, step);
         restore(doc, step);
         redraw(doc, *step);
-        show_change(doc, rec_redo);
+        show_change(doc);
         update_clone_source();
         step = first_of(doc->redo_queue);
     } while (group != 0 && step && step->meta_group == group);
+    rec_redo();
     update_undo_redo_state();
 }
 
