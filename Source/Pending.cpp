@@ -98,7 +98,6 @@
 #include "Source/strokes/StrokeLibrary.h"
 
 // Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
-void update_undo_redo_state() {}
 void add_undo_text_insert(cruiser*, int16_t, const char*) {}
 void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
 void add_undo_text_parameters(cruiser*) {}
@@ -114,7 +113,6 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
@@ -1053,6 +1051,7 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
+PENDING_SCRIPT(new_mode)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1152,7 +1151,6 @@ PENDING_SCRIPT(join)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(release_compound)
 PENDING_SCRIPT(delete_control_points)
-PENDING_SCRIPT(convert_to_floater)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(tween)
 PENDING_SCRIPT(duplicate)
@@ -1234,7 +1232,6 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
