@@ -98,7 +98,6 @@
 #include "Source/strokes/StrokeLibrary.h"
 
 // Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
-void update_undo_redo_state() {}
 void add_undo_text_insert(cruiser*, int16_t, const char*) {}
 void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
 void add_undo_text_parameters(cruiser*) {}
@@ -114,7 +113,6 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
@@ -722,12 +720,9 @@ void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
-void rec_close(bool, const unsigned char*) {}
 bool save_current_frame(multiframe_file*) { return false; }
 void end_frame_access(canvas*) {}
 void show_frame_stack(multiframe_file&) {}
-bool write_file(canvas*, bool, bool, bool) { return false; }
-void shortenFileName(TQzStringUTF8&, uint32_t) {}
 Rect DockedMargins() { return {}; }
 void CToolContextMMngr::DoSelect(EventRecord*, int16_t) {}
 void InfoPal_SetMousePt(Point) {}
@@ -835,35 +830,39 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
-bool open_document_file(const char*) { return false; }
-bool open_file(const FSSpec*, bool, bool, bool, const unsigned char*) { return false; }
-bool open_file(const FSRef*, bool, bool, bool) { return false; }
-void auto_open_file(const FSRef*, bool, bool, bool*) {}
-canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
-    return nullptr;
-}
-bool save_as(canvas*) { return false; }
-int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
-void UmbrFileType::SetFileType(int16_t index) { type = index; }
-void UmbrFileType::SetWindow(WindowRef, bool) {}
-bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
-void set_stdfile_location(int16_t, int32_t, AEDesc*) {}
-void get_stdfile_location(int16_t*, int32_t*) {}
-void read_filesave_settings(file_save_settings*) {}
-void write_filesave_settings(const file_save_settings*) {}
-void SavedSFState::Initialize() {}
-void SavedSFState::ReadLocations() {}
-void SavedSFState::SaveLocations() {}
-void SavedSFState::finalize() {}
-SFDirectory* SavedSFState::GetDefaultFolder(int16_t) { return nullptr; }
-SavedSFState* SavedSFState::GetInstance() {
-    static SavedSFState state;
-    return &state;
-}
-void rec_open(const unsigned char*) {}
-void rec_save() {}
-void rec_save_as(const unsigned char*, int16_t, int16_t) {}
-void rec_revert() {}
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/Core/Alerts.h"
+#include "Source/FileIO/Frames/PictFile.h"
+#include "Source/FileIO/Gif/Bmp.h"
+#include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Photoshop/PsdReader.h"
+#include "Source/FileIO/Photoshop/PsdWriter.h"
+#include "Source/FileIO/Printing/PrintLoop.h"
+#include "Source/FileIO/TiffJpeg/JpegDocument.h"
+#include "Source/FileIO/TiffJpeg/TiffReader.h"
+#include "Source/FileIO/TiffJpeg/TiffWriter.h"
+canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_BMP(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
+int16_t create_TIFF(const write_request&) { return not_written(); }
+int16_t save_PICT(const write_request&) { return not_written(); }
+int16_t create_PhotoShop(const write_request&) { return not_written(); }
+int16_t create_Bitmap(const write_request&) { return not_written(); }
+int16_t create_GIF(const write_request&) { return not_written(); }
+int16_t create_JPEG(const write_request&) { return not_written(); }
+bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_BMP_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
+void page_setup(bool) {}
+void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
@@ -995,10 +994,6 @@ PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
 PENDING_SCRIPT(new_file)
 PENDING_SCRIPT(new_file_umbrane3)
-PENDING_SCRIPT(save)
-PENDING_SCRIPT(save_as)
-PENDING_SCRIPT(open)
-PENDING_SCRIPT(close)
 PENDING_SCRIPT(set_clone_source)
 PENDING_SCRIPT(auto_clone)
 PENDING_SCRIPT(stroke_record)
@@ -1044,6 +1039,7 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
+PENDING_SCRIPT(new_mode)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1090,7 +1086,6 @@ PENDING_SCRIPT(join)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(release_compound)
 PENDING_SCRIPT(delete_control_points)
-PENDING_SCRIPT(convert_to_floater)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(tween)
 PENDING_SCRIPT(duplicate)
@@ -1131,6 +1126,7 @@ PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
+PENDING_SCRIPT(printable_colors_check_box)
 PENDING_SCRIPT(revert)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
@@ -1171,7 +1167,6 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
