@@ -765,6 +765,7 @@ void text_tool_return(canvas*) {}
 void text_arrow_key(canvas*, uint8_t) {}
 void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
+void text_loop(canvas*) {}
 #include "Source/Shell/Commands/Shortcuts.h"
 bool segmented_strokes = false;
 void external_set_draw_style_brush(bool) {}
