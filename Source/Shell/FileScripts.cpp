@@ -1,5 +1,6 @@
-// New documents and saving as PostScript, as scripts have them.
+// Scripts make documents, name them and save them for printers.
 #include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -84,6 +85,51 @@ bool proc_new_file_umbrane3(int16_t mode, session_channel* channel, token_header
     if (!handle_fields(token_new_file_umbrane3, kNewDocument, &document, mode, channel, header, cursor, alternate))
         return false;
     return mode != kPlayMode || Play(document);
+}
+
+// --- Open documents, by their names
+
+namespace {
+
+struct DocumentName {
+    Str255 name = {};
+};
+constexpr token_field NameField(int16_t label) {
+    return {nullptr, kStringField, offsetof(DocumentName, name), 1, 0, {label}};
+}
+
+// The first in the order of opening; null when none has that name.
+canvas* OpenDocument(const unsigned char* name) {
+    const auto found = std::ranges::find_if(buffers, [name](const canvas* doc) {
+        return IdenticalString(PStr(doc->getFileName().StrGet()), name, nullptr) == 0;
+    });
+    return found == buffers.end() ? nullptr : *found;
+}
+
+} // namespace
+
+bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
+    static constexpr token_field kFields[] = {NameField(38)};
+    DocumentName source;
+    if (!handle_fields(token_set_clone_source, kFields, &source, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode) return true;
+    if (canvas* doc = OpenDocument(source.name)) use_as_clone_source(doc);
+    return true;
+}
+
+bool proc_change_file(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    static constexpr token_field kFields[] = {NameField(93)};
+    DocumentName wanted;
+    if (!handle_fields(token_change_file, kFields, &wanted, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (canvas* doc = OpenDocument(wanted.name)) {
+        const RecordingPause recordedBelow;
+        make_buffer_active(doc);
+    }
+    rec_pascal_string(token_change_file, wanted.name);
+    return true;
 }
 
 // --- Saving for printers, as old scripts ask for it. The options are kept in the script; documents are saved in a
