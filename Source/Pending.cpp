@@ -337,7 +337,6 @@ bool convert_shapes_to_selections_legal() { return false; }
 int tween_legal(const UmbrEditArea*) { return 1; }
 bool display_shape_marquee = true;
 bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
-void activate_prefs_dialog(int16_t) {}
 void do_html_help(int16_t, int16_t, bool) {}
 void do_html_help(const std::wstring&, const std::wstring&, bool) {}
 void do_video_browser(const std::string&) {}
@@ -375,6 +374,7 @@ PENDING_COMMAND(CMDApplySurfaceTexture)
 PENDING_COMMAND(CMDAutoOstrelin)
 PENDING_COMMAND(CMDAutoPlayback)
 PENDING_COMMAND(CMDBrightnessContrast)
+PENDING_COMMAND(CMDBuildBrush)
 PENDING_COMMAND(CMDBrushTrackingPrefs)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
@@ -446,7 +446,6 @@ PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleMediumThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleNoThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
-PENDING_COMMAND(CMDGeneralPrefs)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
@@ -481,7 +480,6 @@ PENDING_COMMAND(CMDMasksMenuToggleMediumThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
-PENDING_COMMAND(CMDMemoryPrefs)
 PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
@@ -755,7 +753,6 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
