@@ -12,6 +12,7 @@
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/ShapePanel.h"
@@ -242,8 +243,7 @@ bool set_printable_colors_check(bool on) {
 }
 
 void use_printable_color_changeproc(bool on) {
-    constexpr int16_t kPrintableColorsOnly = 77;
-    if (set_printable_colors_check(on)) rec_short_parameter_change(kPrintableColorsOnly, on);
+    if (set_printable_colors_check(on)) rec_short_parameter_change(parameter_printable_colors_check_box, on);
 }
 
 bool is_grayscale_mode() {

@@ -3,14 +3,14 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Scripting/Vocabulary.h"
+#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -73,6 +73,7 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
     set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
+    GetUmbraneCMM().Initialize();
     if (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) return true;
     constexpr int16_t kMessages = 400, kContentDamaged = 220;
     stop_alert(kMessages, kContentDamaged, nullptr);

@@ -5,8 +5,8 @@
 namespace {
 
 CRandom* BrushChance() {
-    const CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
-    return globals ? globals->random.get() : nullptr;
+    CBrushGlobals* const* globals = glbUmbrane.fBrushGlobals; // null before the brush engine has started
+    return globals && *globals ? (*globals)->random.get() : nullptr;
 }
 
 } // namespace
