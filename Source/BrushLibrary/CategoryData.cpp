@@ -58,11 +58,9 @@ void element_end(void* data, const char*) { --static_cast<Reading*>(data)->level
 bool save_category_data_file(const BrushKeys& brush) {
     const std::string path = compute_category_data_path(brush);
     if (path.empty()) return false;
-    std::string text = "<?xml version=\"1.0\"?>\n<!-- Umbrane 9 Brush Category Data -->\n";
-    for (const std::string& part : {"<" + std::string(kRoot) + ">\n", "\t<" + std::string(kStatus) + "\n",
-                                    "\t\t" + std::string(kVariant) + "=\"" + as_letters(brush.variant) + "\">\n",
-                                    "\t</" + std::string(kStatus) + ">\n", "</" + std::string(kRoot) + ">\n"})
-        text += part;
+    const std::string text = std::string("<?xml version=\"1.0\"?>\n<!-- Umbrane 9 Brush Category Data -->\n<") + kRoot +
+                             ">\n\t<" + kStatus + "\n\t\t" + kVariant + "=\"" + as_letters(brush.variant) +
+                             "\">\n\t</" + kStatus + ">\n</" + kRoot + ">\n";
     return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) == noErr;
 }
 
