@@ -27,6 +27,7 @@ bool exists(const std::string& path) {
 } // namespace
 
 std::string compute_brushes_path(ContentDomain domain) {
+    if (!ContentsManager::GetInstance()->IsInitialized()) return {}; // nobody has opened a library yet
     const FSRef folder = ContentsManager::GetInstance()->GetFSRef(domain);
     Str255 name = {};
     ContentsManager::GetInstance()->GetDefaultFileName(name, ContentType::BrushesFolder);

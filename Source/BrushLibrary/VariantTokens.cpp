@@ -76,6 +76,7 @@ void take_method(int16_t pen_type) {
 
 void rec_current_variant_complete() {
     const BrushKeys brush = CurrentBrushSelection::keys();
+    if (brush.variant.empty()) return;
     variant_names names;
     SetPascal(names.library, brush.library);
     SetPascal(names.category, brush.category);

@@ -9,6 +9,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -136,7 +137,9 @@ std::array<uint8_t, kPrefsSize> PackPrefs(const prefs_record& p) {
 
 void WritePrefs() { WriteRecord('VRMP', kGeneralRecords, PackPrefs(prefs)); }
 
-void HandPrefsToRasterLibrary() {
+} // namespace
+
+void hand_prefs_to_raster_library() {
     IRIP& raster = *RIP_instance();
     raster.SetSystemPreferences(
         reinterpret_cast<const char*>(static_cast<ConstStr255Param>(PStr(prefs.scratch_volume))));
@@ -145,8 +148,6 @@ void HandPrefsToRasterLibrary() {
     GetIndString(name, 3, 16);
     raster.SetTempFileName(name);
 }
-
-} // namespace
 
 void load_prefs() {
     const std::vector<uint8_t> record = LoadRecord('VRMP', kGeneralRecords, kPrefsSize);
@@ -160,7 +161,7 @@ void load_prefs() {
         prefs = DefaultPrefs();
         WritePrefs();
     }
-    HandPrefsToRasterLibrary();
+    hand_prefs_to_raster_library();
     restore_grid_settings();
 }
 
@@ -254,4 +255,6 @@ void write_quit_data() {
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
     update_color_prefs();
     write_prefs_records();
+    const ResFileScope settings(SettingsFile());
+    SavedSFState::GetInstance()->SaveLocations();
 }
