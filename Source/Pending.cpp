@@ -327,7 +327,6 @@ void before_install_plugins() {}
 bool script_is_shown() { return false; }
 bool script_is_selected() { return false; }
 bool script_list_has_scrap() { return false; }
-void execute_recording() {}
 bool average_legal(const UmbrEditArea*) { return false; }
 bool make_compound_legal(const UmbrEditArea*) { return false; }
 bool release_compound_legal(const UmbrEditArea*) { return false; }
@@ -511,7 +510,6 @@ PENDING_COMMAND(CMDPaste)
 PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
-PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
@@ -535,7 +533,6 @@ PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDScriptInsertDelay)
-PENDING_COMMAND(CMDScriptOptions)
 PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
