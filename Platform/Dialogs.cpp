@@ -26,6 +26,7 @@ struct UserItem : Control {
     void draw() override {
         if (procedure) procedure(dialog, number);
     }
+    ControlPartCode partAt(Point) const override;
     // Clicks inside are the program's to follow.
     ControlPartCode track(Point, ControlPartCode part, EventModifiers, ControlActionUPP) override { return part; }
     DialogRef dialog;
@@ -79,6 +80,12 @@ std::vector<std::unique_ptr<Dialog>>& dialogs() {
 }
 
 int kindOf(const Item& item) { return item.kind & ~kItemDisableBit; }
+
+// Clicks go through a disabled one to what it frames.
+ControlPartCode UserItem::partAt(Point) const {
+    const Item* item = dialog->item(number);
+    return item && (item->kind & kItemDisableBit) ? kControlNoPart : kControlButtonPart;
+}
 
 ControlRef makeItem(Dialog& dialog, int number, int kind, const Rect& place, std::string_view data) {
     const CFStringRef text = CFStringCreateWithUTF8(UTF8FromMacRoman(data));

@@ -2,9 +2,9 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 
-#include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -14,7 +14,9 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/PortfolioFile.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/ClipboardCommands.h"
@@ -36,15 +38,15 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
-#include "Source/Framework/StringTable.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PackedPalettes.h"
-#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
@@ -56,6 +58,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
@@ -68,8 +71,8 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapeCommands.h"
+#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -87,14 +90,13 @@
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "Source/autopainting/Underpainting.h"
-#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
-#include "Source/autopainting/AutoPaintingPalette.h"
 
 // Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
 void update_undo_redo_state() {}
@@ -250,13 +252,6 @@ bool full_playback = false;
 void rec_token(int16_t) {}
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
-namespace Tessary::Umbrane::Framework::String {
-Table* Table::instance() {
-    static Table table;
-    return &table;
-}
-const std::wstring& Table::getString(const std::wstring&, const std::wstring& key) { return key; }
-} // namespace Tessary::Umbrane::Framework::String
 bool temp_suspend_broadcasting() { return false; }
 void temp_resume_broadcasting(bool) {}
 #include "Platform/Windows.h"
@@ -287,6 +282,7 @@ void CDeformableBitmapBrush::TerminateDeformableMedia() {}
 
 // Shell/Welcome/SplashScreen
 void DisposeSplash() {}
+void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
 
 // Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
 
@@ -362,7 +358,12 @@ void do_welcome_screen(int16_t, bool) {}
 bool text_clipboard_has_text() { return false; }
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
-int16_t ContentsManager::GetUmbraneSettings() { return SettingsFile(); }
+portfolio_folder::~portfolio_folder() = default;
+portfolio_port* portfolio_folder::GetCurrentPort() const { return nullptr; }
+portfolio_port* open_port_file(const unsigned char*, int16_t, int32_t) { return nullptr; }
+void close_port_file(portfolio_port*) {}
+scr_file* open_script_file(const unsigned char*, int16_t, int32_t, int16_t) { return nullptr; }
+void create_script_file(const unsigned char*, int16_t, int32_t) {}
 void CWorkspaceManager::Initialize(MenuRef) {}
 MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
@@ -508,7 +509,6 @@ PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
 PENDING_COMMAND(CMDMoveSelectionRight)
 PENDING_COMMAND(CMDMoveSelectionUp)
-PENDING_COMMAND(CMDNewFile)
 PENDING_COMMAND(CMDNewLayer)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
@@ -553,7 +553,6 @@ PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickClone)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
-PENDING_COMMAND(CMDRedo)
 PENDING_COMMAND(CMDRemoveSelection)
 PENDING_COMMAND(CMDReselect)
 PENDING_COMMAND(CMDResetMixerColors)
@@ -677,7 +676,6 @@ PENDING_COMMAND(CMDTrackerStrokeMode)
 PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
-PENDING_COMMAND(CMDUndo)
 PENDING_COMMAND(CMDUngroupFloaters)
 PENDING_COMMAND(CMDVuvudAzo)
 PENDING_COMMAND(CMDWoodcut)
@@ -730,8 +728,8 @@ void preview_null_event(const EventRecord&) {}
 void preview_mouse_down(const EventRecord&) {}
 void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
-#include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
+#include "Source/DocumentView/WindowEvents.h"
 void process_QzTablet_event(const TQzTabletEventData&) {}
 
 #include "Source/BrushLibrary/MethodControls.h"
@@ -933,3 +931,5 @@ bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { retur
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+bool doing_mosaic = false;
+bool movie_playing = false;

@@ -123,7 +123,7 @@ std::string FolderPath(OSType folderType, bool create) {
     }
     const auto choose = [&](const char* variable, const char* standard) {
         const std::string chosen = Environment(variable);
-        return (chosen.empty() ? home + standard : chosen) + "/umbrane";
+        return chosen.empty() ? home + standard : chosen;
     };
     std::string path;
     switch (folderType) {
@@ -137,7 +137,7 @@ std::string FolderPath(OSType folderType, bool create) {
         path = UserFolder(home, "DESKTOP", "Desktop");
         break;
     case kPreferencesFolderType:
-        path = choose("XDG_CONFIG_HOME", "/.config");
+        path = choose("XDG_CONFIG_HOME", "/.config") + "/umbrane";
         break;
     case kApplicationSupportFolderType:
         path = choose("XDG_DATA_HOME", "/.local/share");

@@ -264,6 +264,7 @@ void modal_menu_state(bool on) {
     if (in_modal_menu_state == (dialogs > 0)) return;
     in_modal_menu_state = dialogs > 0;
     if (in_modal_menu_state) {
+        HiliteMenu(0); // of the command that shows the dialog
         disable_enable_all_menu_items(false);
         for (const MenuItemIndex item : {1, 3, 4})
             if (item <= item_count(apple_menu)) DisableMenuItem(apple_menu, item);

@@ -152,3 +152,18 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
     SetPort(GetDialogPort(dialog));
     return true;
 }
+
+int16_t WaitForItem(DialogRef dialog, EventRecord* event) {
+    constexpr int32_t kSleep = 10;
+    int16_t item = 0;
+    while (!CurrentHost().Gone()) {
+        GetModalEvent(everyEvent, event, kSleep);
+        const bool works = event->what == mouseDown || event->what == keyDown || event->what == autoKey;
+        if (modal_event_filter(event, dialog, &item)) return item;
+        if (!works || !IsDialogEvent(event))
+            process_modal_event(*event, dialog);
+        else if (myDialogSelect(event, dialog, &item))
+            return item;
+    }
+    return kStdCancelItemIndex;
+}

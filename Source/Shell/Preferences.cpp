@@ -10,9 +10,9 @@
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
-
-#include <cstring>
+#include "Source/Workspaces/ContentsManager.h"
 
 prefs_record prefs;
 prefs_libs prefs_libraries;
@@ -28,35 +28,7 @@ constexpr int16_t kGeneralRecords = 2;
 constexpr int16_t kShapeRecord = 1;
 constexpr int kOldestVersion = 9;
 
-// --- The layouts: each field with its place, for reading and for writing. Numbers stand in native order, as the
-// resource manager hands them out.
-
-struct FieldReader {
-    const uint8_t* record;
-
-    template <class T>
-    void operator()(size_t offset, T& value) const {
-        std::memcpy(&value, record + offset, sizeof value);
-    }
-    void operator()(size_t offset, bool& value) const { value = record[offset] != 0; }
-    // Texts end with a zero, or with their field.
-    void operator()(size_t offset, std::string& text, size_t size) const {
-        const char* start = reinterpret_cast<const char*>(record + offset);
-        text.assign(start, strnlen(start, size - 1));
-    }
-};
-
-struct FieldWriter {
-    uint8_t* record;
-
-    template <class T>
-    void operator()(size_t offset, const T& value) const {
-        std::memcpy(record + offset, &value, sizeof value);
-    }
-    void operator()(size_t offset, const std::string& text, size_t size) const {
-        std::memcpy(record + offset, text.data(), std::min(text.size(), size - 1));
-    }
-};
+// --- The layouts: each field with its place, for reading and for writing.
 
 template <class Record, class Field>
 void VisitPrefs(Record& p, Field field) {
@@ -127,71 +99,15 @@ auto LibrarySlots(Libraries& l) {
 // Paths too long for their slot stand in records of their own, numbered from 1 as the slots are.
 constexpr ResType kLongPath = 'PLBX';
 
-// --- The settings file
-
-// The record of the settings file when it has this size; one of another size is removed.
-std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size) {
-    if (SettingsFile() == -1) return {};
-    const ResFileScope settings(SettingsFile());
-    const Handle record = Get1Resource(type, id);
-    if (!record) return {};
-    if (GetHandleSize(record) != static_cast<int32_t>(size)) {
-        DestroyResourceAndHandle(record);
-        return {};
-    }
-    std::vector<uint8_t> bytes(*record, *record + size);
-    ReleaseResource(record);
-    return bytes;
-}
-
-void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {}) {
-    const int16_t file = SettingsFile();
-    if (file == -1) return;
-    const ResFileScope settings(file);
-    Handle record = Get1Resource(type, id);
-    if (record && GetHandleSize(record) != static_cast<int32_t>(bytes.size())) {
-        DestroyResourceAndHandle(record);
-        record = nullptr;
-    }
-    if (record) {
-        std::ranges::copy(bytes, *record);
-        ChangedResource(record);
-    } else {
-        record = NewHandle(static_cast<int32_t>(bytes.size()));
-        if (!record) return;
-        std::ranges::copy(bytes, *record);
-        AddResource(record, type, id, PStr(name));
-    }
-    UpdateResFile(file);
-}
-
-// Names of files that ship.
-enum DefaultFile : int16_t {
-    kBrushLibrary = 1,
-    kPaperLibrary = 4,
-    kSelectionLibrary = 6,
-    kSettings = 7,
-    kImagePortfolio = 27,
-    kColorSet = 29,
-};
-std::string DefaultFileName(DefaultFile file) {
-    constexpr int16_t kFileNames = 3;
+std::string DefaultFileName(ContentType type) {
     Str255 name;
-    GetIndString(name, kFileNames, file);
+    ContentsManager::GetDefaultFileName(name, type);
     return std::string(TextOf(name));
 }
 
 } // namespace
 
-int16_t SettingsFile() {
-    static int16_t file = -1;
-    if (file != -1) return file;
-    const ResFileScope current(-1); // an opened file becomes the current one
-    FSSpec place;
-    SpecFromPath(FolderPath(kPreferencesFolderType) + '/' + UTF8FromMacRoman(DefaultFileName(kSettings)), &place);
-    FSpCreateResFile(&place, 'KVPC', 'KVST', 0); // an existing file stays
-    return file = FSpOpenResFile(&place, fsRdWrPerm);
-}
+int16_t SettingsFile() { return ContentsManager::GetInstance()->GetUmbraneSettings()->GetFRefNum(); }
 
 // --- General preferences
 
@@ -199,11 +115,11 @@ namespace {
 
 prefs_record DefaultPrefs() {
     prefs_record fresh;
-    fresh.brush_library = DefaultFileName(kBrushLibrary);
-    fresh.paper_library = DefaultFileName(kPaperLibrary);
-    fresh.selection_library = DefaultFileName(kSelectionLibrary);
-    fresh.portfolio_library = DefaultFileName(kImagePortfolio);
-    fresh.color_set_name = DefaultFileName(kColorSet);
+    fresh.brush_library = DefaultFileName(ContentType::BrushLibrary);
+    fresh.paper_library = DefaultFileName(ContentType::Papers);
+    fresh.selection_library = DefaultFileName(ContentType::Selections);
+    fresh.portfolio_library = DefaultFileName(ContentType::ImagePortfolio);
+    fresh.color_set_name = DefaultFileName(ContentType::ColorSet);
     Str255 volume = {};
     HGetVol(volume, nullptr, nullptr);
     fresh.scratch_volume = TextOf(volume);

@@ -6,7 +6,7 @@
 
 #include <string>
 
-// The user's settings file, opened on first use; -1 when it can't be made.
+// The settings file of the current workspace; -1 before it is open.
 int16_t SettingsFile();
 
 struct prefs_record {

@@ -1,10 +1,18 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Tablet.h"
+#include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/SystemClipboard.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/strokes/Spooler.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 bool can_quit = false;
 
@@ -16,7 +24,9 @@ bool serialize_quit() {
 bool quit_check() {
     if (!can_quit) return false;
     if (!were_done) {
-        if (!serialize_quit()) return false;
+        if (movie_playing || doing_mosaic) return false;
+        if (!close_all_documents(true) || !serialize_quit()) return false;
+        if (private_scrap_write) write_mac_scrap();
         TQzResourceFile::ShutDown();
         deinitializeDisplayCode();
         RIP_cleanupTiles();
@@ -32,4 +42,9 @@ void clean_up() {
     save_GrayRgn = nullptr;
 }
 
-void finalize_statics() {}
+void finalize_statics() {
+    Tessary::Umbrane::Framework::String::Table::finalize();
+    CWorkspaceManager::finalize();
+    ContentsManager::finalize();
+    CSpooler::dispose();
+}

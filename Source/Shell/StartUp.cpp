@@ -133,8 +133,11 @@ bool main_init1() {
         return false;
     }
     set_up_window_structure_size();
-    application_vref = rootVRefNum;
-    application_dirID = rootDirID;
+    FSRef program;
+    if (GetInstallFolderFSRef(&program, false)) {
+        FSGetVRefNum(&program, &application_vref);
+        FSGetNodeID(&program, &application_dirID, nullptr);
+    }
     AEInstallEventHandler(kCoreEventClass, kAEQuitApplication, QuitRequested, 0, false);
     return true;
 }

@@ -8,13 +8,15 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Monitors.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
 
@@ -25,6 +27,16 @@ template <auto... Functions>
 bool Do() {
     (static_cast<void>(Functions()), ...);
     return true;
+}
+
+// With the shift key held, the user can go back to the state of the first start.
+bool PrepareContents() {
+    constexpr uint32_t kShiftKey = 0x200;
+    constexpr int16_t kAskForReset = 320;
+    auto reset = ResetWorkspaceType::Nothing;
+    if (GetCurrentKeyModifiers() & kShiftKey) reset = static_cast<ResetWorkspaceType>(caution_alrt(kAskForReset));
+    return ContentsManager::GetInstance()->Initialize(application_vref, application_dirID, application_rsrcid, reset) ==
+           noErr;
 }
 
 constexpr int16_t kFileNames = 3;
@@ -62,7 +74,9 @@ bool StartRasterLibrary() {
     return RIP_init();
 }
 
+// What the menu bar leaves of the screen.
 void KeepDesktop() {
+    Monitors::instance().recalculate();
     save_GrayRgn = NewRgn();
     CopyRgn(GetGrayRgn(), save_GrayRgn);
     InsetRect(&dragLimitRect, 4, 4);
@@ -94,16 +108,19 @@ void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
     {"brush engine", Do<InitBrushEngine>},
+    {"content folders", PrepareContents, 12},
     {"texts", OpenTexts},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
+    {"the workspace's files", CWorkspaceManager::InitWorkspaceFiles},
     {"undo", StartUndo},
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
-    {"preferences", Do<init_shape_defaults, load_prefs_libs, load_prefs, load_shape_prefs, SetUndoLevels>},
+    {"defaults", Do<init_shape_defaults, SetUndoLevels>},
+    {"preferences", CWorkspaceManager::InitWorkspacePrefs},
+    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
-    {"menus", Do<CSCKManager::InitSCKHandlers, load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"pigments", LoadPigments},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},

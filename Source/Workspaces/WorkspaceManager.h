@@ -1,12 +1,31 @@
-// Workspaces: arrangements of menus, keys and palettes.
+// Workspaces: arrangements of menus, keys and palettes, each with the user's settings and content in a folder of its
+// own. One is current.
 #pragma once
 
 #include "Platform/Menus.h"
+#include "Source/Core/Qz/UnicodeString.h"
 
 struct CMDParams;
 
 class CWorkspaceManager {
 public:
+    static CWorkspaceManager* GetInstance();
+    static void finalize();
+
+    // The folder that holds all workspaces; its path ends with the separator. Reads there which one is current.
+    void SetWorkspacesFolder(const TQzStringUTF8& path);
+    TQzStringUTF8 GetCurrentWSFolderName() const { return current; }
+
+    // The file that remembers the current workspace. A name that can't be a folder's leaves the default one.
+    TQzStringUTF8 GetSelectedWorkspaceNameFileName() const;
+    void LoadSelectedWorkspaceName();
+    void SaveSelectedWorkspaceName() const;
+
+    // Steps of starting, and of changing the workspace: the user's files, then what stands in them. False when the
+    // program can't go on; they say why.
+    static bool InitWorkspaceFiles();
+    static bool InitWorkspacePrefs();
+
     // Lists the workspaces in their menu.
     static void Initialize(MenuRef menu);
 
@@ -14,4 +33,9 @@ public:
     static void CMDImportWorkspace(const CMDParams& params);
     static void CMDExportWorkspace(const CMDParams& params);
     static void CMDSelectWorkspace(const CMDParams& params);
+
+private:
+    CWorkspaceManager() = default;
+
+    TQzStringUTF8 folder, current;
 };

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 #include <cmath>
@@ -31,14 +32,44 @@ std::vector<BrushSavePnt> pen_points(const Path& path) {
 
 double swell(double t) { return std::sin(t * kTurn / 2); }
 
+// What a brush takes up from all the paint under it.
+uint32_t color_around(picture* target, PictureLayerType plane, int16_t h, int16_t v, Fixed radius) {
+    const int reach = radius >> 16;
+    uint32_t sums[3] = {}, count = 0;
+    for (const int down : {-reach, 0, reach})
+        for (const int across : {-reach, 0, reach}) {
+            const uint32_t pixel = HostPicture::of(target).view.plane(plane)->GetPixel(v + down, h + across);
+            for (int i = 0; i < 3; ++i)
+                sums[i] += pixel >> (8 * i) & 255;
+            ++count;
+        }
+    return (sums[2] / count) << 16 | (sums[1] / count) << 8 | sums[0] / count;
+}
+
 void take_up(EngineHost& host, const BrushDefinition& brush, const Paper& paper) {
     *glbUmbrane.application_rsrcid = resource_file;
     if (speckles.points.empty()) install_speckle_fpu();
+    glbFunc.load_median_dye_pixel = color_around;
     host.brush = brush;
     host.set_paper(paper.columns, paper.rows,
                    [&](int column, int row) { return paper.cells[static_cast<size_t>(row) * paper.columns + column]; });
     if (brush.stroke_type == StrokeType::Rake) init_bristles();
     host.build();
+}
+
+void paint_along(EngineHost& host, const Path& path) {
+    auto points = pen_points(path);
+    *glbUmbrane.last_dab_color = well_init(&points.front(), pBSR->color, false, false);
+    host.stroke(std::move(points));
+}
+
+// Something to rub out or to smear.
+void lay_ground(EngineHost& host, int width, int height) {
+    std::vector<uint32_t> line(static_cast<size_t>(width));
+    for (int h = 0; h < width; ++h)
+        line[static_cast<size_t>(h)] = h / 40 % 2 ? 0x4A7A5C : 0xD8A24A;
+    for (int v = 20; v < height - 20; ++v)
+        host.document.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
 }
 
 } // namespace
@@ -59,8 +90,8 @@ ImagePixels stroke_sample(const BrushDefinition& original, const Paper& paper, u
     take_up(host, brush, paper);
     host.set_color(color);
     const double margin = brush.radius + 2, wave = std::max(1.0, height / 2.0 - margin);
-    host.stroke(pen_points({[=](double t) { return margin + t * (width - 2 * margin); },
-                            [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5}));
+    paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
+                       [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
     ImagePixels image{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height), 72, true};
     for (int v = 0; v < height; ++v)
         for (int h = 0; h < width; ++h)
@@ -85,9 +116,9 @@ ImagePixels paper_sheet(const std::vector<Paper>& papers, const BrushDefinition&
         take_up(host, brush, paper);
         host.set_color(0x303860);
         for (int line = 0; line < 7; ++line)
-            host.stroke(pen_points({[](double t) { return column * (0.42 + 0.54 * t); },
-                                    [=](double) { return 20.0 + 25 * line; }, [=](double) { return (line + 1) / 7.0; },
-                                    column / 2}));
+            paint_along(host,
+                        {[](double t) { return column * (0.42 + 0.54 * t); }, [=](double) { return 20.0 + 25 * line; },
+                         [=](double) { return (line + 1) / 7.0; }, column / 2});
         for (int v = 0; v < row - 4; ++v)
             for (int h = 0; h < column - 4; ++h) {
                 const uint32_t cell =
@@ -108,12 +139,10 @@ ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std
             take_up(host, source.brush, paper_of(source, papers));
             const auto paint = [&](uint32_t color, Path path) {
                 host.set_color(color);
-                host.stroke(pen_points(path));
+                paint_along(host, path);
             };
             const double middle = row / 2.0;
-            if (source.brush.pen_type == PenMethod::Eraser)
-                for (int16_t v = 20; v < row - 20; ++v)
-                    host.document.view.color->pb_put(v, 0, width, std::vector<uint32_t>(width, 0x4A7A5C).data());
+            if (source.brush.pen_type == PenMethod::Eraser || source.brush.resat == 0) lay_ground(host, width, row);
             paint(0x203048, {[](double t) { return 30 + 260 * t; },
                              [=](double t) { return middle - 25 * std::sin(t * kTurn); }, swell, 300});
             paint(0x203048, {[](double t) { return 320 + 130 * t; }, [=](double t) { return middle + 35 - 60 * t; },

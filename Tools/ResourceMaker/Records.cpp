@@ -32,7 +32,7 @@ struct ItemKind {
 };
 constexpr ItemKind kItemKinds[] = {
     {"button", 4, true, Content::kTitle, 0},    {"checkbox", 5, true, Content::kTitle, 0},
-    {"radio", 6, true, Content::kTitle, 0},     {"popup", 7, true, Content::kControl, 1008},
+    {"radio", 6, true, Content::kTitle, 0},     {"popup", 7, true, Content::kControl, 400},
     {"slider", 7, true, Content::kControl, 48}, {"scrollbar", 7, true, Content::kControl, 16},
     {"text", 8, false, Content::kTitle, 0},     {"edit", 16, true, Content::kTitle, 0},
     {"icon", 32, false, Content::kId, 0},       {"picture", 64, false, Content::kId, 0},

@@ -168,7 +168,7 @@ void TQzStringUTF8::SetLength(uint32_t n) {
 }
 
 bool TQzStringUTF8::IsFolderNameCompliant() const {
-    return units.find_first_of(u"\\/:*?\"<>|\r\n") == std::u16string::npos &&
+    return units.find_first_of(std::u16string_view(u"\\/:*?\"<>|\r\n\0", 12)) == std::u16string::npos &&
            units.find_first_not_of(u' ') != std::u16string::npos && // no name of blanks alone, and none without letters
            units.front() != u' ' && units.back() != u' ' && units.back() != u'.';
 }

@@ -16,6 +16,7 @@ struct multiframe_file {
     int16_t sheet_count = 2; // frames shown together, the document's included
 };
 
+extern bool movie_playing;
 bool save_current_frame(multiframe_file* frames);
 void end_frame_access(canvas* doc);
 void show_frame_stack(multiframe_file& frames); // in its window; the document is current now

@@ -3,7 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Shell/Preferences.h"
 
 bool customizing_keys = false;
 bool tearing_off_menu = false;
@@ -24,7 +24,7 @@ using KeyRecord = std::array<unsigned char, 4 * kNameSize>;
 void init_fkeys() { fkeys.keys = {}; }
 
 void load_fkey_settings() {
-    const int16_t file = ContentsManager::GetUmbraneSettings();
+    const int16_t file = SettingsFile();
     if (file == -1) return;
     int16_t id = 0;
     for (auto& names : fkeys.keys) {
@@ -39,7 +39,7 @@ void load_fkey_settings() {
 }
 
 void save_fkey_settings() {
-    const int16_t file = ContentsManager::GetUmbraneSettings();
+    const int16_t file = SettingsFile();
     if (file == -1) return;
     int16_t id = 0;
     for (const auto& names : fkeys.keys) {

@@ -4,7 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Shell/Preferences.h"
 
 #include <algorithm>
 #include <cstring>
@@ -233,7 +233,7 @@ const ItemData* CSCKManager::GetItem(const std::string& guid) {
 const std::vector<std::unique_ptr<BarData>>& CSCKManager::GetBarList() { return Instance().bars; }
 
 void CSCKManager::SaveFactoryDefault() {
-    const int16_t file = ContentsManager::GetUmbraneSettings();
+    const int16_t file = SettingsFile();
     if (file == -1 || !current || current->empty()) return;
     std::vector<uint8_t> records(current->size() * kKeyRecordSize);
     uint8_t* record = records.data();
@@ -253,7 +253,7 @@ void CSCKManager::SaveFactoryDefault() {
 }
 
 void CSCKManager::ReadFromSettings() {
-    const int16_t file = ContentsManager::GetUmbraneSettings();
+    const int16_t file = SettingsFile();
     int16_t chosen = 0;
     if (file == -1 || !current || !read_resource(file, 2, &chosen, kChosenKeys, 1)) return;
     const ResourceHelper settings(file, true);

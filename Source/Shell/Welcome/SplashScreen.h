@@ -1,4 +1,6 @@
 #pragma once
 
+// Says on the splash screen, when it is open, what is being done. Null leaves a line as it is.
+void set_splash_screen_info(const unsigned char* line1, const unsigned char* line2);
 // Closes the splash screen when it is open.
 void DisposeSplash();

@@ -2,6 +2,8 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandUpdates.h"
 #include "Source/Shell/Commands/LastEffect.h"
@@ -36,7 +38,7 @@ protected:
     static std::string ItemText(MenuRef menu, int16_t item) {
         Str255 text;
         GetMenuItemText(menu, item, text);
-        return std::string(TextOf(text));
+        return UTF8FromPascal(text);
     }
     static std::string GuidOf(void (*execute)(const CMDParams&)) {
         for (const UIITEM_DATA& row : CommandRows())
@@ -178,6 +180,32 @@ TEST_F(Commands, ThatAreNotBuiltStandDisabled) {
             EXPECT_FALSE(is_command_enabled(row.guid)) << row.guid;
         }
     EXPECT_TRUE(is_command_enabled(GuidOf(CMDQuit)));
+}
+
+TEST_F(Commands, NameTheStepThatUndoAndRedoWouldTake) {
+    canvas* doc = make_picture(20, 20, nullptr, 0, false);
+    canvas::main_buffer = doc;
+    const MenuRef edit = GetMenuInfo("3F5E197A-1049-471A-8E6E-85620BFB9D25").menu;
+    const auto shows = [&](const char* undo_text, const char* redo_text) {
+        undo_paste_enables();
+        EXPECT_EQ(ItemText(edit, 1), undo_text);
+        EXPECT_EQ(ItemText(edit, 2), redo_text);
+        for (int16_t item : {1, 2})
+            EXPECT_EQ(IsMenuItemEnabled(edit, item), ItemText(edit, item).find("Can’t") == std::string::npos);
+    };
+    shows("Can’t Undo", "Can’t Redo");
+    const Rect all{0, 0, 20, 20};
+    save_for_undo(doc, &all, 52);
+    ASSERT_TRUE(init_other_undo(doc, kUndoOperations, 93, false));
+    newest_undo_step(doc)->has_variants = true;
+    shows("Undo Ungroup", "Can’t Redo");
+    do_menu(GetMenuID(edit) << 16 | 1, 0, nullptr);
+    shows("Undo Paint Bucket", "Redo Ungroup");
+    do_menu(GetMenuID(edit) << 16 | 1, 0, nullptr);
+    shows("Can’t Undo", "Redo Paint Bucket");
+    do_menu(GetMenuID(edit) << 16 | 2, 0, nullptr);
+    shows("Undo Paint Bucket", "Redo Ungroup");
+    dispose_cruiser(doc);
 }
 
 TEST_F(Commands, RememberTheLastTwoEffects) {

@@ -5,21 +5,20 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Shapes/Shape.h"
+#include "Tests/Source/Workspaces/UserContent.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
 
 namespace {
 
-class Preferences : public testing::Test {
+class Preferences : public UserContent {
 protected:
     static void SetUpTestSuite() { InstallFlippers(); }
     void SetUp() override {
-        ASSERT_NE(SettingsFile(), -1);
+        ASSERT_EQ(Start(), noErr);
+        ASSERT_EQ(contents().GetUmbraneSettings()->Open(PStr("Settings"), ContentDomain::User, 'KVST'), noErr);
         UseResFile(SettingsFile());
-        for (const ResType type : {'VRMP', 'PLIB', 'PLBX', 'SHPF', 'UNPR'})
-            while (const Handle record = Get1IndResource(type, 1))
-                DestroyResourceAndHandle(record);
         prefs = {};
         prefs_libraries = {};
         init_shape_defaults();

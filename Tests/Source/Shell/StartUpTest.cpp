@@ -8,8 +8,14 @@ namespace {
 
 class StartUp : public FolderTest {
 protected:
-    void SetUp() override { setenv("XDG_CONFIG_HOME", folder.c_str(), 1); }
-    void TearDown() override { unsetenv("XDG_CONFIG_HOME"); }
+    void SetUp() override {
+        setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+        setenv("XDG_DATA_HOME", folder.c_str(), 1);
+    }
+    void TearDown() override {
+        unsetenv("XDG_CONFIG_HOME");
+        unsetenv("XDG_DATA_HOME");
+    }
 
     // Alerts that were told to the log instead of the user.
     std::string Messages() const {

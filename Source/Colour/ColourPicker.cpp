@@ -1,0 +1,13 @@
+#include "Source/Colour/ColourPicker.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/ColorPicker.h"
+#include "Platform/Look.h"
+
+bool choose_local_color(uint32_t color, uint32_t& chosen, const unsigned char* prompt, const Point* where) {
+    const RGBColor start = Look::rgb(color);
+    RGBColor answer;
+    if (!GetColor(where ? *where : Point{}, prompt ? prompt : PStr(""), &start, &answer)) return false;
+    chosen = Look::packed(answer);
+    return true;
+}

@@ -1,0 +1,6 @@
+// Commands for files, editing, the selection, layers, masks and the canvas.
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+
+void CMDUndo(const CMDParams&) { undo(false); }
+void CMDRedo(const CMDParams&) { redo(); }

@@ -1,0 +1,278 @@
+#include "Source/Shell/NewPicture.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Look.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Core/NumericFields.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/SettingsRecords.h"
+
+NewPicture new_picture;
+
+namespace {
+
+constexpr int16_t kDialog = 9;
+enum Item : int16_t {
+    kOk = 1,
+    kCancel,
+    kWidth,
+    kHeight,
+    kResolution,
+    kWidthUnit,
+    kHeightUnit,
+    kResolutionUnit,
+    kWidthLabel,
+    kHeightLabel,
+    kResolutionLabel,
+    kPaper = 16,
+    kCanvasBox,
+    kCanvasTitle,
+    kPaperBox,
+};
+constexpr double kSmallest = 0.2, kLargest = 100000, kFinest = 10000;
+
+// --- What is remembered from one time to the next
+
+struct Remembered {
+    Fixed width = 0, height = 0;
+    uint16_t unused[2] = {1, 1};
+    Fixed resolution = 0;
+    uint16_t resolution_unit = 1;
+    uint32_t paper_color = 0;
+};
+constexpr size_t kRecordSize = 22;
+
+template <class Record, class Field>
+void VisitRemembered(Record& r, Field field) {
+    field(0, r.width);
+    field(4, r.height);
+    field(8, r.unused[0]);
+    field(10, r.unused[1]);
+    field(12, r.resolution);
+    field(16, r.resolution_unit);
+    field(18, r.paper_color);
+}
+
+void Recall(NewPicture& picture) {
+    picture.width_unit = picture.height_unit = static_cast<int16_t>(prefs.units);
+    const std::vector<uint8_t> record = LoadRecord('NEWP', 0, kRecordSize);
+    if (record.empty()) return;
+    Remembered last;
+    VisitRemembered(last, FieldReader{record.data()});
+    picture.width = static_cast<int16_t>(last.width >> 16);
+    picture.height = static_cast<int16_t>(last.height >> 16);
+    picture.resolution = last.resolution / 65536.0;
+    picture.resolution_unit = static_cast<int16_t>(last.resolution_unit);
+    picture.paper_color = last.paper_color;
+}
+
+void Remember(const NewPicture& picture) {
+    Remembered last;
+    last.width = picture.width << 16;
+    last.height = picture.height << 16;
+    last.resolution = RoundHalfAway(picture.resolution * 65536);
+    last.resolution_unit = static_cast<uint16_t>(picture.resolution_unit);
+    last.paper_color = picture.paper_color;
+    uint8_t record[kRecordSize];
+    VisitRemembered(std::as_const(last), FieldWriter{record});
+    WriteRecord('NEWP', 0, record);
+}
+
+// --- The dialog
+
+uint32_t pc_color;
+
+void new_update(DialogRef dialog, DialogItemIndex item) {
+    int16_t kind = 0;
+    Handle handle = nullptr;
+    Rect area;
+    GetDialogItem(dialog, item, &kind, &handle, &area);
+    if (item != kPaper) {
+        frame_the_titled_box(dialog, area, item, true);
+        return;
+    }
+    Look::outline(area, 0, 1, 0);
+    InsetRect(&area, 1, 1);
+    Look::fill(area, pc_color);
+}
+
+class NewPictureDialog {
+public:
+    NewPictureDialog(DialogRef dialog, const NewPicture& start) : dialog(dialog), arrows(dialog), picture(start) {
+        for (const int16_t item : {kPaper, kCanvasBox, kPaperBox}) {
+            int16_t kind = 0;
+            Handle handle = nullptr;
+            Rect area;
+            GetDialogItem(dialog, item, &kind, &handle, &area);
+            SetDialogItem(dialog, item, kind, UserItemHandle(new_update), &area);
+        }
+        pc_color = picture.paper_color;
+        for (Length* length : {&width, &height}) {
+            SetControlValue(Unit(length->unitItem), length->unit);
+            length->unit = GetControlValue(Unit(length->unitItem)); // one that the menu has
+            arrows.TrapUpDownArrow(length->item, kSmallest, kLargest, 1.0, &length->unit, &picture.resolution);
+        }
+        SetControlValue(Unit(kResolutionUnit), picture.resolution_unit);
+        arrows.TrapUpDownArrow(kResolution, kSmallest, kFinest, 1.0);
+        Show(width, picture.width);
+        Show(height, picture.height);
+        PutDoubleIText(ItemText(dialog, kResolution),
+                       picture.resolution_unit == 1 ? picture.resolution : dpu_to_dpcm(picture.resolution));
+        SelectDialogItemText(dialog, kWidth, 0, 32767);
+    }
+
+    // False when the user gave up.
+    bool Run() {
+        EventRecord event;
+        for (;;) {
+            Check();
+            const int16_t item = WaitForItem(dialog, &event);
+            if (item == kCancel) return false;
+            if (item == kOk && Accept()) return true;
+            Hit(item, event);
+        }
+    }
+    const NewPicture& Answer() const { return picture; }
+
+private:
+    struct Length {
+        int16_t item, unitItem, unit;
+    };
+
+    DialogRef dialog;
+    EditControlHelper arrows;
+    NewPicture picture; // its resolution follows the field
+    Length width{kWidth, kWidthUnit, picture.width_unit}, height{kHeight, kHeightUnit, picture.height_unit};
+
+    ControlRef Unit(int16_t item) const {
+        ControlRef control = nullptr;
+        GetDialogItemAsControl(dialog, item, &control);
+        return control;
+    }
+    void Show(const Length& length, double pixels) const {
+        PutDoubleUText(ItemText(dialog, length.item), pixels2units(pixels, length.unit, picture.resolution, pixels),
+                       length.unit);
+    }
+    double Pixels(const Length& length) const {
+        const double value = QGetDoubleIText(ItemText(dialog, length.item));
+        return units2pixels(value, length.unit, picture.resolution, value);
+    }
+
+    // Allows only sizes that a document can have, and says how much memory they take.
+    void Check() {
+        const double shown = QGetDoubleIText(ItemText(dialog, kResolution));
+        if (shown > 0) picture.resolution = picture.resolution_unit == 1 ? shown : dpcm_to_dpu(shown);
+        const double w = Pixels(width), h = Pixels(height);
+        const bool fits = w >= 1 && w <= kLargestSide && h >= 1 && h <= kLargestSide;
+        HiliteControl(Unit(kOk), fits ? kControlNoPart : kControlInactivePart);
+
+        constexpr int16_t kMessages = 1, kSize = 522, kKilobytes = 83, kMegabytes = 84;
+        Str255 text, unit;
+        GetIndString(text, kMessages, kSize);
+        std::string title(TextOf(text));
+        if (fits) {
+            constexpr int64_t kMega = 1 << 20;
+            const int64_t bytes = int64_t{4} * RoundHalfAway(w) * RoundHalfAway(h);
+            const int64_t step = bytes < kMega ? 1024 : kMega;
+            GetIndString(unit, kMessages, bytes < kMega ? kKilobytes : kMegabytes);
+            title += std::to_string((bytes + step - 1) / step) + std::string(TextOf(unit));
+        }
+        GetDialogItemText(ItemText(dialog, kCanvasTitle), text);
+        if (TextOf(text) == title) return;
+        SetDialogItemText(ItemText(dialog, kCanvasTitle), PStr(title));
+        InvalidateItem(kCanvasBox);
+    }
+
+    void InvalidateItem(int16_t item) const {
+        int16_t kind = 0;
+        Handle handle = nullptr;
+        Rect area;
+        GetDialogItem(dialog, item, &kind, &handle, &area);
+        InvalWindowRect(GetDialogWindow(dialog), &area);
+    }
+
+    void Hit(int16_t item, const EventRecord& event) {
+        switch (item) {
+        case kWidth:
+        case kHeight:
+        case kResolution:
+            arrows.HandleEvent(item, event);
+            break;
+        case kWidthUnit:
+            ChangeUnit(width);
+            break;
+        case kHeightUnit:
+            ChangeUnit(height);
+            break;
+        case kResolutionUnit:
+            picture.resolution_unit = GetControlValue(Unit(kResolutionUnit));
+            break;
+        case kWidthLabel:
+        case kHeightLabel:
+        case kResolutionLabel:
+            SelectDialogItemText(dialog, static_cast<int16_t>(item - kWidthLabel + kWidth), 0, 32767);
+            break;
+        case kPaper:
+            ChoosePaper();
+            break;
+        default:
+            break;
+        }
+    }
+
+    void ChangeUnit(Length& length) {
+        const double pixels = Pixels(length);
+        length.unit = GetControlValue(Unit(length.unitItem));
+        Show(length, pixels);
+        if (GetDialogKeyboardFocusItem(dialog) == length.item) SelectDialogItemText(dialog, length.item, 0, 32767);
+    }
+
+    void ChoosePaper() {
+        Str255 prompt;
+        GetIndString(prompt, 1, 86);
+        if (choose_local_color(pc_color, pc_color, prompt, nullptr)) InvalidateItem(kPaper);
+    }
+
+    // Says what is wrong with a number and stays when there is something.
+    bool Accept() {
+        double w = 0, h = 0, resolution = 0;
+        if (!GetDoubleIText(ItemText(dialog, kWidth), &w, kSmallest, kLargest, true) ||
+            !GetDoubleIText(ItemText(dialog, kHeight), &h, kSmallest, kLargest, true) ||
+            !GetDoubleIText(ItemText(dialog, kResolution), &resolution, kSmallest, kFinest, true))
+            return false;
+        picture.width = static_cast<int16_t>(RoundHalfAway(Pixels(width)));
+        picture.height = static_cast<int16_t>(RoundHalfAway(Pixels(height)));
+        picture.width_unit = width.unit;
+        picture.height_unit = height.unit;
+        picture.paper_color = pc_color;
+        picture.is_movie = false;
+        picture.frames = 0;
+        return true;
+    }
+};
+
+} // namespace
+
+bool new_picture_size(NewPicture& picture, bool useGiven) {
+    set_arrow_cursor();
+    const DialogRef dialog = GetCenterDialogNoShow(kDialog);
+    if (!dialog) return false;
+    const ModalMenus menus;
+    NewPicture start = picture;
+    if (!useGiven) Recall(start);
+    NewPictureDialog asking(dialog, start);
+    ShowWindow(GetDialogWindow(dialog));
+    const bool accepted = asking.Run();
+    DisposeDialog(dialog);
+    if (!accepted) return false;
+    picture = asking.Answer();
+    if (!useGiven) Remember(picture);
+    return true;
+}

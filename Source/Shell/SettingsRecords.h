@@ -1,0 +1,43 @@
+// Records of fixed size in the user's settings file, and their fields. Numbers stand in native order, as the resource
+// manager hands them out.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <algorithm>
+#include <cstring>
+#include <span>
+#include <string>
+#include <vector>
+
+// Empty unless there is a record of this size; one of another size is removed.
+std::vector<uint8_t> LoadRecord(ResType type, int16_t id, size_t size);
+void WriteRecord(ResType type, int16_t id, std::span<const uint8_t> bytes, const std::string& name = {});
+
+// A record's layout is one function that visits each field with its place; these two read and write with it.
+struct FieldReader {
+    const uint8_t* record;
+
+    template <class T>
+    void operator()(size_t offset, T& value) const {
+        std::memcpy(&value, record + offset, sizeof value);
+    }
+    void operator()(size_t offset, bool& value) const { value = record[offset] != 0; }
+    // Texts end with a zero, or with their field.
+    void operator()(size_t offset, std::string& text, size_t size) const {
+        const char* start = reinterpret_cast<const char*>(record + offset);
+        text.assign(start, strnlen(start, size - 1));
+    }
+};
+
+struct FieldWriter {
+    uint8_t* record;
+
+    template <class T>
+    void operator()(size_t offset, const T& value) const {
+        std::memcpy(record + offset, &value, sizeof value);
+    }
+    void operator()(size_t offset, const std::string& text, size_t size) const {
+        std::memcpy(record + offset, text.data(), std::min(text.size(), size - 1));
+    }
+};

@@ -1,0 +1,73 @@
+#include "Source/Workspaces/WorkspaceManager.h"
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/ContentsManager.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+static CWorkspaceManager* instance = nullptr;
+
+CWorkspaceManager* CWorkspaceManager::GetInstance() {
+    if (!instance) instance = new CWorkspaceManager;
+    return instance;
+}
+
+void CWorkspaceManager::finalize() { delete std::exchange(instance, nullptr); }
+
+void CWorkspaceManager::SetWorkspacesFolder(const TQzStringUTF8& path) {
+    constexpr int16_t kTexts = 1006, kDefaultName = 1;
+    Str255 name;
+    GetIndString(name, kTexts, kDefaultName);
+    folder = path;
+    current.FromPPtr(name);
+    LoadSelectedWorkspaceName();
+}
+
+// --- Its files
+
+static bool OpenContent(UmbraneContents* content, ContentType type, ContentDomain domain, OSType fileType = 0) {
+    Str255 name = {};
+    ContentsManager::GetDefaultFileName(name, type);
+    return content->Open(name, domain, fileType) == noErr;
+}
+
+bool CWorkspaceManager::InitWorkspaceFiles() {
+    ContentsManager& contents = *ContentsManager::GetInstance();
+    if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
+    if (!CSCKManager::InitSCKHandlers()) return false;
+    load_prefs_libs();
+    return true;
+}
+
+bool CWorkspaceManager::InitWorkspacePrefs() {
+    load_prefs();
+    load_shape_prefs();
+    return true;
+}
+
+// --- Which one is current
+
+TQzStringUTF8 CWorkspaceManager::GetSelectedWorkspaceNameFileName() const {
+    return folder + TQzStringUTF8(std::string("Workspace.name"));
+}
+
+void CWorkspaceManager::LoadSelectedWorkspaceName() {
+    constexpr size_t kLongestName = 255; // that a folder can have
+    std::vector<uint8_t> text;
+    if (ReadFile(GetSelectedWorkspaceNameFileName().UTF8(), &text) != noErr) return;
+    const std::string line(text.begin(), std::ranges::find(text, '\r'));
+    const TQzStringUTF8 name = TQzStringUTF8::FromUTF8(line);
+    if (line.size() <= kLongestName && IsValidUTF8(line) && name.IsFolderNameCompliant()) current = name;
+}
+
+void CWorkspaceManager::SaveSelectedWorkspaceName() const {
+    const std::string line = current.UTF8() + '\r';
+    ReplaceFileContents(GetSelectedWorkspaceNameFileName().UTF8(),
+                        std::span(reinterpret_cast<const uint8_t*>(line.data()), line.size()));
+}
