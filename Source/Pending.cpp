@@ -9,7 +9,6 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
@@ -107,7 +106,12 @@ void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
 // Document: undo steps, cached layers, clone sources that travel with a document, grids
-picture* cruiser::CreateLMCache() { return nullptr; }
+// Image layers in place of others
+bool shape_to_floater(shape*) { return false; }
+bool pf_to_floater(cruiser_plugin*, bool) { return false; }
+bool water_color_layer::Commit() { return false; }
+bool liquid_ink_layer::Commit() { return false; }
+void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
 void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
@@ -225,11 +229,11 @@ void deactivate_obj_with_focus() {}
 void idle_obj_with_focus() {}
 uint32_t window_background_color = 0x1F1F21;
 void update_void_dispatcher(int16_t, bool) {}
+void update_bool_dispatcher(int16_t, bool, bool) {}
 void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
 
 // Colour, tone effects, mosaics, plug-ins
-void preview_colors(const BitMap*, uint32_t*, const Rect*) {}
 bool unity_transfer = true;
 uint8_t transfer_table_red[256];
 uint8_t transfer_table_green[256];
@@ -248,8 +252,6 @@ bool plugin_brush_is_loaded(const unsigned char*) { return false; }
 bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 
 // Scripts, shell
-bool full_playback = false;
-void rec_token(int16_t) {}
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 bool temp_suspend_broadcasting() { return false; }
@@ -296,13 +298,10 @@ bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
 bool display_item_marquee = true;
-CUmbraneCMM* GetUmbraneCMM() { return nullptr; }
 bool color_set_locked = false;
 bool colorset_grid_shown() { return false; }
 bool colorset_name_shown() { return false; }
 int colorset_visibility() { return 2; }
-bool get_color_info_hsv() { return false; }
-bool get_report_rgb() { return true; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool can_use_tracing_paper(canvas*) { return false; }
@@ -310,7 +309,6 @@ void use_as_clone_source(canvas*) {}
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
-bool collapsable_group(cruiser_group*) { return false; }
 bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
@@ -336,7 +334,6 @@ bool cur_pfloater_needs_selection() { return false; }
 bool pfloater_needs_selection(int16_t) { return false; }
 bool plugin_brush_has_options() { return false; }
 void before_install_plugins() {}
-bool full_recording = false;
 bool script_is_shown() { return false; }
 bool script_is_selected() { return false; }
 bool script_list_has_scrap() { return false; }
@@ -410,8 +407,6 @@ PENDING_COMMAND(CMDClone)
 PENDING_COMMAND(CMDCloneOpen)
 PENDING_COMMAND(CMDClonerHardEdge)
 PENDING_COMMAND(CMDClonerSoftEdge)
-PENDING_COMMAND(CMDClose)
-PENDING_COMMAND(CMDCloseAllWindows)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
 PENDING_COMMAND(CMDColSetShowName)
@@ -485,7 +480,6 @@ PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvertSelection)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDIterativeSave)
 PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
 PENDING_COMMAND(CMDKeyPageDown)
@@ -509,7 +503,6 @@ PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
 PENDING_COMMAND(CMDMoveSelectionRight)
 PENDING_COMMAND(CMDMoveSelectionUp)
-PENDING_COMMAND(CMDNewLayer)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
@@ -528,13 +521,11 @@ PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
 PENDING_COMMAND(CMDOpenDefaultPaperLibrary)
 PENDING_COMMAND(CMDOpenDefaultPatternLibrary)
 PENDING_COMMAND(CMDOpenDefaultWeavingLibrary)
-PENDING_COMMAND(CMDOpenFile)
 PENDING_COMMAND(CMDOpenGradLibrary)
 PENDING_COMMAND(CMDOpenImagesLib)
 PENDING_COMMAND(CMDOpenNozzleLibrary)
 PENDING_COMMAND(CMDOpenPaperLibrary)
 PENDING_COMMAND(CMDOpenPatternLibrary)
-PENDING_COMMAND(CMDOpenRecent)
 PENDING_COMMAND(CMDOpenScript)
 PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
@@ -543,7 +534,6 @@ PENDING_COMMAND(CMDPageSetup)
 PENDING_COMMAND(CMDPaste)
 PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
-PENDING_COMMAND(CMDPlaceFile)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
@@ -559,15 +549,12 @@ PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRestoreAllDefaultVariants)
 PENDING_COMMAND(CMDRestoreDefaultVariant)
-PENDING_COMMAND(CMDRevert)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
 PENDING_COMMAND(CMDRotateCanvas180)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
-PENDING_COMMAND(CMDSave)
-PENDING_COMMAND(CMDSaveAs)
 PENDING_COMMAND(CMDSaveBrush)
 PENDING_COMMAND(CMDSaveMixerColors)
 PENDING_COMMAND(CMDSaveMixerScratch)
@@ -634,7 +621,6 @@ PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
 PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
-PENDING_COMMAND(CMDSwapColors)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDTightestEnclosingGroup)
@@ -677,7 +663,6 @@ PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
-PENDING_COMMAND(CMDVuvudAzo)
 PENDING_COMMAND(CMDWoodcut)
 PENDING_COMMAND(CMDZoomIn)
 PENDING_COMMAND(CMDZoomOut)
@@ -685,7 +670,6 @@ PENDING_COMMAND(CMDZoomToActual)
 PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
-#include "Source/Colour/Dropper.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
@@ -701,27 +685,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-bool droppering = false;
-void dropper_down(const DocEvent&, bool) {}
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 picture* preview_p = nullptr;
 void preview_null_event(const EventRecord&) {}
@@ -746,7 +709,6 @@ void process_QzTablet_event(const TQzTabletEventData&) {}
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeDisplay.h"
-#include "Source/Shell/RecentDocuments.h"
 #include "Source/Text/TextTool.h"
 
 // DocumentView calls these of other areas.
@@ -759,8 +721,6 @@ void create_crop_info(canvas*) {}
 Rect crop_rect(const canvas*) { return {}; }
 bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
-void dropper_move(const DocEvent&, bool) {}
-void dropper_up(const DocEvent&, bool) {}
 void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
@@ -787,7 +747,6 @@ bool key_to_obj_with_focus(const EventRecord&) { return false; }
 void update_short_dispatcher(int16_t, int16_t, bool) {}
 void update_fixed_dispatcher(int16_t, Fixed, bool) {}
 void pf_options(cruiser_plugin*) {}
-void rec_c_string(int16_t, const char*) {}
 bool bucket_down(const DocEvent&) { return false; }
 void bucket_move(const DocEvent&) {}
 void bucket_up(const DocEvent&) {}
@@ -813,7 +772,6 @@ bool shape_name_dialog(bool) { return false; }
 void move_control_points(UmbrEditArea&, const Fixed*) {}
 void shapes_update(UmbrEditArea&) {}
 void inval_shapes(cruiser_group*) {}
-void add_file_to_recent_documents_list(int16_t, int32_t, const unsigned char*) {}
 void insert_text_character(canvas*, uint8_t) {}
 void delete_text_character(canvas*, uint8_t) {}
 void text_tool_return(canvas*) {}
@@ -848,7 +806,6 @@ void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
 int16_t n_colors_in_set = 0;
-uint32_t fore_rgb_color = 0, fore_hsv_color = 0, back_rgb_color = 0x00FFFFFF;
 void InvalidateMixerWells() {}
 bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
 void CopyToMixerBrushWells(const uint32_t*, bool) {}
@@ -859,6 +816,7 @@ int16_t penpic_nrows = 0, penpic_ncols = 0;
 void build_brush_notify_change() {}
 uint32_t* sample_ramp = nullptr;
 void test_update_ramp() {}
+void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
 Handle grain_body = nullptr;
@@ -867,6 +825,20 @@ uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
 void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
 bool GetDirectionalGrain() { return false; }
 void printable_color_check(uint32_t*) {}
+bool separation_setup(const unsigned char*) { return false; }
+void separation_terminate() {}
+// What follows a change of colour.
+#include "Source/Colour/ColourPictures.h"
+#include "Source/Colour/ColourTokens.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Text/TextPanel.h"
+void update_color_pictures() {}
+void rec_color_change(bool, uint32_t) {}
+void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
+int16_t fill_with = 0;
+void text_color_change(bool) {}
+void ShapesPB_OnColorPalFgChange(uint32_t) {}
+void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
 bool create_impasto(canvas*) { return false; }
@@ -879,14 +851,6 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
 void SetRealBristleGhost(int, int, int, Point*, int, int) {}
-BrushSubstitution::BrushSubstitution() = default;
-BrushSubstitution::~BrushSubstitution() = default;
-BrushSubstitution& BrushSubstitution::instance() {
-    static BrushSubstitution none;
-    return none;
-}
-void BrushSubstitution::switchToMain() {}
-int16_t stroke_modifiers = 0;
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -922,14 +886,545 @@ void rec_open(const unsigned char*) {}
 void rec_save() {}
 void rec_save_as(const unsigned char*, int16_t, int16_t) {}
 void rec_revert() {}
-bool proc_open(int16_t, session_channel*, token_header*, char**, bool) { return false; }
-bool proc_close(int16_t, session_channel*, token_header*, char**, bool) { return false; }
-bool proc_save(int16_t, session_channel*, token_header*, char**, bool) { return false; }
-bool proc_save_as(int16_t, session_channel*, token_header*, char**, bool) { return false; }
-bool proc_revert(int16_t, session_channel*, token_header*, char**, bool) { return false; }
 #include "Source/Document/SystemClipboard.h"
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+// What the brush tool calls.
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/DocumentView/Tools/StrokePlayback.h"
+void build_current_variant(bool) {}
+int16_t standard_build_test(bool) { return 0; }
+void brush_size_change(const DocEvent&) {}
+void structured_clone_open() {}
+bool mask_is_visible(const mask_entry*) { return true; }
+void pf_lock(cruiser*) {}
+void pf_unlock(cruiser*) {}
+bool plugin_floater_locked = false;
+bool commit_to_floater_dialog(cruiser*) { return false; }
+bool get_toggle_to_path() { return false; }
+void set_clone_sample(bool) {}
+void do_new_liquid_ink_layer(bool, bool) {}
+void do_new_water_color_layer(bool, bool) {}
+bool palette_mode_wants_source() { return false; }
+void show_clone_points(bool, bool) {}
+int cursor_near_clone_source(const DocEvent&) { return -1; }
+int cursor_near_clone_dest(const DocEvent&) { return -1; }
+void clone_source_down(const DocEvent&) {}
+bool clone_point_move(const DocEvent&) { return false; }
+bool clone_point_up() { return false; }
+void leave_cloner_category() {}
+void set_preferred_snap_path() {}
+namespace Tessary::Umbrane::Tools {
+bool SnapToShape::m_bNeedDrawStart = false;
+bool SnapToShape::Begin(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
+} // namespace Tessary::Umbrane::Tools
+void rec_stroke_playback(const Fixed*, bool) {}
+bool track_down_segmented(const DocEvent&, picture*) { return false; }
+void track_move_segmented(const DocEvent&) {}
+void track_up_segmented(const DocEvent&, picture*) {}
+void forget_line_origin() {}
+bool close_lines() { return false; }
+void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
+void canvas::EmbedCloneSourceFromSelf() {}
+
+// Scripts
+#include "Source/BrushLibrary/BrushLooks.h"
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/Colour/ColourTokens.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
+#include "Source/FileIO/DocumentThumbnails.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/WaterControls.h"
+int16_t GetBrushLooksRsrcid() { return -1; }
+void rec_current_variant_complete() {}
+void rec_current_library_items() {}
+void rec_wind_direction_change() {}
+bool start_frame_output() { return false; }
+bool frame_page_up(bool) { return false; }
+void new_frame_select_all() {}
+int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
+void scr_playback_paused() {}
+void stroke_end_playback(playback_state*) {}
+
+// What scripts can't do yet: such a token ends their reading and playing.
+#define PENDING_SCRIPT(name)                                                                                           \
+    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+PENDING_SCRIPT(adjust_dye)
+PENDING_SCRIPT(annotation)
+PENDING_SCRIPT(apply_screen)
+PENDING_SCRIPT(blobs)
+PENDING_SCRIPT(variant_change)
+PENDING_SCRIPT(color_overlay)
+PENDING_SCRIPT(color_change)
+PENDING_SCRIPT(posterize_using_color_set)
+PENDING_SCRIPT(color_set_change)
+PENDING_SCRIPT(new_color_set)
+PENDING_SCRIPT(add_color_to_color_set)
+PENDING_SCRIPT(color_set_square_store)
+PENDING_SCRIPT(correction)
+PENDING_SCRIPT(distort)
+PENDING_SCRIPT(backspace)
+PENDING_SCRIPT(flip_vertical)
+PENDING_SCRIPT(flip_horizontal)
+PENDING_SCRIPT(fill)
+PENDING_SCRIPT(generate_mask)
+PENDING_SCRIPT(feather_mask)
+PENDING_SCRIPT(super_soften)
+PENDING_SCRIPT(shift_pattern)
+PENDING_SCRIPT(clear_mask)
+PENDING_SCRIPT(invert_mask)
+PENDING_SCRIPT(k7_fill_with_opacity)
+PENDING_SCRIPT(umbrane3_fill)
+PENDING_SCRIPT(enforce_printables)
+PENDING_SCRIPT(equalize)
+PENDING_SCRIPT(fade)
+PENDING_SCRIPT(clone_open)
+PENDING_SCRIPT(clone)
+PENDING_SCRIPT(floatwin_masking)
+PENDING_SCRIPT(float_group)
+PENDING_SCRIPT(drop)
+PENDING_SCRIPT(floatwin_dropall)
+PENDING_SCRIPT(float_front_back)
+PENDING_SCRIPT(float_forward_backward)
+PENDING_SCRIPT(floatwin_restore_frisket)
+PENDING_SCRIPT(trim)
+PENDING_SCRIPT(collapse)
+PENDING_SCRIPT(floatwin_opacity)
+PENDING_SCRIPT(floatwin_feather)
+PENDING_SCRIPT(float_select)
+PENDING_SCRIPT(float_name)
+PENDING_SCRIPT(float_open_close_group)
+PENDING_SCRIPT(make_fractal_texture)
+PENDING_SCRIPT(frisket_selection)
+PENDING_SCRIPT(incremental_frisket_selection)
+PENDING_SCRIPT(frisket_draw_mode)
+PENDING_SCRIPT(marquee_state)
+PENDING_SCRIPT(frisket_clear)
+PENDING_SCRIPT(new_express_gradation)
+PENDING_SCRIPT(grid_paper)
+PENDING_SCRIPT(express_texture)
+PENDING_SCRIPT(soften)
+PENDING_SCRIPT(highpass)
+PENDING_SCRIPT(sharpen)
+PENDING_SCRIPT(motion_blur)
+PENDING_SCRIPT(a_stroke_playback)
+PENDING_SCRIPT(lighting)
+PENDING_SCRIPT(marbleize)
+PENDING_SCRIPT(negative)
+PENDING_SCRIPT(color_mask)
+PENDING_SCRIPT(adjust_color)
+PENDING_SCRIPT(adjust_selected_color)
+PENDING_SCRIPT(new_file)
+PENDING_SCRIPT(new_file_umbrane3)
+PENDING_SCRIPT(save)
+PENDING_SCRIPT(save_as)
+PENDING_SCRIPT(open)
+PENDING_SCRIPT(close)
+PENDING_SCRIPT(set_clone_source)
+PENDING_SCRIPT(auto_clone)
+PENDING_SCRIPT(dry)
+PENDING_SCRIPT(stroke_record)
+PENDING_SCRIPT(stroke_stop_playback)
+PENDING_SCRIPT(stroke_playback)
+PENDING_SCRIPT(stroke_auto_playback)
+PENDING_SCRIPT(change_file)
+PENDING_SCRIPT(paper_change)
+PENDING_SCRIPT(grain_position_change)
+PENDING_SCRIPT(capture_pattern)
+PENDING_SCRIPT(define_pattern)
+PENDING_SCRIPT(capture_brush)
+PENDING_SCRIPT(posterize)
+PENDING_SCRIPT(portfolio_change)
+PENDING_SCRIPT(portfolio_place)
+PENDING_SCRIPT(plugin)
+PENDING_SCRIPT(glass_distortion)
+PENDING_SCRIPT(rotate)
+PENDING_SCRIPT(scale_selection)
+PENDING_SCRIPT(nozzle_load)
+PENDING_SCRIPT(canvas_size)
+PENDING_SCRIPT(create_drop_shadow)
+PENDING_SCRIPT(cut)
+PENDING_SCRIPT(copy)
+PENDING_SCRIPT(paste)
+PENDING_SCRIPT(paste_into_picture)
+PENDING_SCRIPT(clear)
+PENDING_SCRIPT(umbrane3_paintbucket_options)
+PENDING_SCRIPT(umbrane3_paintbucket_down)
+PENDING_SCRIPT(seed_fill_data)
+PENDING_SCRIPT(limit_rect)
+PENDING_SCRIPT(gradation_change)
+PENDING_SCRIPT(gradation_body)
+PENDING_SCRIPT(gradation_options)
+PENDING_SCRIPT(express_in_image)
+PENDING_SCRIPT(capture_gradation)
+PENDING_SCRIPT(paintbucket_option)
+PENDING_SCRIPT(paintbucket_down)
+PENDING_SCRIPT(float)
+PENDING_SCRIPT(drop_selection)
+PENDING_SCRIPT(float_delta_move)
+PENDING_SCRIPT(rect_selection)
+PENDING_SCRIPT(deselect)
+PENDING_SCRIPT(float_kill)
+PENDING_SCRIPT(float_duplicate)
+PENDING_SCRIPT(stroke_start)
+PENDING_SCRIPT(point)
+PENDING_SCRIPT(stroke_end)
+PENDING_SCRIPT(stroke_multipoint)
+PENDING_SCRIPT(surface_texture)
+PENDING_SCRIPT(new_apply_surface_texture)
+PENDING_SCRIPT(new_mode)
+PENDING_SCRIPT(undo)
+PENDING_SCRIPT(redo)
+PENDING_SCRIPT(auto_ostrelin)
+PENDING_SCRIPT(image_warp)
+PENDING_SCRIPT(video_legal)
+PENDING_SCRIPT(weaving_change)
+PENDING_SCRIPT(weaving_draft)
+PENDING_SCRIPT(rectangle_fill)
+PENDING_SCRIPT(radius_slider)
+PENDING_SCRIPT(max_radius_slider)
+PENDING_SCRIPT(rdelta_slider)
+PENDING_SCRIPT(min_radius_fraction_slider)
+PENDING_SCRIPT(radius_log_slider)
+PENDING_SCRIPT(thinness_slider)
+PENDING_SCRIPT(base_angle_slider)
+PENDING_SCRIPT(delta_angle_slider)
+PENDING_SCRIPT(min_angle_slider)
+PENDING_SCRIPT(clumpiness_slider)
+PENDING_SCRIPT(thickness_slider)
+PENDING_SCRIPT(hair_scale_slider)
+PENDING_SCRIPT(scale_size_slider)
+PENDING_SCRIPT(fiber_h_scale)
+PENDING_SCRIPT(fiber_v_scale)
+PENDING_SCRIPT(fiber_h_thick)
+PENDING_SCRIPT(fiber_v_thick)
+PENDING_SCRIPT(h_jitter)
+PENDING_SCRIPT(s_jitter)
+PENDING_SCRIPT(v_jitter)
+PENDING_SCRIPT(scale_slider)
+PENDING_SCRIPT(pp_brightness_slider)
+PENDING_SCRIPT(pp_contrast_slider)
+PENDING_SCRIPT(threshold_slider)
+PENDING_SCRIPT(mask_color)
+PENDING_SCRIPT(post_diffuse_slider)
+PENDING_SCRIPT(fringe_slider)
+PENDING_SCRIPT(resat_taper_slider)
+PENDING_SCRIPT(bleed_slider)
+PENDING_SCRIPT(resat_slider)
+PENDING_SCRIPT(njitter_slider)
+PENDING_SCRIPT(turn_slider)
+PENDING_SCRIPT(bristle_scale_slider)
+PENDING_SCRIPT(contact_angle_slider)
+PENDING_SCRIPT(cjtt_slider)
+PENDING_SCRIPT(cja_slider)
+PENDING_SCRIPT(jitter_slider)
+PENDING_SCRIPT(min_advance_slider)
+PENDING_SCRIPT(advance_slider)
+PENDING_SCRIPT(conc_slider)
+PENDING_SCRIPT(opacity_slider)
+PENDING_SCRIPT(tip)
+PENDING_SCRIPT(build)
+PENDING_SCRIPT(invert_check_box)
+PENDING_SCRIPT(multi_check_box)
+PENDING_SCRIPT(new_brush_model_check_box)
+PENDING_SCRIPT(method_popup)
+PENDING_SCRIPT(clone_sample_check_box)
+PENDING_SCRIPT(bristle_spread_check_box)
+PENDING_SCRIPT(edge_soften_check_box)
+PENDING_SCRIPT(random_grain_lookup_check_box)
+PENDING_SCRIPT(delay)
+PENDING_SCRIPT(random_cloning_check_box)
+PENDING_SCRIPT(radius_popup)
+PENDING_SCRIPT(jitter_popup)
+PENDING_SCRIPT(opacity_popup)
+PENDING_SCRIPT(conc_popup)
+PENDING_SCRIPT(graduation_popup)
+PENDING_SCRIPT(angle_popup)
+PENDING_SCRIPT(resat_popup)
+PENDING_SCRIPT(bleed_popup)
+PENDING_SCRIPT(rank1_popup)
+PENDING_SCRIPT(rank2_popup)
+PENDING_SCRIPT(rank3_popup)
+PENDING_SCRIPT(hose_use_brush_grid_check_box)
+PENDING_SCRIPT(hose_add_to_mask_check_box)
+PENDING_SCRIPT(dab_type)
+PENDING_SCRIPT(stroke_type)
+PENDING_SCRIPT(transparent_mask_check_box)
+PENDING_SCRIPT(show_selection_marquee)
+PENDING_SCRIPT(drop_with_mask)
+PENDING_SCRIPT(fiber_type)
+PENDING_SCRIPT(weaving_get_color)
+PENDING_SCRIPT(weaving_put_color)
+PENDING_SCRIPT(compositing_method)
+PENDING_SCRIPT(init_mosaic)
+PENDING_SCRIPT(lay_tiles)
+PENDING_SCRIPT(erase_tiles)
+PENDING_SCRIPT(color_tiles)
+PENDING_SCRIPT(nozzle_change)
+PENDING_SCRIPT(pattern_change)
+PENDING_SCRIPT(nozzle_scale_slider)
+PENDING_SCRIPT(pattern_scale_slider)
+PENDING_SCRIPT(variant_body)
+PENDING_SCRIPT(save_as_eps)
+PENDING_SCRIPT(paper_body)
+PENDING_SCRIPT(weave_body)
+PENDING_SCRIPT(pattern_body)
+PENDING_SCRIPT(nozzle_body)
+PENDING_SCRIPT(shape_dig)
+PENDING_SCRIPT(full_selection_path)
+PENDING_SCRIPT(control_point_move)
+PENDING_SCRIPT(make_shape)
+PENDING_SCRIPT(wing_change)
+PENDING_SCRIPT(item_selection_path)
+PENDING_SCRIPT(join)
+PENDING_SCRIPT(make_compound)
+PENDING_SCRIPT(release_compound)
+PENDING_SCRIPT(delete_control_points)
+PENDING_SCRIPT(convert_to_floater)
+PENDING_SCRIPT(align)
+PENDING_SCRIPT(tween)
+PENDING_SCRIPT(duplicate)
+PENDING_SCRIPT(convert_sel)
+PENDING_SCRIPT(average)
+PENDING_SCRIPT(delete_back)
+PENDING_SCRIPT(type_character)
+PENDING_SCRIPT(text_backspace)
+PENDING_SCRIPT(quick_curve_data)
+PENDING_SCRIPT(quick_curve_close)
+PENDING_SCRIPT(adjust_shape_handles)
+PENDING_SCRIPT(shape_rots)
+PENDING_SCRIPT(shape_skews)
+PENDING_SCRIPT(floatwin_linewidth)
+PENDING_SCRIPT(shape_fill_color)
+PENDING_SCRIPT(shape_stroke_color)
+PENDING_SCRIPT(shape_fill)
+PENDING_SCRIPT(free_transform)
+PENDING_SCRIPT(commit_transform)
+PENDING_SCRIPT(set_transform)
+PENDING_SCRIPT(place)
+PENDING_SCRIPT(view_mask)
+PENDING_SCRIPT(floater_body)
+PENDING_SCRIPT(quick_warp)
+PENDING_SCRIPT(scissors_click)
+PENDING_SCRIPT(control_point_add)
+PENDING_SCRIPT(control_point_sub)
+PENDING_SCRIPT(corner_click)
+PENDING_SCRIPT(alloc_fd)
+PENDING_SCRIPT(reset_mosaic)
+PENDING_SCRIPT(rerender_mosaic)
+PENDING_SCRIPT(render_tiles_into_mask)
+PENDING_SCRIPT(respect_edge)
+PENDING_SCRIPT(resize_image)
+PENDING_SCRIPT(set_shape_attributes)
+PENDING_SCRIPT(frisket_library_change)
+PENDING_SCRIPT(frisket_place)
+PENDING_SCRIPT(frisket_body)
+PENDING_SCRIPT(set_default_shape_attributes)
+PENDING_SCRIPT(set_duplicate_transform)
+PENDING_SCRIPT(revert)
+PENDING_SCRIPT(printable_colors_check_box)
+PENDING_SCRIPT(convert_to_shape)
+PENDING_SCRIPT(subtool)
+PENDING_SCRIPT(color_correction)
+PENDING_SCRIPT(grout_color_change)
+PENDING_SCRIPT(pattern_options)
+PENDING_SCRIPT(clone_click)
+PENDING_SCRIPT(floater_move)
+PENDING_SCRIPT(control_point_scan)
+PENDING_SCRIPT(floater_list_attributes)
+PENDING_SCRIPT(curve_move)
+PENDING_SCRIPT(depth_of_field)
+PENDING_SCRIPT(zoomblur)
+PENDING_SCRIPT(path_blur)
+PENDING_SCRIPT(maze)
+PENDING_SCRIPT(place_elements)
+PENDING_SCRIPT(crop)
+PENDING_SCRIPT(umbrane5_paintbucket_options)
+PENDING_SCRIPT(new_mask)
+PENDING_SCRIPT(delete_mask)
+PENDING_SCRIPT(new_layer_mask)
+PENDING_SCRIPT(delete_layer_mask)
+PENDING_SCRIPT(apply_layer_mask)
+PENDING_SCRIPT(new_layer_mask_from_trans)
+PENDING_SCRIPT(load_selection)
+PENDING_SCRIPT(save_selection)
+PENDING_SCRIPT(copy_mask)
+PENDING_SCRIPT(magic_wand_options)
+PENDING_SCRIPT(magic_wand_down)
+PENDING_SCRIPT(pop_art)
+PENDING_SCRIPT(custom_tile)
+PENDING_SCRIPT(clone_src_add)
+PENDING_SCRIPT(clone_dest_add)
+PENDING_SCRIPT(clone_type)
+PENDING_SCRIPT(obey_source_selection)
+PENDING_SCRIPT(copy_source_selection)
+PENDING_SCRIPT(4_pt_tiling)
+PENDING_SCRIPT(invert_selection)
+PENDING_SCRIPT(select_mask)
+PENDING_SCRIPT(transform_selection)
+PENDING_SCRIPT(clone_move)
+PENDING_SCRIPT(plugin_method)
+PENDING_SCRIPT(create_floater)
+PENDING_SCRIPT(toggle_pattern)
+PENDING_SCRIPT(mask_attributes)
+PENDING_SCRIPT(translate_sel)
+PENDING_SCRIPT(commit_to_floater)
+PENDING_SCRIPT(diffuse_wet_layer)
+PENDING_SCRIPT(set_paper_color)
+PENDING_SCRIPT(color_variability_type)
+PENDING_SCRIPT(brush_source)
+PENDING_SCRIPT(multi_color_brush_check_box)
+PENDING_SCRIPT(two_dimensional_well_check_box)
+PENDING_SCRIPT(size_invert_check_box)
+PENDING_SCRIPT(jitter_invert_check_box)
+PENDING_SCRIPT(grain_invert_check_box)
+PENDING_SCRIPT(opacity_invert_check_box)
+PENDING_SCRIPT(color_invert_check_box)
+PENDING_SCRIPT(angle_invert_check_box)
+PENDING_SCRIPT(resaturation_invert_check_box)
+PENDING_SCRIPT(bleed_invert_check_box)
+PENDING_SCRIPT(feature_size_invert_check_box)
+PENDING_SCRIPT(flow_invert_check_box)
+PENDING_SCRIPT(feature_size_popup)
+PENDING_SCRIPT(flow_popup)
+PENDING_SCRIPT(spread_slider)
+PENDING_SCRIPT(min_spread_slider)
+PENDING_SCRIPT(flow_slider)
+PENDING_SCRIPT(min_flow_slider)
+PENDING_SCRIPT(mouse_pressure_slider)
+PENDING_SCRIPT(mouse_tilt_slider)
+PENDING_SCRIPT(mouse_bearing_slider)
+PENDING_SCRIPT(mouse_wheel_slider)
+PENDING_SCRIPT(feature_size_slider)
+PENDING_SCRIPT(damping_slider)
+PENDING_SCRIPT(continuous_time_deposition_check_box)
+PENDING_SCRIPT(v7_direction)
+PENDING_SCRIPT(direction_angle_slider)
+PENDING_SCRIPT(direction_bleed_slider)
+PENDING_SCRIPT(direction_color_slider)
+PENDING_SCRIPT(direction_depth_slider)
+PENDING_SCRIPT(direction_feature_slider)
+PENDING_SCRIPT(direction_flow_slider)
+PENDING_SCRIPT(direction_grain_slider)
+PENDING_SCRIPT(direction_jitter_slider)
+PENDING_SCRIPT(direction_opacity_slider)
+PENDING_SCRIPT(direction_rank_slider)
+PENDING_SCRIPT(direction_resaturation_slider)
+PENDING_SCRIPT(direction_size_slider)
+PENDING_SCRIPT(direction_volume_slider)
+PENDING_SCRIPT(ncubicintermediates_slider)
+PENDING_SCRIPT(impasto_depth_slider)
+PENDING_SCRIPT(impasto_smoothing_slider)
+PENDING_SCRIPT(expr_depth_popup)
+PENDING_SCRIPT(depth_invert_check_box)
+PENDING_SCRIPT(rank_1_invert_check_box)
+PENDING_SCRIPT(rank_2_invert_check_box)
+PENDING_SCRIPT(rank_3_invert_check_box)
+PENDING_SCRIPT(draw_to_popup)
+PENDING_SCRIPT(depth_method_popup)
+PENDING_SCRIPT(impasto_invert_check_box)
+PENDING_SCRIPT(impasto_negative_depth_check_box)
+PENDING_SCRIPT(point_6)
+PENDING_SCRIPT(stroke_multipoint_6)
+PENDING_SCRIPT(impasto_plow_slider)
+PENDING_SCRIPT(auto_select_layer)
+PENDING_SCRIPT(preserve_transparency)
+PENDING_SCRIPT(depth_compositing_method)
+PENDING_SCRIPT(impasto_clear)
+PENDING_SCRIPT(impasto_toggle)
+PENDING_SCRIPT(impasto_lighting)
+PENDING_SCRIPT(copy_mask_to_floater)
+PENDING_SCRIPT(revert_to_original)
+PENDING_SCRIPT(check_out_nozzle)
+PENDING_SCRIPT(check_out_pattern)
+PENDING_SCRIPT(woodcut)
+PENDING_SCRIPT(image_processor)
+PENDING_SCRIPT(distress)
+PENDING_SCRIPT(spot_color)
+PENDING_SCRIPT(sketch)
+PENDING_SCRIPT(pick_up_underlying_color)
+PENDING_SCRIPT(smoothness_slider)
+PENDING_SCRIPT(volume_slider)
+PENDING_SCRIPT(min_volume_slider)
+PENDING_SCRIPT(liquid_ink_type)
+PENDING_SCRIPT(min_feature_size_slider)
+PENDING_SCRIPT(volume_popup)
+PENDING_SCRIPT(volume_invert_check_box)
+PENDING_SCRIPT(random_volume_slider)
+PENDING_SCRIPT(random_size_slider)
+PENDING_SCRIPT(bristle_fraction_slider)
+PENDING_SCRIPT(bristle_random_volume_slider)
+PENDING_SCRIPT(bristle_random_size_slider)
+PENDING_SCRIPT(wetness_slider)
+PENDING_SCRIPT(pickup_slider)
+PENDING_SCRIPT(dry_rate_slider)
+PENDING_SCRIPT(evaporation_threshold_slider)
+PENDING_SCRIPT(diffusion_amount_slider)
+PENDING_SCRIPT(capillary_factor_slider)
+PENDING_SCRIPT(grain_soak_in_slider)
+PENDING_SCRIPT(diffuse_direc_amount_slider)
+PENDING_SCRIPT(diffuse_accurate_check_box)
+PENDING_SCRIPT(create_new_water_color_layer)
+PENDING_SCRIPT(create_new_liquid_ink_layer)
+PENDING_SCRIPT(text_create)
+PENDING_SCRIPT(text_char)
+PENDING_SCRIPT(text_delete)
+PENDING_SCRIPT(text_to_layers)
+PENDING_SCRIPT(text_to_shapes)
+PENDING_SCRIPT(text_parameter_change)
+PENDING_SCRIPT(text_curve_change)
+PENDING_SCRIPT(text_cut)
+PENDING_SCRIPT(text_paste)
+PENDING_SCRIPT(text_clear)
+PENDING_SCRIPT(restore_current_variant)
+PENDING_SCRIPT(wind_direction_change)
+PENDING_SCRIPT(dirgrain_checkbox)
+PENDING_SCRIPT(dry_water_color_layer)
+PENDING_SCRIPT(wet_entire_water_color_layer)
+PENDING_SCRIPT(load_background_into_water_color_layer)
+PENDING_SCRIPT(diffuse_water_color_layer)
+PENDING_SCRIPT(liquid_ink_options)
+PENDING_SCRIPT(remove_selection)
+PENDING_SCRIPT(reselect)
+PENDING_SCRIPT(load_selection_from_layer)
+PENDING_SCRIPT(MixerBrushSize_slider)
+PENDING_SCRIPT(point_9)
+PENDING_SCRIPT(stroke_multipoint_9)
+PENDING_SCRIPT(delayed_diffuse_check_box)
+PENDING_SCRIPT(quick_clone)
+PENDING_SCRIPT(boost_slider)
+PENDING_SCRIPT(oil_load_slider)
+PENDING_SCRIPT(oil_viscosity_slider)
+PENDING_SCRIPT(oil_blend_slider)
+PENDING_SCRIPT(oil_bristling_slider)
+PENDING_SCRIPT(oil_clumpiness_slider)
+PENDING_SCRIPT(oil_trailoff_slider)
+PENDING_SCRIPT(oil_wetness_slider)
+PENDING_SCRIPT(subtractive_color_check_box)
+PENDING_SCRIPT(oil_dirty_mode_check_box)
+PENDING_SCRIPT(flip_canvas_vertical)
+PENDING_SCRIPT(flip_canvas_horizontal)
+PENDING_SCRIPT(canvas_rotate)
+PENDING_SCRIPT(oil_tip)
+PENDING_SCRIPT(deformable_brush_check_box)
+PENDING_SCRIPT(fanness_slider)
+PENDING_SCRIPT(roundness_slider)
+PENDING_SCRIPT(profile_slider)
+PENDING_SCRIPT(length_slider)
+PENDING_SCRIPT(rigidity_slider)
+PENDING_SCRIPT(friction_slider)
+PENDING_SCRIPT(height_min_slider)
 bool doing_mosaic = false;
 bool movie_playing = false;
+#include "Source/CanvasOps/Place.h"
+#include "Source/FileIO/Frames/FrameExport.h"
+bool place_image_reference(canvas*, const unsigned char*) { return false; }
+bool save_movie_dialog(MovieOutput&) { return false; }
+bool frame_stack_to_qt_movie() { return false; }
+bool save_numbered_files() { return false; }
+int16_t create_GIF_animation() { return -1; }
+void revert_frame() {}

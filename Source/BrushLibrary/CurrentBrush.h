@@ -2,6 +2,8 @@
 #pragma once
 
 bool pdef_modified(); // it must be built anew
+// Makes `bdef` the brush that paints; with reset_interface its controls show it.
+void build_current_variant(bool reset_interface);
 // Takes the dabs that were built for the same variant before; false when there are none.
 bool try_reuse_dab_from_current_variant();
 bool brush_uses_clone_color();

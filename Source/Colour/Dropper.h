@@ -1,4 +1,5 @@
-// Picking colours from the picture. With `loading`, a brush that can takes several colours at once.
+// Picking colours from the picture, or with shift greys from its masks. With `loading` the press tells a brush that
+// carries several colours where to take them, and no colour changes.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"

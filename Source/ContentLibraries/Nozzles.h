@@ -5,3 +5,4 @@
 
 extern picture* structured_clone_source; // null when none is loaded
 StructuredCloneParams CurrentNozzle();
+void structured_clone_open(); // the user chooses one

@@ -1,5 +1,6 @@
 #include "Source/Core/Progress.h"
 
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Look.h"
@@ -75,6 +76,12 @@ void TurnCursor(Level& level) {
 } // namespace
 
 void wk_start(const unsigned char* title) { wk_start_heap(title, true); }
+
+ProgressScope::ProgressScope(int16_t title) {
+    Str255 text;
+    GetIndString(text, 1, title);
+    wk_start(text);
+}
 
 void wk_start_heap(const unsigned char* title, bool delayed) {
     if (wk_suppress_progress) return;

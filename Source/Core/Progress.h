@@ -9,6 +9,15 @@ void wk_start(const unsigned char* title);
 void wk_start_heap(const unsigned char* title, bool delayed);
 void wk_done();
 
+// The same until the end of the scope, titled with a message of string list 1.
+class ProgressScope {
+public:
+    explicit ProgressScope(int16_t title);
+    ~ProgressScope() { wk_done(); }
+    ProgressScope(const ProgressScope&) = delete;
+    ProgressScope& operator=(const ProgressScope&) = delete;
+};
+
 // Reports the work done, from 0 to 65535 or from 0.0 to 1.0. True when checkCancel is set and the user wants to stop;
 // only then is the event queue asked.
 bool wk_fraction(int32_t done, bool checkCancel);

@@ -1,5 +1,41 @@
+// Turning layers of any kind into plain image layers: the Collapse and Commit commands, and the caches from which masked
+// groups, shapes and text are shown.
 #pragma once
 
-struct cruiser_group;
+#include "Platform/Basics/Types.h"
 
-bool collapsable_group(cruiser_group* group); // it can become one layer
+struct cruiser;
+struct cruiser_group;
+struct layer;
+struct picture;
+
+// How a row of a layer is merged into a picture that has transparency of its own.
+struct MergeRules {
+    bool masked = true; // by the source's transparency
+    bool inverted = false;
+    uint16_t opacity = 65535;
+    bool with_method = false;     // the current combine procedure lays it on
+    bool copy_onto_clear = false; // but where nothing lies below, the source's colour counts
+};
+// x and y place the first pixel for methods that depend on the position.
+void collapse_scan(const uint32_t* source, uint32_t* target, int count, const MergeRules& rules, int x, int y);
+
+// Draws an item and all that it holds into a picture, hidden or not.
+void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progress);
+// Finds a group's bounds anew; returns in how many steps it merges.
+int collapsed_group_rect(cruiser_group* group);
+
+// Whether a group can become one layer; null: the current one.
+bool collapsable_group(cruiser_group* group);
+// Puts one image layer in its place and returns it, with records in the open undo step. Null: nothing has changed.
+layer* collapse_group(cruiser_group* group);
+
+// Whether it holds anything but plain image layers.
+bool group_needs_commit(cruiser* item);
+// Asks whether to turn everything in an item into pixels, unless the user does not want to be asked.
+bool commit_all_dialog(cruiser* item);
+
+// The Commit command: makes image layers of the selected items, in one undo step.
+void convert_to_floater();
+// The same for all that the active document holds, also in groups, except its text. Groups stay.
+void commit_all_layers();

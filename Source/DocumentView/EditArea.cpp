@@ -92,6 +92,21 @@ UmbrEditArea::~UmbrEditArea() {
     if (current == this) current = nullptr;
 }
 
+void UmbrEditArea::ShowDocument(canvas& doc) {
+    const canvas& old = *document;
+    doc.view_rect = old.view_rect;
+    doc.zoom = old.zoom;
+    doc.log_zoom = old.log_zoom;
+    doc.angle = old.angle;
+    std::ranges::copy(old.matrix, doc.matrix);
+    std::ranges::copy(old.window_centre, doc.window_centre);
+    std::ranges::copy(old.picture_centre, doc.picture_centre);
+    document->edit_area = nullptr;
+    document = &doc;
+    doc.edit_area = this;
+    set_view_transform();
+}
+
 // --- Redrawing later
 
 void UmbrEditArea::Invalidate() {

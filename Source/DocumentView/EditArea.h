@@ -26,6 +26,8 @@ public:
     static UmbrEditArea* GetFromPoint(Point global);
 
     canvas* GetCanvas() const { return document; }
+    // Another document in the same place and at the same zoom.
+    void ShowDocument(canvas& doc);
     WindowRef GetWindow() const { return window; }
     UmbrDocWindow* GetDocWindow() const;
     // What stays free around the area in its window.

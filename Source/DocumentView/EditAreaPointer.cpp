@@ -36,17 +36,12 @@ constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragge
 // --- The control that gets the events
 
 void UmbrEditArea::Create() {
-    static constexpr EventTypeSpec kEvents[] = {{kEventClassControl, kEventControlDraw},
-                                                {kEventClassControl, kEventControlSetCursor},
-                                                {kEventClassControl, kEventControlClick}};
-    const Rect r = RectConverter::GetRect(bounds);
-    if (CreateUserPaneControl(window, &r, 0, &control) != noErr) return;
-    InstallControlEventHandler(
-        control,
+    control = MakeViewControl(
+        window, RectConverter::GetRect(bounds),
         [](EventHandlerCallRef, EventRef event, void* area) {
             return static_cast<UmbrEditArea*>(area)->HandleControlEvent(event);
         },
-        std::size(kEvents), kEvents, this, nullptr);
+        this);
     InstallEventLoopTimer(
         GetMainEventLoop(), kCursorDelay, 0,
         [](EventLoopTimerRef, void* area) { static_cast<UmbrEditArea*>(area)->RefreshCursor(); }, this, &cursor_timer);

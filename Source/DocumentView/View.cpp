@@ -40,6 +40,18 @@ bool UmbrView::Resize(int dw, int dh, bool fromRight, bool fromBottom) {
     return true;
 }
 
+ControlRef MakeViewControl(WindowRef window, const Rect& bounds, EventHandlerUPP handler, UmbrView* view) {
+    static constexpr EventTypeSpec kEvents[] = {{kEventClassControl, kEventControlDraw},
+                                                {kEventClassControl, kEventControlSetCursor},
+                                                {kEventClassControl, kEventControlClick}};
+    ControlRef control = nullptr;
+    if (CreateUserPaneControl(window, &bounds, 0, &control) != noErr) return nullptr;
+    const ControlUserPaneHitTestUPP everywhere = [](ControlRef, Point) -> ControlPartCode { return kControlButtonPart; };
+    SetControlData(control, kControlEntireControl, kControlUserPaneHitTestProcTag, sizeof everywhere, &everywhere);
+    InstallControlEventHandler(control, handler, std::size(kEvents), kEvents, view, nullptr);
+    return control;
+}
+
 UmbrView* UmbrView::FindChildView(TQzPoint local) const {
     for (const auto& child : children)
         if (child->bounds.PtInside(local)) return child.get();

@@ -1,4 +1,4 @@
-// Views that can be switched on: tracing paper over a clone.
+// Views that can be switched on, such as tracing paper over a clone; and the cursor of painting.
 #pragma once
 
 extern bool clone_tracing; // tracing paper is on
@@ -6,3 +6,5 @@ extern bool clone_tracing; // tracing paper is on
 void toggle_impasto(); // of the front document
 void toggle_tracing_paper(bool force);
 float get_tracing_paper_opacity(); // 0 to 1
+
+void set_painting_cursor();

@@ -110,10 +110,6 @@ constexpr int kGap = 8;
 constexpr int kNumberWidth = 44;
 constexpr int kTrackWidth = 120;
 
-constexpr EventTypeSpec kEvents[] = {{kEventClassControl, kEventControlDraw},
-                                     {kEventClassControl, kEventControlSetCursor},
-                                     {kEventClassControl, kEventControlClick}};
-
 std::string ZoomText(const canvas& doc) {
     char text[32];
     float_percent_to_cstring_trimmed(static_cast<float>(doc.zoom * 100.0 / kFixedOne), text, true);
@@ -139,14 +135,12 @@ UmbrDocScaleSlider::~UmbrDocScaleSlider() {
 }
 
 void UmbrDocScaleSlider::Create() {
-    const Rect r = ControlRect();
-    if (CreateUserPaneControl(GetUmbrWindow()->GetWindowRef(), &r, 0, &control) != noErr) return;
-    InstallControlEventHandler(
-        control,
+    control = MakeViewControl(
+        GetUmbrWindow()->GetWindowRef(), ControlRect(),
         [](EventHandlerCallRef, EventRef event, void* view) {
             return static_cast<UmbrDocScaleSlider*>(view)->HandleControlEvent(event);
         },
-        std::size(kEvents), kEvents, this, nullptr);
+        this);
 }
 
 void UmbrDocScaleSlider::BoundsChanged() {

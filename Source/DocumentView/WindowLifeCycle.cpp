@@ -257,6 +257,18 @@ void make_buffer_active(canvas* doc) {
     update_undo_redo_state();
 }
 
+void replace_document(canvas* old, canvas* fresh) {
+    CToolSelector::Instance()->ResetAction();
+    UmbrEditArea& area = *old->GetEditArea();
+    std::ranges::replace(buffers, old, fresh);
+    if (clone_source == old) clone_source = fresh;
+    area.ShowDocument(*fresh);
+    area.GetDocWindow()->UpdateScrollBarPositions();
+    if (canvas::main_buffer == old) goto_buffer(fresh);
+    dispose_picture(old);
+    clear_drawing_buffer();
+}
+
 void inval_all_buffers() {
     for (canvas* doc : buffers)
         doc->Invalidate();

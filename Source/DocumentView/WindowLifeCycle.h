@@ -22,6 +22,8 @@ void get_untitled_name(unsigned char (&name)[256]);
 
 // Opens a window for a document and makes it current. When that fails the document is disposed of.
 bool make_edit_window(canvas* doc, bool vuvudAzo);
+// A document without a window takes the place of an open one, which is disposed of.
+void replace_document(canvas* old, canvas* fresh);
 // The space for documents on the active screen, between the palettes.
 void GetMaxEditWindowRect(Rect& out);
 // What the front document's picture takes at 100 %, turned as it is.

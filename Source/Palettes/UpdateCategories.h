@@ -5,19 +5,38 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    BackgroundColor = 4,
+    BrushCaution = 21,
     View = 23, // zoom or current document
     PageRotation = 96,
+    Blue = 103, // or value
+    Green = 104, // or saturation
+    Hue = 105,
+    Red = 107, // or hue
+    Saturation = 108,
+    Value = 110,
+    CurrentColor = 136,
+    FillPreview = 138,
+    ScriptSelector = 146,
     ToolboxChoice = 147,
-    BrushCaution = 21,
     DepthMethod = 185,
     CompositeMethod = 186,
     LayerList = 192,
+    CurrentColor2 = 212,
     MaskList = 222,
+    PrintableColors = 289,
+    ScriptPause = 298,
+    ScriptPlay = 299,
+    ScriptRecord = 300,
+    ScriptStep = 301,
     ShapeFill = 312,
     ZoomMenu = 358,
     InfoPreview = 365,
     DocumentSize = 366,
     InfoPosition = 367,
+    InfoTopLeft = 369, // or the colour's red, green and blue
+    InfoBottomRight = 370,
+    FillSelector = 375,
     AlignToPath = 406,
     CloneSource = 482,
 };
@@ -27,4 +46,5 @@ void update_void_dispatcher(int16_t category, bool redraw);
 void update_bool_dispatcher(int16_t category, bool value, bool redraw);
 void update_short_dispatcher(int16_t category, int16_t value, bool redraw);
 void update_fixed_dispatcher(int16_t category, Fixed value, bool redraw);
+void update_pixel_dispatcher(int16_t category, uint32_t rgb, bool redraw);
 void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redraw);

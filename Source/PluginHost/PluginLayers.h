@@ -15,6 +15,14 @@ void pf_update_lens(picture* p, const Rect* r, bool redraw);
 // Has a plug-in layer render a rectangle of its own again.
 void pf_render(cruiser_plugin* item, const Rect* r);
 
+// Strokes that change what a plug-in renders from keep it loaded.
+void pf_lock(cruiser* item);
+void pf_unlock(cruiser* item);
+extern bool plugin_floater_locked;
+
+// Makes a layer of another kind one of plain pixels, after asking; false when it stays.
+bool commit_to_floater_dialog(cruiser* item);
+
 // Strokes on a plug-in layer paint what the plug-in renders from.
 extern bool plugin_floater_base_draw;
 
@@ -22,6 +30,8 @@ extern bool plugin_floater_base_draw;
 void release_plugin(plugin_record* plugin, bool lens, bool loaded);
 // A copy, linked nowhere; null when the plug-in cannot make one.
 cruiser_plugin* pf_copy(cruiser_plugin* item);
+// Puts an image layer in its place; false when nothing has changed.
+bool pf_to_floater(cruiser_plugin* item, bool undoable);
 
 void pf_options(cruiser_plugin* item); // its settings
 // The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.

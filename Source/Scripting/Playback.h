@@ -1,3 +1,76 @@
+// Playing sessions, one token at each idle event, so that the program stays awake.
 #pragma once
 
-extern bool full_playback; // a script plays at full speed, and the screen need not follow
+#include "Platform/Basics/Files.h"
+#include "Source/Scripting/SessionChannel.h"
+
+#include <memory>
+
+struct canvas;
+struct frisket;
+
+struct playback_state {
+    playback_state* previous = nullptr; // the playback that started this one
+    // From the recorded selection to the present one, while mapping is on. 16.16.
+    Fixed reference_x = 0, reference_y = 0;
+    Fixed scale_x = 0, scale_y = 0;
+    Fixed target_x = 0, target_y = 0;
+    bool mapping = false;
+    uint32_t frame_tick = 0; // when the last movie frame was begun
+    canvas* document = nullptr;
+    std::unique_ptr<session_channel> channel;
+    int16_t kind = kScriptSession;
+    int16_t version = 0; // of the session; 0 when it names none
+    bool version_seen = false;
+
+    // Kept by the player of strokes.
+    bool in_stroke = false;
+    bool first_point_pending = false;
+    bool skip_stroke = false;
+};
+
+extern playback_state* global_pbs; // the running playback; null when none runs
+extern bool full_playback;         // a script plays at full speed, and the screen need not follow
+extern bool save_frames_on_playback;
+extern uint32_t frame_time_delta;     // ticks from one saved frame to the next
+extern bool single_stepping_continue; // the last token needs no pause when playing step by step
+
+// Starts playing a session; what it was started from goes on when it ends.
+bool playback_init(int16_t id, int16_t kind);
+// Plays the next token. False: the playback is over or failed, and is to be stopped.
+bool playback_step(playback_state* state, bool update_windows);
+// Ends the running playback, or all. True unless it was aborted.
+bool playback_stop(bool all);
+// Plays a whole session at once.
+bool playback_session(int16_t id, int16_t kind);
+
+// Nothing in the menu bar can be chosen while a script plays that the user started.
+void playback_menus(bool modal);
+
+// The state that a handler gets in its play mode.
+inline playback_state& played_state(char** cursor) { return *reinterpret_cast<playback_state*>(cursor); }
+inline char** as_cursor(playback_state* state) { return reinterpret_cast<char**>(state); }
+
+// Plays the named session before this one goes on. False when too many wait already.
+bool start_nested_playback(const playback_state& state, const unsigned char* name);
+// From now on recorded places within the rectangle are mapped to the selection, if that is a plain rectangle.
+void map_to_selection(playback_state& state, const Rect& reference);
+
+// Recorded places on the present document. Only to be called while mapping is on.
+void xform_fixed_pnt(const playback_state* state, Fixed* point); // x and y
+void xform_pnt(const playback_state* state, Point* point);       // never negative
+void xform_Rect(const playback_state* state, Rect* rect);
+void xform_delta_x(const playback_state* state, int16_t* distance);
+void xform_delta_y(const playback_state* state, int16_t* distance);
+void xform_double_pnt(const playback_state* state, double* point);   // x and y
+void xform_frisket(const playback_state* state, frisket* path);      // with its inner paths
+void xform_frisket_queue(const playback_state* state, queue* paths); // the selected ones
+
+// Selects the layers that a path names, "/2,3" or "/1/2" for layers in a group, counted from the top. An empty path
+// selects none.
+bool set_float_path(const unsigned char* path);
+
+// A file in the user's content folder.
+void make_local_FSRef(FSRef* result, const unsigned char* name);
+// A full path, also of a file that does not exist yet.
+void pathname_to_cfs(const unsigned char* path, FSSpec* result);

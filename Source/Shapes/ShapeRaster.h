@@ -15,3 +15,5 @@ void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pix
                          const Rect* area, bool stroke);
 // New layers that are linked nowhere, as the shape's flags ask; false when one cannot be made.
 bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke);
+// Puts such layers in place of the current shape, with undo records; false when nothing has changed.
+bool shape_to_floater(shape* item);

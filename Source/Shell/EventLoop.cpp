@@ -14,6 +14,8 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
@@ -168,6 +170,11 @@ void UpdateAfterTool() {
 
 // A null event: the program plays its script or, once the wait is over, uses the time. True: wait for the rest.
 bool Idle(const EventRecord& event, IdleStateParams* idle) {
+    if (full_playback) {
+        session_idle();
+        if (idle) idle->sleep_ticks = full_playback ? 0 : kIdleSleep;
+        return false;
+    }
     if (idle) {
         const uint32_t waited = TickCount() - idle->wait_start;
         if (waited < idle->wait_ticks) {
@@ -202,10 +209,10 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
         return Idle(event, idle);
     case keyDown:
     case autoKey:
-        Key(event);
+        full_playback ? session_key(event) : Key(event);
         break;
     case mouseDown:
-        do_mouse_down(event);
+        full_playback ? session_mouse_event(event) : do_mouse_down(event);
         break;
     case mouseUp:
         if (mouse_up_object) mouse_up_object->mouse_up_event(LocalEvent(mouse_up_object->window, event));

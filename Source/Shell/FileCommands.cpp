@@ -1,14 +1,305 @@
 #include "Source/Shell/FileCommands.h"
 
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Place.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Collapse.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Frames/FrameExport.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
+#include "Source/Shell/RecentDocuments.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
+
+// --- New documents
 
 void do_file_new(int kind) {
-    if (!new_picture_size(new_picture, false)) return;
-    const NewPicture& p = new_picture;
+    constexpr int kScratchPad = 1;
+    NewPicture scratch;
+    scratch.width = static_cast<int16_t>(369 - window_scroll_bar_width);
+    scratch.height = static_cast<int16_t>(448 - window_scroll_bar_height);
+    scratch.resolution = 72;
+    if (kind != kScratchPad && !new_picture_size(new_picture, false)) return;
+    const NewPicture& p = kind == kScratchPad ? scratch : new_picture;
     new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color, kind,
              nullptr);
 }
 
+void do_brush_lab() {
+    for (WindowRef window = FrontWindow(); window; window = GetNextWindow(window)) {
+        if (is_brush_lab_window(window)) return make_buffer_active(UmbrEditArea::GetFromWindow(window)->GetCanvas());
+    }
+    enable_disable_objects_in_updt_cat(false, UpdateCategory::AlignToPath, true);
+    do_file_new(1);
+}
+
+// --- Opening
+
+namespace {
+
+void RefreshLayersAndMasks() {
+    mask_list_reset();
+    flo_reset(true);
+}
+
+bool FileOf(const canvas& doc, FSSpec* file) { return getCanvasFSSpecUsingPath(&doc, file) == noErr; }
+
+} // namespace
+
+void Preprocess() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    commit_all_layers();
+    while (!emptyqueue(&doc->redo_queue)) {
+        auto* step = static_cast<undo_stack_entry*>(doc->redo_queue.next);
+        remqueue(step);
+        dispose_undo_stack_entry(step);
+    }
+}
+
+bool show_read_document(canvas* doc) {
+    if (!make_edit_window(doc, false)) return false;
+    Preprocess();
+    RefreshLayersAndMasks();
+    if (has_selection) doc->selection_active = doc->selection_masks = true;
+    return true;
+}
+
+void open_document(FSSpec* file, bool addToRecent, unsigned char* name, unsigned char* prompt) {
+    canvas* doc = read_file(file, false, false, false, true, false, false, true, addToRecent, name, prompt);
+    if (!doc || !show_read_document(doc)) return;
+    Str255 path;
+    if (FSSpec opened; FileOf(*doc, &opened) && filepath(opened, path)) rec_open(path);
+}
+
+void do_file_open() {
+    has_selection = false;
+    open_document(nullptr, true, nullptr, nullptr);
+}
+
+void open_recent_document(int16_t menuItem) {
+    const int16_t index = recent_document_of_item(menuItem);
+    if (index < 0) return;
+    has_selection = false;
+    current_recent_document = index;
+    Str255 name;
+    SetPascal(name, recent_documents()[index].name);
+    if (FSSpec file; find_recent_document(index, &file))
+        open_document(&file, false, name, nullptr);
+    else
+        remove_current_file_from_recent_documents_list();
+    current_recent_document = -1;
+}
+
+void do_file_place() {
+    if (!canvas::main_buffer) return;
+    FSSpec file;
+    OSType type = 0;
+    if (read_file(&file, false, false, true, false, false, false, true, true, nullptr, nullptr) != kChosenOnly) return;
+    if (!get_cfs_type(&file, &type, true)) return;
+    canvas* source = read_file(&file, false, false, false, false, false, true, true, true, nullptr, nullptr);
+    if (!source) return;
+    Str255 path = {};
+    filepath(file, path);
+    if (place_image_reference(source, path)) RefreshLayersAndMasks();
+}
+
+bool filepath(const FSSpec& file, unsigned char* path) {
+    const std::string whole = PathFromSpec(file);
+    if (whole.empty() || whole.size() > 255) return false;
+    SetPascal(path, whole);
+    return true;
+}
+
+// --- Saving
+
+namespace {
+
+void AddToRecent(const canvas& doc) {
+    if (FSSpec file; FileOf(doc, &file)) add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+}
+
+void Saved(canvas& doc) {
+    doc.UpdateWindowTitle();
+    redo_windows_menu();
+    doc.dirty = false;
+    menu_update();
+}
+
+// True when the movie's current frame is to be saved as a picture.
+bool SaveMovieAs() {
+    static MovieOutput output = MovieOutput::video;
+    if (!save_movie_dialog(output) || !save_current_frame(canvas::main_buffer->frame_stack)) return false;
+    switch (output) {
+    case MovieOutput::currentFrame:
+        return true;
+    case MovieOutput::video:
+        frame_stack_to_qt_movie();
+        break;
+    case MovieOutput::numberedFiles:
+        save_numbered_files();
+        break;
+    case MovieOutput::animatedGif:
+        create_GIF_animation();
+        break;
+    }
+    return false;
+}
+
+} // namespace
+
+bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return false;
+    if (doc->frame_stack) {
+        if (!save_current_frame(doc->frame_stack)) return false;
+        menu_update();
+    } else {
+        FSRef file;
+        const bool ask = askWhenMissing && getCanvasFSRef(doc, &file) != noErr;
+        if (!write_file(doc, ask, true, warnLosses)) return false;
+        Saved(*doc);
+    }
+    if (addToRecent) AddToRecent(*doc);
+    return true;
+}
+
+void do_file_save_as() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || (doc->frame_stack && !SaveMovieAs())) return;
+    if (!write_file(doc, true, false, true)) return;
+    if (!doc->frame_stack) Saved(*doc);
+    AddToRecent(*doc);
+}
+
+namespace {
+
+struct NameParts {
+    std::string_view base; // without its number
+    int number = 0;
+    std::string_view extension; // with its dot
+};
+
+NameParts PartsOf(std::string_view name) {
+    const size_t dot = name.rfind('.');
+    NameParts parts{name.substr(0, dot), 0, dot == name.npos ? std::string_view() : name.substr(dot)};
+    constexpr size_t kNumber = 4; // "_012"
+    if (parts.base.size() <= kNumber) return parts;
+    const std::string_view last = parts.base.substr(parts.base.size() - kNumber);
+    if (last[0] != '_' || last.find_first_not_of("0123456789", 1) != last.npos) return parts;
+    parts.number = (last[1] - '0') * 100 + (last[2] - '0') * 10 + last[3] - '0';
+    parts.base.remove_suffix(kNumber);
+    return parts;
+}
+
+std::string NameOf(const canvas& doc) { return TQzStringUTF8(doc.getFileName()).UTF8(); }
+void Rename(canvas& doc, const std::string& name) { doc.setFileName(PStr(MacRomanFromUTF8(name))); }
+
+// Whether the user lets the file of that name go.
+bool MayReplace(const std::string& name) {
+    constexpr int16_t kQuestion = 146;
+    constexpr uint32_t kLongestName = 25;
+    TQzStringUTF8 shown = TQzStringUTF8::FromUTF8(name);
+    shortenFileName(shown, kLongestName);
+    Str255 text, file;
+    GetIndString(text, 400, 228);
+    shown.ToPPtr(file);
+    ParamText(PStr(std::string(TextOf(text)) + " " + std::string(TextOf(file))), nullptr, nullptr, nullptr);
+    return caution_alrt(kQuestion) != kStdCancelItemIndex;
+}
+
+} // namespace
+
+std::string next_iteration(std::string_view name) {
+    constexpr size_t kLongestBase = 100;
+    const auto [base, number, extension] = PartsOf(name);
+    if (base.size() > kLongestBase || number >= 999) return {};
+    const std::string digits = std::to_string(number + 1);
+    return std::string(base) + '_' + std::string(3 - digits.size(), '0') + digits + std::string(extension);
+}
+
+void do_iterative_save() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->dirty) return;
+    const std::string name = NameOf(*doc), next = next_iteration(name);
+    if (!doc->save_state || next.empty()) return do_file_save_as();
+
+    // The document keeps the new name only when it was saved under it.
+    Rename(*doc, next);
+    FSRef existing;
+    if (getCanvasFSRef(doc, &existing) == noErr && !MayReplace(next)) {
+        do_file_save_as();
+        if (doc->dirty) Rename(*doc, name);
+        return;
+    }
+    if (!do_file_save(false, false, true)) return Rename(*doc, name);
+    const NameParts parts = PartsOf(name);
+    FSSpec file;
+    if (parts.number && FileOf(*doc, &file))
+        remove_iterations_from_recent_documents_list(file.vRefNum, file.parID, PStr(MacRomanFromUTF8(parts.base)));
+    AddToRecent(*doc);
+}
+
+// --- Going back to the saved document
+
+void do_file_revert(bool noConfirm) {
+    constexpr int16_t kQuestion = 34;
+    canvas* doc = canvas::main_buffer;
+    if (!doc || (!noConfirm && caution_alrt(kQuestion) != kStdOkItemIndex)) return;
+    if (doc->frame_stack) {
+        revert_frame();
+        menu_update();
+        return;
+    }
+    FSSpec file;
+    if (getCanvasFSSpec(doc, &file) != noErr) return;
+    Str255 name;
+    TQzStringUTF8(doc->getFileName()).ToPPtr(name);
+    has_selection = false;
+    // It is read as a document of its own, so that this one stays when the file can't be read.
+    constexpr bool kAlthoughOpen = true;
+    canvas* saved = read_file(&file, false, kAlthoughOpen, false, true, false, false, true, false, name, nullptr);
+    if (!saved) return;
+    replace_document(doc, saved);
+    Preprocess();
+    RefreshLayersAndMasks();
+    if (has_selection) saved->selection_active = saved->selection_masks = true;
+    Saved(*saved);
+    rec_revert();
+}
+
+// --- The menu's commands
+
 void CMDNewFile(const CMDParams&) { do_file_new(0); }
+void CMDOpenFile(const CMDParams&) { do_file_open(); }
+void CMDOpenRecent(const CMDParams& params) { open_recent_document(params.menuItem); }
+void CMDPlaceFile(const CMDParams&) { do_file_place(); }
+void CMDSave(const CMDParams&) { do_file_save(true, true, true); }
+void CMDSaveAs(const CMDParams&) { do_file_save_as(); }
+void CMDIterativeSave(const CMDParams&) { do_iterative_save(); }
+void CMDRevert(const CMDParams&) { do_file_revert(false); }
+void CMDClose(const CMDParams&) { close_file(true); }
+void CMDCloseAllWindows(const CMDParams& params) {
+    if (params.mayRun) close_all_documents(true);
+}
+void CMDVuvudAzo(const CMDParams&) { do_brush_lab(); }

@@ -16,6 +16,7 @@
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
@@ -197,6 +198,7 @@ void load_menus() {
     before_install_plugins();
 
     file_menu = GetMenuInfo(kFileMenu).menu;
+    add_recent_documents_list_to_menu();
     first_window_on_menu = static_cast<int16_t>(item_count(GetMenuInfo(kWindowMenu).menu) + 2);
     interface_palettes_menu = GetMenuInfo(kPalettesMenu).menu;
     first_cust_pal_menu_id = static_cast<int16_t>(item_count(interface_palettes_menu) + 2);

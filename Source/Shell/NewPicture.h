@@ -20,6 +20,6 @@ struct NewPicture {
 // What the last new picture was made with; scripts set it too.
 extern NewPicture new_picture;
 
-// False when the user gave up, and then nothing has changed. The dialog begins with what it was last told, and remembers
-// it for the next time; with useGiven it begins with the given values and remembers nothing.
+// False when the user gave up, and then nothing has changed. The dialog begins with what it was last told, and
+// remembers it for the next time; with useGiven it begins with the given values and remembers nothing.
 bool new_picture_size(NewPicture& picture, bool useGiven);

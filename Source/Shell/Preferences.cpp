@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -251,5 +252,6 @@ void write_quit_data() {
     save_interface_data(2, "Palette Default Locations", 'PLOC');
     const auto levels = static_cast<uint8_t>(max_undo_vector);
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
+    update_color_prefs();
     write_prefs_records();
 }

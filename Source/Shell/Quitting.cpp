@@ -6,13 +6,14 @@
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/strokes/Spooler.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/strokes/Spooler.h"
 
 bool can_quit = false;
 
@@ -43,6 +44,7 @@ void clean_up() {
 }
 
 void finalize_statics() {
+    CStringSubstitution::shutdown();
     Tessary::Umbrane::Framework::String::Table::finalize();
     CWorkspaceManager::finalize();
     ContentsManager::finalize();

@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -9,6 +10,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Monitors.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -90,7 +92,6 @@ void LoadMarqueePatterns() {
 bool StartUndo() {
     max_undo_vector = load_undo_levels();
     init_undo_vector();
-    RIP_SetFreeMemoryRequestCallback(dispose_oldest_undo);
     return true;
 }
 
@@ -102,14 +103,13 @@ bool LoadPigments() {
     return true;
 }
 
-void SetUndoLevels() { redo_max_undo_vector(load_undo_levels()); }
-
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
     {"brush engine", Do<InitBrushEngine>},
     {"content folders", PrepareContents, 12},
     {"texts", OpenTexts},
+    {"display names", CStringSubstitution::initInstance},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
     {"the workspace's files", CWorkspaceManager::InitWorkspaceFiles},
@@ -117,7 +117,7 @@ constexpr StartUpStep kSteps[] = {
     {"pictures", picture_init, 6},
     {"raster library", StartRasterLibrary},
     {"brushes", brush_init, 8},
-    {"defaults", Do<init_shape_defaults, SetUndoLevels>},
+    {"defaults", Do<init_shape_defaults, init_color_picker>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},

@@ -41,6 +41,8 @@ struct text_cruiser : cruiser {
 
 // A copy with a text of its own, linked nowhere; null when memory runs out.
 text_cruiser* copytext(const text_cruiser* item);
+// Puts image layers of the text, and of its shadow, in its place.
+void convert_text_to_layers(text_cruiser* item, bool undoable);
 void translate_text(text_cruiser* item, const Fixed* offset);
 
 bool text_clipboard_has_text(); // of characters cut or copied while typing

@@ -6,6 +6,8 @@
 struct water_color_layer : layer {
     // A layer over a rectangle, linked nowhere; null when memory runs out.
     static water_color_layer* Create(canvas* doc, const Rect* r);
+    // Puts an image layer in its place, with undo records; false when nothing has changed.
+    bool Commit();
 
     bool dry = true;                 // nothing flows
     Rect wet_rect;                   // where it flows, in the layer's own pixels
@@ -25,3 +27,6 @@ struct water_color_layer : layer {
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
 };
+
+// Adds one to the current document, to paint on.
+void do_new_water_color_layer(bool first, bool floating);

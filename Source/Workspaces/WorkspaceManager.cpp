@@ -3,8 +3,14 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/ContentDigests.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -31,15 +37,33 @@ void CWorkspaceManager::SetWorkspacesFolder(const TQzStringUTF8& path) {
 
 // --- Its files
 
-static bool OpenContent(UmbraneContents* content, ContentType type, ContentDomain domain, OSType fileType = 0) {
+namespace {
+
+bool OpenContent(UmbraneContents* content, ContentType type, ContentDomain domain, OSType fileType = 0) {
     Str255 name = {};
     ContentsManager::GetDefaultFileName(name, type);
     return content->Open(name, domain, fileType) == noErr;
 }
 
+bool IsWhole(ContentType type) {
+    Str255 name = {};
+    ContentsManager::GetDefaultFileName(name, type);
+    const FSRef resources = ContentsManager::GetInstance()->GetFSRef(ContentDomain::Resources);
+    FSRef file;
+    return FSMakeFSRefChild(&resources, name, &file) == noErr && CheckFileKey(name, &file);
+}
+
+} // namespace
+
 bool CWorkspaceManager::InitWorkspaceFiles() {
+    constexpr int16_t kStartUpTexts = 9876, kScripts = 2;
+    if (!initialize_scripts()) {
+        stop_alert(kStartUpTexts, kScripts, nullptr);
+        return false;
+    }
     ContentsManager& contents = *ContentsManager::GetInstance();
     if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
+    if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
     load_prefs_libs();
     return true;
@@ -48,7 +72,12 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
 bool CWorkspaceManager::InitWorkspacePrefs() {
     load_prefs();
     load_shape_prefs();
-    return true;
+    set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
+    GetUmbraneCMM().Initialize();
+    if (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) return true;
+    constexpr int16_t kMessages = 400, kContentDamaged = 220;
+    stop_alert(kMessages, kContentDamaged, nullptr);
+    return false;
 }
 
 // --- Which one is current

@@ -2,3 +2,5 @@
 #pragma once
 
 void rec_dry(); // records the command that dries it
+
+void rec_wind_direction_change();

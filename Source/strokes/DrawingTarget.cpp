@@ -24,10 +24,6 @@ namespace {
 
 constexpr int16_t kGel = 1; // the layer method for paint that darkens what is below
 
-bool is_channel(const mask_entry* mask) {
-    return mask && mask->kind >= MaskKind::DocumentChannel && mask->kind <= MaskKind::LayerMask;
-}
-
 // What takes the paint; null where nothing can. Groups, shapes and text have no pixels of their own.
 picture* find_target(canvas* doc) {
     cruiser* current = doc->current_layer;

@@ -6,3 +6,7 @@
 void rec_stroke_start();
 void rec_point(BrushSavePnt* p);
 void rec_stroke_end();
+
+// Ends a stroke that is being played, also when its script stops in the middle.
+struct playback_state;
+void stroke_end_playback(playback_state* state);

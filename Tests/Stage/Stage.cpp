@@ -150,6 +150,15 @@ double StageWords::Number() {
     return std::stod(words_[next_++].text);
 }
 
+uint32_t StageWords::Colour() {
+    const std::string text = Text();
+    uint32_t colour = 0;
+    const char* end = text.data() + text.size();
+    if (text.size() != 7 || text[0] != '#' || std::from_chars(text.data() + 1, end, colour, 16).ptr != end)
+        throw StageFailure{text + " is no colour"};
+    return colour;
+}
+
 std::pair<double, double> StageWords::Place() {
     if (NextIsQuoted()) {
         const std::string title = Text();
@@ -356,7 +365,7 @@ struct StageVerbs {
 
     static void ExpectPixel(Stage& stage, StageWords& words, bool no) {
         const auto [x, y] = words.Place();
-        const uint32_t wanted = std::stoul(words.Text().substr(1), nullptr, 16);
+        const uint32_t wanted = words.Colour();
         const int within = words.Take("within") ? static_cast<int>(words.Number()) : 0;
         PresentScreen();
         if (x < 0 || y < 0 || x >= stage.host_->Width() || y >= stage.host_->Height())
@@ -395,7 +404,7 @@ struct StageVerbs {
 
 namespace {
 
-constexpr std::pair<const char*, StageVerb> verbs[] = {
+constexpr NamedVerb verbs[] = {
     {"move", StageVerbs::Move},       {"click", StageVerbs::Click},       {"drag", StageVerbs::Drag},
     {"pen", StageVerbs::Pen},         {"wheel", StageVerbs::Wheel},       {"key", StageVerbs::Key},
     {"type", StageVerbs::Type},       {"hold", StageVerbs::Hold},         {"wait", StageVerbs::Wait},
@@ -408,7 +417,7 @@ constexpr std::pair<const char*, StageVerb> verbs[] = {
 
 // --- The run
 
-Stage::Stage(const std::string& scenarioFile) : file_(scenarioFile) {
+Stage::Stage(const std::string& scenarioFile, std::span<const NamedVerb> own) : file_(scenarioFile), own_(own) {
     std::ifstream file(scenarioFile);
     if (!file) throw StageFailure{"can't read " + scenarioFile};
     int number = 0;
@@ -426,8 +435,10 @@ void Stage::AddLine(const std::string& text, int number) {
         screenHeight_ = static_cast<int>(words.Number());
         return;
     }
-    const auto* found = std::ranges::find(verbs, verb, &std::pair<const char*, StageVerb>::first);
-    const StageVerb run = found != std::end(verbs) ? found->second : FindMenuOrDialogVerb(verb);
+    StageVerb run = FindMenuOrDialogVerb(verb);
+    for (const std::span<const NamedVerb> table : {std::span<const NamedVerb>(verbs), own_})
+        for (const NamedVerb& known : table)
+            if (verb == known.word) run = known.run;
     if (!run) throw StageFailure{line + "\n  unknown verb " + verb};
     steps_.push_back({line, kRest, [run, words](Stage& stage) mutable { run(stage, words); }});
 }
@@ -508,9 +519,10 @@ double Stage::Idle(double seconds) {
     return 0;
 }
 
-int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program) {
+int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,
+             std::span<const NamedVerb> verbs) {
     try {
-        Stage stage(scenarioFile);
+        Stage stage(scenarioFile, verbs);
         auto host = std::make_unique<MemoryHost>(stage.ScreenWidth(), stage.ScreenHeight());
         stage.Attach(*host);
         const int result = program(std::move(host));

@@ -7,12 +7,23 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
-// The program gets the host and returns when it quits. Pictures go to the current folder. 0 when all went well; the
-// first thing that does not is told with its line, together with a picture of the screen.
-int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program);
+class Stage;
+class StageWords;
+using StageVerb = void (*)(Stage&, StageWords&);
+struct NamedVerb {
+    const char* word;
+    StageVerb run;
+};
+
+// The program gets the host and returns when it quits; it may bring verbs of its own. Pictures go to the current
+// folder. 0 when all went well; the first thing that does not is told with its line, together with a picture of the
+// screen.
+int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,
+             std::span<const NamedVerb> verbs = {});
 
 // The words of one line of a scenario, taken one after the other.
 class StageWords {
@@ -30,6 +41,7 @@ public:
     bool Take(const std::string& word); // when it comes next
     std::string Text();
     double Number();
+    uint32_t Colour(); // "#rrggbb"
     // "120 40", or with a window's title before it a place in its content; the title holds for the places that follow.
     std::pair<double, double> Place();
 
@@ -47,7 +59,7 @@ struct StageFailure {
 
 class Stage {
 public:
-    explicit Stage(const std::string& scenarioFile);
+    Stage(const std::string& scenarioFile, std::span<const NamedVerb> own);
 
     int ScreenWidth() const { return screenWidth_; }
     int ScreenHeight() const { return screenHeight_; }
@@ -78,6 +90,7 @@ private:
 
     int screenWidth_ = 1440, screenHeight_ = 900;
     std::string file_;
+    std::span<const NamedVerb> own_;
     MemoryHost* host_ = nullptr;
     std::deque<Step> steps_;
     size_t added_ = 0; // steps that the running one has added
@@ -91,6 +104,5 @@ private:
     std::map<std::string, std::vector<uint32_t>> remembered_;
 };
 
-using StageVerb = void (*)(Stage&, StageWords&);
 // Verbs of menus and dialogs; null for other words.
 StageVerb FindMenuOrDialogVerb(const std::string& word);

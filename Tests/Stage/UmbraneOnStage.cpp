@@ -1,10 +1,22 @@
+#include "Source/Colour/ColourState.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Stage/Stage.h"
+
+namespace {
+
+void TakeColours(Stage&, StageWords& words) {
+    const uint32_t current = words.Colour();
+    set_fg_bg_colors(current, words.AtEnd() ? back_rgb_color : words.Colour());
+}
+
+constexpr NamedVerb kVerbs[] = {{"colour", TakeColours}};
+
+} // namespace
 
 int main(int argc, char** argv) {
     if (argc != 2) {
         std::fputs("usage: umbrane_on_stage SCENARIO\n", stderr);
         return 2;
     }
-    return RunStage(argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); });
+    return RunStage(argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); }, kVerbs);
 }

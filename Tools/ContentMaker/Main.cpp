@@ -1,10 +1,12 @@
 // Turns the readable sources of `Content/` into the brushes and papers that ship with the program.
 //     content_maker <resources folder> <content sources>
+//     content_maker --keys <resources folder>
 //     content_maker --sheet <picture.png> <resources folder> <content sources> [category]
-// The second form paints a sample of every brush, for those who tune them; with --papers it paints the category's first
-// brush on every paper.
+// The second form makes the digests by which the program knows its content, when all of it is there. The third paints a
+// sample of every brush, for those who tune them; with --papers it paints the category's first brush on every paper.
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
+#include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
 
@@ -44,10 +46,22 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
     }
 }
 
+int make_keys(const std::string& resources) {
+    try {
+        const std::string keys = resources + "/Umbrane Keys.keys";
+        if (!WriteResourceFile(keys, key_records(resources), 'KVKY', 'KVPC')) throw CannotWrite(keys);
+    } catch (const std::exception& fault) {
+        std::fprintf(stderr, "%s\n", fault.what());
+        return 1;
+    }
+    return 0;
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
     std::vector<std::string> arguments(argv + 1, argv + argc);
+    if (arguments.size() == 2 && arguments[0] == "--keys") return make_keys(arguments[1]);
     std::string sheet;
     const bool on_papers = !arguments.empty() && arguments[0] == "--papers";
     if (arguments.size() >= 2 && (arguments[0] == "--sheet" || on_papers)) {

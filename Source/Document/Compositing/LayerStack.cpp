@@ -60,16 +60,6 @@ void apply_mask(uint32_t* pixels, const uint8_t* mask, int count) {
     }
 }
 
-void apply_layer_mask_to(const layer_mask& mask, const Span& at, uint32_t* pixels) {
-    const Rect full = mask.GetFullRect();
-    std::fill_n(mask_bytes, at.count, mask.outside_value);
-    const SpanPart part = clip_span(at, full);
-    if (part.count > 0)
-        mask.pixels->pb_get_mask_packed(at.row - full.top, at.col + part.skip - full.left, part.count,
-                                        mask_bytes + part.skip, false);
-    apply_mask(pixels, mask_bytes, at.count);
-}
-
 void lay_raster_copy(const layer* copy, const Target& target, const Rect& covered) {
     float_combine_setup(copy, false);
     for (int i = 0; i < target.lines; ++i) {
@@ -114,7 +104,7 @@ void lay_layer(layer* item, const layer_mask* mask, const Target& target, const 
         if (part.count < 1) continue;
         const Span at = line.part(part.skip, part.count), local = at.moved(-item->offset_h, -item->offset_v);
         read_wet_combined(item, local, itembuf);
-        if (mask) apply_layer_mask_to(*mask, at, itembuf);
+        if (mask) mask_span(*mask, at, itembuf);
         combine_row(target.pixels_at(i) + part.skip, itembuf, part.count, local.col, local.row);
     }
 }
@@ -210,6 +200,16 @@ void composite(canvas* doc, const Target& target, const Pass& pass) {
 }
 
 } // namespace
+
+void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels) {
+    const Rect full = mask.GetFullRect();
+    std::fill_n(mask_bytes, at.count, mask.outside_value);
+    const SpanPart part = clip_span(at, full);
+    if (part.count > 0)
+        mask.pixels->pb_get_mask_packed(at.row - full.top, at.col + part.skip - full.left, part.count,
+                                        mask_bytes + part.skip, false);
+    apply_mask(pixels, mask_bytes, at.count);
+}
 
 bool composite_init() {
     // Two pixels more than a span, for the neighbours that lighting reads.

@@ -382,7 +382,7 @@ void show_band(uint32_t* pixels, const Rect& band, CGrafPtr port) {
     map.rowBytes = 4 * whole.right;
     map.bounds = whole;
     map.pixelSize = 32;
-    if (prefs.color_management) preview_colors(&map, pixels, &whole);
+    if (prefs.color_management) GetUmbraneCMM()->OutputPreview(map, pixels, whole);
     SetPort(port);
     ForeColor(blackColor);
     BackColor(whiteColor);

@@ -156,8 +156,13 @@ struct shape_attributes : undo_item {
     }
 };
 
+undo_stack_entry* step_for_records() {
+    canvas* doc = canvas::main_buffer;
+    return doc && !doc->undo_off ? newest_undo_step(doc) : nullptr;
+}
+
 void append(queue undo_stack_entry::*list, std::unique_ptr<undo_item> record) {
-    undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    undo_stack_entry* step = step_for_records();
     if (step && record) insqueue((step->*list).prev, record.release());
 }
 
@@ -181,7 +186,7 @@ void add_undo_item(std::unique_ptr<undo_item> record) { append(&undo_stack_entry
 void add_undo_insert(cruiser* item, picture* p) { add<placed_item>(item, p); }
 
 void add_undo_delete(cruiser* item, picture* p) {
-    undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    undo_stack_entry* step = step_for_records();
     auto* record = step ? new (std::nothrow) placed_item(item, p) : nullptr;
     if (!record) {
         remqueue(item);

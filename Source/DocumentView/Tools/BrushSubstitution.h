@@ -29,3 +29,6 @@ private:
 
 // Dodge, burn, cloner, rubber stamp and eraser.
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeSubstitutedBrushTool(int16_t id);
+
+// The cloner tool has taken the brush library to its category: back to the one before.
+void leave_cloner_category();

@@ -23,3 +23,8 @@ void show_frame_stack(multiframe_file& frames); // in its window; the document i
 // Whether the current document is a frame of an open movie, and whether new frames start empty.
 bool doing_frame_stack();
 bool frames_start_empty();
+
+// Playing scripts into a movie: opens it, and turns to the next frame, which is made when it's the last. False: it
+// can't be done.
+bool start_frame_output();
+bool frame_page_up(bool clear_new); // clear_new: a frame it makes starts empty

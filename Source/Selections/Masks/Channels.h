@@ -28,6 +28,9 @@ struct mask_entry : queue {
     picture* layer = nullptr;
     user_mask* mask = nullptr; // not owned
 };
+inline bool is_channel(const mask_entry* entry) {
+    return entry && entry->kind >= MaskKind::DocumentChannel && entry->kind <= MaskKind::LayerMask;
+}
 
 mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char* name, user_mask* mask);
 void select_mask(canvas* doc, mask_entry* entry);
@@ -43,6 +46,7 @@ uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y);
 // The visible layer mask or channel of a picture; a document also looks at its current layer's mask.
 user_mask* get_visible_user_mask(picture* p);
 bool is_layer_mask_visible(picture* p);
+bool mask_is_visible(const mask_entry* entry);
 
 void mask_list_reset();
 // Whether the document shows masks, after one has appeared or gone.

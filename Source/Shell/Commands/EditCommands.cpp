@@ -1,6 +1,9 @@
 // Commands for files, editing, the selection, layers, masks and the canvas.
+#include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 void CMDUndo(const CMDParams&) { undo(false); }
 void CMDRedo(const CMDParams&) { redo(); }
+
+void CMDNewLayer(const CMDParams&) { do_new_floater(false, true, 0xFF000000); }

@@ -4,7 +4,6 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -371,7 +370,7 @@ int program_fact(int16_t category) {
     case 97:
         return weaving_changed;
     case 98:
-        return GetUmbraneCMM() != nullptr;
+        return true; // colour management is there
     case 102:
         return get_report_rgb();
     case 103:

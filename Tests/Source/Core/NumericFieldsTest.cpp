@@ -1,12 +1,12 @@
-#include "Source/Core/Alerts.h"
 #include "Source/Core/NumericFields.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Alerts.h"
 
 TEST(NumericFields, ConvertLengths) {
     constexpr struct {
         int16_t unit;
         double pixels, value;
-    } cases[] = {{1, 144, 144},     {2, 144, 2},  {3, 144, 5.08}, {4, 144, 144.54},
+    } cases[] = {{1, 144, 144},    {2, 144, 2}, {3, 144, 5.08}, {4, 144, 144.54},
                  {5, 144, 12.045}, {6, 144, 1}, {7, 150, 50}};
     for (const auto& c : cases) {
         EXPECT_NEAR(pixels2units(c.pixels, c.unit, 72, 300), c.value, 1e-9) << c.unit;

@@ -13,32 +13,11 @@
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
-#include "Tests/BrushEngine/PlainBrush.h"
 #include "Tests/Platform/MemoryDesktop.h"
-#include "Tests/Platform/Resources.h"
 #include "Tests/Source/Document/Support.h"
+#include "Tests/Source/strokes/PaintingBrush.h"
 
 namespace {
-
-void StartBrushes() {
-    static const bool ready = [] {
-        const TestResources resources;
-        const uint8_t oneSpeckle[14] = {0, 1};
-        resources.Add('PST2', 1, oneSpeckle);
-        application_rsrcid = CurResFile();
-        InitBrushEngine();
-        return brush_init() && load_colormix_tables();
-    }();
-    ASSERT_TRUE(ready);
-    static_cast<BrushDefinitionRecord&>(bdef) = plain_brush();
-}
-
-// After changes of the brush.
-void Build() {
-    build_brush(nullptr, false);
-    set_pen_type();
-    set_standard_store_level_procs();
-}
 
 constexpr uint32_t kRed = 0xE01D2D;
 

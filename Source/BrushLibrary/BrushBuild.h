@@ -1,0 +1,9 @@
+// When the dabs of a changed brush are built, and changing its size by a drag.
+#pragma once
+
+#include "Source/DocumentView/DocEvent.h"
+
+// After a change: builds now when that is quick, or lets the user do it. 0, or why it could not be built.
+int16_t standard_build_test(bool reset_cursor);
+// Follows the pointer from a press until it is let go; the drag's length becomes the brush's radius.
+void brush_size_change(const DocEvent& e);

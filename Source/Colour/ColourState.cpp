@@ -1,0 +1,254 @@
+#include "Source/Colour/ColourState.h"
+
+#include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Colour/ColourPictures.h"
+#include "Source/Colour/ColourTokens.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Text/TextPanel.h"
+
+#include <utility>
+
+uint32_t fore_rgb_color = 0, fore_hsv_color = 0;
+uint32_t back_rgb_color = 0x00FFFFFF, back_hsv_color = 0x0000FF00;
+uint32_t* cur_rgb_color = &fore_rgb_color;
+uint32_t* cur_hsv_color = &fore_hsv_color;
+Fixed red_fixed = 0, green_fixed = 0, blue_fixed = 0;
+bool printable_colors = false;
+
+namespace {
+
+bool color_info_hsv = false;
+int16_t report_rgb = 0;
+
+void edit(bool current) {
+    cur_rgb_color = current ? &fore_rgb_color : &back_rgb_color;
+    cur_hsv_color = current ? &fore_hsv_color : &back_hsv_color;
+}
+
+// The brush has colours of its own: what can be printed of the chosen ones.
+void give_to_brush(bool current) {
+    uint32_t& color = current ? pBSR->color : pBSR->bkg_color;
+    color = current ? fore_rgb_color : back_rgb_color;
+    printable_color_check(&color);
+}
+
+void record(bool current) { rec_color_change(current, current ? fore_rgb_color : back_rgb_color); }
+
+uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
+
+void spread_change(bool redraw) {
+    const bool current = editing_current_color();
+    give_to_brush(current);
+    color_squares_update(current, redraw);
+    brush_color_change();
+    text_color_change(redraw);
+    record(current);
+}
+
+void set_slider(Fixed& slider, int16_t category, Fixed value) {
+    slider = value;
+    update_fixed_dispatcher(category, value, false);
+}
+
+} // namespace
+
+void init_color_picker() {
+    edit(true);
+    fore_rgb_color = 0;
+    back_rgb_color = 0xFFFFFF;
+    total_rgb_change(e_color_selector::background);
+    total_rgb_change(e_color_selector::edited);
+}
+
+void update_color_prefs() {
+    prefs.foreground_color = fore_rgb_color;
+    prefs.background_color = back_rgb_color;
+}
+
+void set_color_rgb(uint32_t rgb, bool redraw) {
+    *cur_rgb_color = rgb;
+    *cur_hsv_color = rgb2hsv(rgb);
+    spread_change(redraw);
+    unpack_rgb_fixed();
+    color_text_update(redraw);
+    update_global_ramp();
+}
+
+void set_color_hsv(uint32_t hsv, bool redraw) {
+    *cur_hsv_color = hsv;
+    *cur_rgb_color = hsv2rgb(hsv);
+    spread_change(redraw);
+    color_text_update(redraw);
+    update_global_ramp();
+}
+
+void set_fg_bg_colors(uint32_t current, uint32_t background) {
+    const bool edited = editing_current_color();
+    edit(false);
+    set_color_rgb(background, false);
+    edit(true);
+    set_color_rgb(current, false);
+    edit(edited);
+}
+
+void swap_colors() {
+    std::swap(pBSR->color, pBSR->bkg_color);
+    std::swap(fore_rgb_color, back_rgb_color);
+    std::swap(fore_hsv_color, back_hsv_color);
+    unpack_rgb_fixed();
+    for (const int16_t category :
+         {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::BackgroundColor})
+        update_void_dispatcher(category, true);
+    color_text_update(true);
+    brush_color_change();
+    text_color_change(true);
+    record(true);
+    record(false);
+    ShapesPB_OnColorPalFgChange(fore_rgb_color);
+    ShapesPB_OnColorPalBgChange(back_rgb_color);
+    update_color_pictures();
+}
+
+void total_rgb_change(e_color_selector changed) {
+    const bool current = changed == e_color_selector::edited ? editing_current_color()
+                                                             : changed == e_color_selector::current;
+    *cur_hsv_color = rgb2hsv(*cur_rgb_color);
+    (current ? fore_hsv_color : back_hsv_color) = rgb2hsv(current ? fore_rgb_color : back_rgb_color);
+    give_to_brush(current);
+    if (current)
+        ShapesPB_OnColorPalFgChange(fore_rgb_color);
+    else
+        ShapesPB_OnColorPalBgChange(back_rgb_color);
+    unpack_rgb_fixed();
+    brush_color_change();
+    text_color_change(false);
+    color_squares_update(false, false);
+    color_squares_update(true, false);
+    color_text_update(false);
+}
+
+void color_squares_update(bool current, bool redraw) {
+    if (current) {
+        for (const int16_t category :
+             {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::FillPreview})
+            update_void_dispatcher(category, redraw);
+        update_pixel_dispatcher(UpdateCategory::CurrentColor, *cur_rgb_color, redraw);
+        if (fill_with == 0) update_void_dispatcher(UpdateCategory::FillSelector, false);
+    } else {
+        update_void_dispatcher(UpdateCategory::BackgroundColor, redraw);
+    }
+    update_color_pictures();
+    switch (Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) {
+    case ToolNumber::Brush:
+    case ToolNumber::Text:
+    case ToolNumber::Dropper:
+    case ToolNumber::Fill:
+        return;
+    default: // who takes a colour wants to paint with it
+        set_tool_toolbox(0);
+    }
+}
+
+void color_text_update(bool redraw) {
+    const auto show = [redraw](int16_t category, int value) {
+        update_short_dispatcher(category, static_cast<int16_t>(value), redraw);
+    };
+    const uint32_t rgb = *cur_rgb_color, hsv = *cur_hsv_color;
+    show(UpdateCategory::Red, byte_of(rgb, 16));
+    show(UpdateCategory::Green, byte_of(rgb, 8));
+    show(UpdateCategory::Blue, byte_of(rgb, 0));
+    show(UpdateCategory::Hue, byte_of(hsv, 24) * 25 >> 6);
+    show(UpdateCategory::Saturation, byte_of(hsv, 16) * 100 / 255);
+    show(UpdateCategory::Value, byte_of(hsv, 8) * 100 / 255);
+    update_void_dispatcher(UpdateCategory::InfoTopLeft, redraw);
+    update_void_dispatcher(UpdateCategory::InfoBottomRight, redraw);
+}
+
+// --- Sliders
+
+void set_red_fixed(Fixed value) { set_slider(red_fixed, UpdateCategory::Red, value); }
+void set_green_fixed(Fixed value) { set_slider(green_fixed, UpdateCategory::Green, value); }
+void set_blue_fixed(Fixed value) { set_slider(blue_fixed, UpdateCategory::Blue, value); }
+
+void unpack_rgb_fixed() {
+    const uint32_t channels = color_info_hsv ? *cur_hsv_color >> 8 : *cur_rgb_color;
+    const auto take = [channels](const Fixed& slider, int shift, void (*set)(Fixed)) {
+        const Fixed value = byte_of(channels, shift) * kFixedOne;
+        if (value != slider) set(value);
+    };
+    take(red_fixed, 16, set_red_fixed);
+    take(green_fixed, 8, set_green_fixed);
+    take(blue_fixed, 0, set_blue_fixed);
+}
+
+void rgb_respond() {
+    const auto channel = [](Fixed slider) { return static_cast<uint32_t>((slider + 0x8000) >> 16); };
+    const uint32_t channels = channel(red_fixed) << 16 | channel(green_fixed) << 8 | channel(blue_fixed);
+    if (color_info_hsv)
+        set_color_hsv(channels << 8, true);
+    else
+        set_color_rgb(channels, true);
+}
+
+bool get_color_info_hsv() { return color_info_hsv; }
+int16_t get_report_rgb() { return report_rgb; }
+
+void hsv_square_hit(bool shift) {
+    constexpr int16_t kReadoutMenu = 102;
+    if (shift && report_rgb != 2)
+        report_rgb = 2;
+    else
+        report_rgb = report_rgb == 0 ? 1 : 0;
+    update_void_dispatcher(UpdateCategory::CurrentColor, false);
+    update_void_dispatcher(UpdateCategory::CurrentColor2, false);
+    update_menu_category(kReadoutMenu, report_rgb == 0);
+}
+
+// --- Printable colours
+
+bool set_printable_colors_check(bool on) {
+    if (on && !printable_colors) {
+        constexpr int16_t kTexts = 1, kStandardSeparation = 190, kNoMemory = 11;
+        Str255 setting;
+        GetIndString(setting, kTexts, kStandardSeparation);
+        if (!separation_setup(setting)) {
+            stop_alert(kNoMemory);
+            return false;
+        }
+    } else if (!on && printable_colors) {
+        separation_terminate();
+    }
+    if (std::exchange(printable_colors, on) != on) {
+        give_to_brush(true);
+        give_to_brush(false);
+    }
+    color_squares_update(editing_current_color(), false);
+    update_bool_dispatcher(UpdateCategory::PrintableColors, on, false);
+    return true;
+}
+
+void use_printable_color_changeproc(bool on) {
+    if (set_printable_colors_check(on)) rec_short_parameter_change(parameter_printable_colors_check_box, on);
+}
+
+bool is_grayscale_mode() {
+    const canvas* doc = canvas::main_buffer;
+    return doc && is_channel(doc->get_selected_mask());
+}
+
+void CMDSwapColors(const CMDParams&) { swap_colors(); }

@@ -1,0 +1,400 @@
+#include "Source/Document/Collapse.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Frameworks/Renderer/Renderer.h"
+#include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+
+namespace {
+
+constexpr uint32_t kClear = 0xFF000000;
+constexpr int16_t kDissolve = 9;
+constexpr int16_t kOutOfMemory = 11;
+
+int merge_steps = 0, merged = 0; // of the progress window
+
+void count_merge(bool progress) {
+    ++merged;
+    if (progress && merge_steps > 0) wk_fraction(static_cast<double>(merged) / merge_steps, false);
+}
+
+// Lays a colour over one that may be half clear itself.
+uint32_t blend(uint32_t source, uint32_t target, uint32_t cover) {
+    const uint32_t clear = target >> 24, below = 255 - clear;
+    uint32_t total = 255, weight = cover * 257;
+    if (clear > 0) {
+        total = (below * (255 - cover) * 257 >> 16) + cover;
+        weight = cover * 65536 / total;
+    }
+    uint32_t pixel = (255 - total) << 24;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const int32_t s = source >> shift & 255, d = target >> shift & 255;
+        pixel |= static_cast<uint32_t>(d + (((s - d) * static_cast<int32_t>(weight) + 16383) >> 16)) << shift;
+    }
+    return pixel;
+}
+
+bool is_drawn(const shape& item) {
+    return item.n_points > 1 && (item.is_filled() || (item.is_stroked() && item.stroke_width >= 1));
+}
+bool is_drawn(const CText& text) { return !text.Empty() && text.GetOpacity() > 0; }
+bool has_shadow(const CText& text) {
+    return !text.Empty() && text.GetShadowMethod() != 0 && text.GetShadowOpacity() > 0;
+}
+
+const layer_mask* mask_of(const cruiser* item, bool apply_masks) {
+    return apply_masks && item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
+}
+
+// The mask works on the rows, so that the layer stays as it is for an undo.
+void merge(layer* source, picture* target, const layer_mask* mask, const MergeRules& rules) {
+    Rect area{0, 0, target->height, target->width};
+    OffsetRect(&area, target->offset_h, target->offset_v);
+    if (!SectRect(&area, &source->bounds, &area)) return;
+    const bool with_depth = rules.with_method && source->depth_plane.valid() && target->depth_plane.valid() &&
+                            source->kind != CruiserKind::WaterColor && source->kind != CruiserKind::LiquidInk;
+
+    const int widest = std::min<int>(RectWidthOf(area), kLongestSpan);
+    std::vector<uint32_t> from(widest), to(widest), depth(widest), depth_below(widest);
+    for (int row = area.top; row < area.bottom; ++row) {
+        for (int col = area.left; col < area.right; col += widest) {
+            const Span at{false, row, col, std::min(widest, area.right - col)};
+            const Span own = at.moved(-source->offset_h, -source->offset_v);
+            const Span there = at.moved(-target->offset_h, -target->offset_v);
+            read_wet_combined(source, own, from.data());
+            if (mask) mask_span(*mask, at, from.data());
+            read_span(target->color_plane, there, to.data());
+            collapse_scan(from.data(), to.data(), at.count, rules, col, row);
+            target->color_plane->pb_put(there.row, there.col, at.count, to.data());
+            if (!with_depth) continue;
+            read_span(source->depth_plane, own, depth.data());
+            read_span(target->depth_plane, there, depth_below.data());
+            Renderer::depth_composite_add(depth_below.data(), depth.data(), from.data(), 0, at.count);
+            target->depth_plane->pb_put(there.row, there.col, at.count, depth_below.data());
+        }
+    }
+}
+
+// What a shape or a text has been rendered into; the layers go with it.
+void merge_rendered(std::initializer_list<layer*> rendered, const cruiser* item, picture* target, bool apply_masks,
+                    bool progress) {
+    for (layer* part : rendered) {
+        if (!part) continue;
+        merge(part, target, mask_of(item, apply_masks),
+              {.masked = part->mask_on, .inverted = part->mask_inverted, .opacity = part->opacity});
+        count_merge(progress);
+        dispose_picture_scrap(part);
+    }
+}
+
+void collapse_shape(shape* item, picture* target, bool apply_masks, bool progress) {
+    if (!is_drawn(*item)) return;
+    layer *fill = nullptr, *stroke = nullptr;
+    if (!rasterize_shape_into_floaters(item, &fill, &stroke)) stop_alert(kOutOfMemory);
+    merge_rendered({fill, stroke}, item, target, apply_masks, progress);
+}
+
+void collapse_text(text_cruiser* item, picture* target, bool apply_masks, bool progress) {
+    if (!item->text || (!is_drawn(*item->text) && !has_shadow(*item->text))) return;
+    layer *body = nullptr, *shadow = nullptr;
+    bool shadow_made = false;
+    if (!RIP_memory_prep(RIP_GetDesiredFreeMem()) || !item->text->RasterizeTextIntoLayers(body, shadow, shadow_made))
+        stop_alert(kOutOfMemory);
+    merge_rendered({shadow, body}, item, target, apply_masks, progress);
+}
+
+void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progress) {
+    float_combine_setup(item, true);
+    merge(item, target, mask_of(item, apply_masks),
+          {.masked = item->mask_on,
+           .inverted = item->mask_inverted,
+           .opacity = item->opacity,
+           .with_method = true,
+           .copy_onto_clear = item->method != kDissolve});
+    count_merge(progress);
+}
+
+// An empty layer over an item, which takes its place in the list.
+layer* make_flat_layer(cruiser* item) {
+    canvas* doc = canvas::main_buffer;
+    layer* flat = doc ? make_floating_picture(doc, &item->bounds, kClear) : nullptr;
+    if (!flat) return nullptr;
+    flat->bounds = flat->selection_bounds = item->bounds;
+    flat->offset_h = static_cast<int16_t>(item->bounds.left - flat->origin_h);
+    flat->offset_v = static_cast<int16_t>(item->bounds.top - flat->origin_v);
+    flat->selection_pixels = true;
+    flat->mask_on = true;
+    flat->opacity = 65535;
+    flat->selected = item->selected;
+    flat->level = item->level;
+    flat->open = item->open;
+    std::memcpy(flat->name, item->name, sizeof flat->name);
+    if (doc->depth_plane.valid() && create_impasto_db(flat)) flat->depth_method = Renderer::kAddDepth;
+    return flat;
+}
+
+bool holds_watercolor(const cruiser* item) {
+    if (item->kind == CruiserKind::WaterColor) return true;
+    cruiser_group* container = as_container(const_cast<cruiser*>(item));
+    if (!container) return false;
+    for (queue* q = container->children.next; q != &container->children; q = q->next)
+        if (holds_watercolor(static_cast<cruiser*>(q))) return true;
+    return false;
+}
+
+} // namespace
+
+void collapse_scan(const uint32_t* source, uint32_t* target, int count, const MergeRules& rules, int x, int y) {
+    const auto cover_of = [&](uint32_t pixel) {
+        const uint32_t clear = pixel >> 24, own = !rules.masked ? 255 : rules.inverted ? clear : 255 - clear;
+        return (rules.opacity * own + 32768) >> 16;
+    };
+    const auto combines = [&](int i) {
+        return rules.with_method && cover_of(source[i]) > 0 && (target[i] >> 24 < 255 || !rules.copy_onto_clear);
+    };
+    for (int i = 0; i < count;) {
+        if (combines(i)) {
+            int end = i + 1;
+            while (end < count && combines(end))
+                ++end;
+            combine_row(target + i, source + i, end - i, x + i, y);
+            i = end;
+            continue;
+        }
+        const uint32_t cover = cover_of(source[i]);
+        if (cover >= 255 || (cover > 0 && target[i] >> 24 == 255))
+            target[i] = (source[i] & 0xFFFFFF) | (255 - cover) << 24;
+        else if (cover > 0)
+            target[i] = blend(source[i], target[i], cover);
+        ++i;
+    }
+}
+
+void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progress) {
+    switch (item->kind) {
+    case CruiserKind::Shape:
+        return collapse_shape(static_cast<shape*>(item), target, apply_masks, progress);
+    case CruiserKind::Text:
+        return collapse_text(static_cast<text_cruiser*>(item), target, apply_masks, progress);
+    case CruiserKind::Group: {
+        queue& children = static_cast<cruiser_group*>(item)->children;
+        for (queue* q = children.next; q != &children; q = q->next)
+            collapse_proc(static_cast<cruiser*>(q), target, apply_masks, progress);
+        return;
+    }
+    default:
+        return collapse_pixels(static_cast<layer*>(item), target, apply_masks, progress);
+    }
+}
+
+int collapsed_group_rect(cruiser_group* group) {
+    compute_group_rect(group);
+    int steps = 0;
+    for (queue* q = group->children.next; q != &group->children; q = q->next) {
+        auto* item = static_cast<cruiser*>(q);
+        if (item->kind == CruiserKind::Group) {
+            steps += collapsed_group_rect(static_cast<cruiser_group*>(item));
+        } else if (item->kind == CruiserKind::Shape) {
+            const auto& s = *static_cast<const shape*>(item);
+            if (s.n_points > 1) steps += s.is_filled() + (s.is_stroked() && s.stroke_width > 0);
+        } else if (item->kind == CruiserKind::Text) {
+            const CText* text = static_cast<const text_cruiser*>(item)->text;
+            if (text) steps += is_drawn(*text) + has_shadow(*text);
+        } else {
+            ++steps;
+        }
+    }
+    return steps;
+}
+
+bool collapsable_group(cruiser_group* group) {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->current_layer) return false;
+    const cruiser* item = group ? group : doc->current_layer;
+    return item->kind == CruiserKind::Group && !holds_watercolor(item);
+}
+
+layer* collapse_group(cruiser_group* group) {
+    if (!collapsable_group(group)) return nullptr;
+    canvas* doc = canvas::main_buffer;
+    if (!group) group = static_cast<cruiser_group*>(doc->current_layer);
+    merged = 0;
+    merge_steps = collapsed_group_rect(group);
+    layer* flat = make_flat_layer(group);
+    if (!flat) {
+        stop_alert(kOutOfMemory);
+        return nullptr;
+    }
+    Str255 title;
+    GetIndString(title, 1, 479);
+    wk_start(title);
+    collapse_proc(group, flat, true, true);
+    wk_done();
+    if (!flat->name[0]) name_this_layer(flat);
+
+    const bool was_current = group == doc->current_layer;
+    insqueue(group, flat);
+    add_undo_insert(flat, nullptr);
+    add_undo_delete(group, nullptr);
+    if (was_current) set_floating_picture(doc, flat);
+    flo_reset(true);
+    menu_update();
+    inval_floating_selection(doc, flat);
+    return flat;
+}
+
+picture* cruiser::CreateLMCache() {
+    DestroyLMCache();
+    if (kind == CruiserKind::Layer) return static_cast<picture*>(this);
+    layer* cache = make_flat_layer(this);
+    if (!cache) return nullptr;
+    const bool viewed = std::exchange(view_mask, false);
+    collapse_proc(this, cache, false, false);
+    view_mask = viewed;
+    if (kind == CruiserKind::Shape) cache->method = static_cast<const shape*>(this)->stroke_method();
+    cache_dirty = false;
+    cached_picture = cache;
+    return cache;
+}
+
+bool group_needs_commit(cruiser* item) {
+    if (!item) return false;
+    if (item->kind == CruiserKind::Layer) return !item->is_document && static_cast<const layer*>(item)->is_reference();
+    if (item->kind != CruiserKind::Group) return true;
+    const queue& children = static_cast<cruiser_group*>(item)->children;
+    for (queue* q = children.next; q != &children; q = q->next)
+        if (group_needs_commit(static_cast<cruiser*>(q))) return true;
+    return false;
+}
+
+bool commit_all_dialog(cruiser* item) {
+    if (!item || prefs.commit_without_asking) return true;
+    const DialogRef dialog = GetCenterDialog(205);
+    if (!dialog) return true;
+    int16_t hit = 0;
+    while (hit != 1 && hit != 2) {
+        ModalDialog(nullptr, &hit);
+        if (hit != 4) continue;
+        prefs.commit_without_asking = !prefs.commit_without_asking;
+        ControlRef box = nullptr;
+        if (GetDialogItemAsControl(dialog, hit, &box) == noErr) SetControlValue(box, prefs.commit_without_asking);
+    }
+    DisposeDialog(dialog);
+    return hit == 1;
+}
+
+namespace {
+
+bool commit_step_open = false;
+
+void open_commit_step(int16_t command) {
+    if (!commit_step_open) init_operations_undo(command);
+    commit_step_open = true;
+}
+
+bool commit_shape(shape* item) {
+    canvas* doc = canvas::main_buffer;
+    cruiser* before = doc->current_layer;
+    if (before != item) {
+        deselect_floater(doc, false);
+        set_floating_picture(doc, item);
+    }
+    const bool made = shape_to_floater(item);
+    if (before != item) select_floater(doc, before, false, true, false);
+    return made;
+}
+
+void commit_mask(layer* item) {
+    constexpr int16_t kApplyMask = 331, kCannotUndo = 249;
+    canvas* doc = canvas::main_buffer;
+    if (!item->layer_mask) return;
+    const bool undoable = init_layer_mask_undo(doc, item, kApplyMask);
+    commit_step_open = false;
+    if (!undoable && !doc->undo_off) {
+        stop_alert(kCannotUndo);
+        return;
+    }
+    apply_layer_mask(item);
+    if (undoable)
+        item->layer_mask = nullptr; // the step keeps it
+    else
+        dispose_layer_mask(item);
+}
+
+void commit_item(cruiser* item) {
+    constexpr int16_t kCollapse = 136, kShape = 195, kPixelLayer = 284, kText = 312, kCannotCommit = 568;
+    bool made = true;
+    switch (item->kind) {
+    case CruiserKind::Group:
+        open_commit_step(kCollapse);
+        collapse_group(static_cast<cruiser_group*>(item));
+        break;
+    case CruiserKind::Shape:
+        if (!is_drawn(*static_cast<shape*>(item))) return;
+        open_commit_step(kShape);
+        made = commit_shape(static_cast<shape*>(item));
+        break;
+    case CruiserKind::Plugin:
+        open_commit_step(kPixelLayer);
+        made = pf_to_floater(static_cast<cruiser_plugin*>(item), true);
+        break;
+    case CruiserKind::WaterColor:
+        open_commit_step(kPixelLayer);
+        made = static_cast<water_color_layer*>(item)->Commit();
+        break;
+    case CruiserKind::LiquidInk:
+        open_commit_step(kPixelLayer);
+        made = static_cast<liquid_ink_layer*>(item)->Commit();
+        break;
+    case CruiserKind::Text:
+        open_commit_step(kText);
+        convert_text_to_layers(static_cast<text_cruiser*>(item), false);
+        break;
+    default:
+        commit_mask(static_cast<layer*>(item));
+    }
+    if (!made) stop_alert(kCannotCommit);
+}
+
+} // namespace
+
+void convert_to_floater() {
+    constexpr int16_t kCommit = 195;
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->current_layer) return;
+    commit_step_open = false;
+    for_all_selected_floaters(commit_item);
+    doc->dirty = true;
+    rec_token(kCommit);
+    redo_floating_picture();
+}
+
+void commit_all_layers() {
+    commit_step_open = false;
+    if (canvas::main_buffer) for_all_floaters_no_text(canvas::main_buffer, commit_item);
+}

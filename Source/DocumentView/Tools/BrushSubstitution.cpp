@@ -1,0 +1,43 @@
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/DocumentView/EditArea.h"
+
+BrushSubstitution::BrushSubstitution() = default;
+BrushSubstitution::~BrushSubstitution() = default;
+
+BrushSubstitution& BrushSubstitution::instance() {
+    static BrushSubstitution substitution;
+    return substitution;
+}
+
+void BrushSubstitution::switchToSubstitution() {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (saved_main || !substitution || (area && area->vuvudAzo)) return;
+    saved_main = std::make_unique<BrushDefinition>(bdef);
+    bdef = *substitution;
+    build_current_variant(false);
+}
+
+void BrushSubstitution::switchToMain() {
+    if (!saved_main) return;
+    *substitution = bdef;
+    bdef = *saved_main;
+    saved_main.reset();
+    build_current_variant(false);
+}
+
+void BrushSubstitution::stopSubstitution() { setSubstitution(nullptr); }
+
+void BrushSubstitution::setSubstitution(BrushDefinition* brush) {
+    UmbrEditArea::invalidateBrushGhost();
+    const bool inForce = saved_main != nullptr;
+    switchToMain();
+    substitution = brush;
+    if (inForce) switchToSubstitution();
+}
+
+BrushDefinition* BrushSubstitution::getSubstitution() const { return saved_main ? &bdef : substitution; }
+BrushDefinition* BrushSubstitution::getCurrentBrush() const { return saved_main || !substitution ? &bdef : substitution; }
+BrushDefinition* BrushSubstitution::getMainBrush() const { return saved_main ? saved_main.get() : &bdef; }

@@ -1,0 +1,443 @@
+#include "Source/DocumentView/Tools/BrushTool.h"
+
+#include "Platform/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/Colour/Dropper.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/BrushGhost.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/CloneMarkers.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/DocumentView/Tools/StrokePlayback.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Palettes/PaletteMode.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/brushcontrols/ColourVariability.h"
+#include "Source/strokes/Spooler.h"
+#include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeLibrary.h"
+
+bool brush_tracking = false;
+bool stroke_any = false;
+int16_t stroke_modifiers = 0;
+
+namespace Tessary::Umbrane::Tools {
+namespace {
+
+constexpr int16_t kCloningMethods = 5;
+constexpr int kPlainCursor = 2, kArrowCursor = -1, kLockedCursor = 160, kDropperCursor = 204;
+constexpr int kOutlineCursor = 155;
+
+bool plugin_floater_locked = false;
+
+// What a click or the cursor means, by the keys that are held.
+enum class Click { paint, adjustLayer, pickColour, sizeBrush, placeCloneSource, placeCloneTarget };
+
+bool IsCloning() { return bdef.clone_sample || get_methods_category() == kCloningMethods; }
+
+Click Meaning(const DocEvent& e) {
+    const uint32_t keys = e.modifiers & kToolModifiers;
+    if (keys == (cmdKey | optionKey)) return Click::sizeBrush;
+    const bool adjusts = keys == cmdKey || keys == (cmdKey | shiftKey) || keys == (cmdKey | shiftKey | optionKey);
+    if (adjusts && !e.area->vuvudAzo) return Click::adjustLayer;
+    if (keys == optionKey) {
+        const bool stamps = CToolSelector::CurrentTool() == ToolNumber::RubberStamp;
+        return IsCloning() || stamps ? Click::placeCloneSource : Click::pickColour;
+    }
+    if (keys == (optionKey | shiftKey) && IsCloning()) return Click::placeCloneTarget;
+    return Click::paint;
+}
+
+// Command-shift-option adjusts layers as command-option does.
+DocEvent WithoutExtraShift(const DocEvent& e) {
+    DocEvent copy = e;
+    if ((e.modifiers & kToolModifiers) == (cmdKey | shiftKey | optionKey)) copy.modifiers &= ~uint32_t{shiftKey};
+    return copy;
+}
+
+// Whether this stroke follows a path: by its option, or for as long as the keys are held.
+bool SnapsToPath(const UmbrEditArea& area, uint32_t modifiers) {
+    if (area.vuvudAzo) return false;
+    if (get_toggle_to_path()) return true;
+    const bool snaps = (modifiers & kToolModifiers) == (optionKey | shiftKey) && !IsCloning();
+    static bool shown = false;
+    if (std::exchange(shown, snaps) != snaps) update_bool_dispatcher(UpdateCategory::AlignToPath, snaps, true);
+    return snaps;
+}
+
+// Automatic painting wants a source first: the document itself, or a picture that the user chooses.
+void GiveCloneSource(canvas* doc) {
+    if (doc->frame_stack || doc->isTutorial()) {
+        doc->EmbedCloneSourceFromSelf();
+    } else if (canvas* source = read_file(nullptr, false, false, false, true, false, false, true, false, nullptr, nullptr)) {
+        doc->EmbedCloneSourceFromCanvas(*source);
+        dispose_picture(source);
+    }
+    if (doc->current_layer && doc->current_layer->selected) deselect_floater(doc, true);
+}
+
+// --- Whether the brush can paint here. Each tells the user why not.
+
+bool Refuse(int16_t message) {
+    stop_alert(message);
+    return false;
+}
+bool RefuseWithAlert(int16_t id) {
+    stop_alrt(id);
+    return false;
+}
+
+// Masks other than that of the picture itself.
+bool IsMask(const mask_entry* mask) { return mask && mask->kind >= 1 && mask->kind <= 4; }
+
+bool BrushIsBuilt() {
+    constexpr int16_t kBuildNow = 3, kBuildControls = 19;
+    if (!pdef_modified()) return true;
+    if (caution_alrt(kBuildNow) == 1) {
+        standard_build_test(true);
+        enable_disable_objects_in_updt_cat(false, kBuildControls, true);
+    }
+    return false;
+}
+
+// Wet brushes and liquid ink have layers of their own, which are made when they are missing.
+bool LayerSuitsBrush(const DocEvent& e, const BrushDefinition& brush, const mask_entry* mask) {
+    constexpr int16_t kWetOnMask = 218, kOnWatercolour = 130, kDepthOnWatercolour = 641;
+    constexpr int16_t kInkOnMask = 625, kOnLiquidInk = 627;
+    canvas* doc = e.canvas;
+    const auto kind = [doc] { return doc->current_layer ? doc->current_layer->kind : int16_t{CruiserKind::Layer}; };
+    if (brush.is_wet_brush()) {
+        if (IsMask(mask)) return RefuseWithAlert(kWetOnMask);
+        if (kind() != CruiserKind::WaterColor) do_new_water_color_layer(true, false);
+    } else if (kind() == CruiserKind::WaterColor) {
+        if (e.area->vuvudAzo) {
+            activate_proper_layer(doc);
+        } else if (!brush.is_eraser()) {
+            if (brush.z_drawing_mask & DepthDrawingMask::DrawDepth) return Refuse(kDepthOnWatercolour);
+            if (mask && mask->kind != 1 && mask->kind != 4) return RefuseWithAlert(kOnWatercolour);
+        }
+    }
+    if (brush.is_eraser()) return true;
+    if (brush.is_liquid_ink_brush()) {
+        if (IsMask(mask)) return Refuse(kInkOnMask);
+        if (kind() != CruiserKind::LiquidInk) do_new_liquid_ink_layer(true, false);
+    } else if (kind() == CruiserKind::LiquidInk && !(mask && mask->kind == 4)) {
+        if (!e.area->vuvudAzo) return Refuse(kOnLiquidInk);
+        activate_proper_layer(doc);
+    }
+    return true;
+}
+
+bool CanPaint(const DocEvent& e) {
+    constexpr int16_t kNoCloneSource = 30, kNoNozzle = 136, kGroup = 219;
+    constexpr int16_t kDigitalWetOnMask = 643, kHiddenMask = 301, kLocked = 606;
+    if (!BrushIsBuilt()) return false;
+    if (IsCloning() && !clone_source) return RefuseWithAlert(kNoCloneSource);
+    set_preferred_snap_path();
+    const mask_entry* mask = e.canvas->get_selected_mask();
+    const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
+    if (!LayerSuitsBrush(e, brush, mask)) return false;
+    if (bdef.is_digital_wet_brush() && IsMask(mask)) return Refuse(kDigitalWetOnMask);
+    if (mask && !mask_is_visible(mask) && mask->kind != 1 && mask->kind != 4) return Refuse(kHiddenMask);
+    if (bdef.stroke_type == StrokeType::ImageHose && !structured_clone_source) {
+        if (caution_alrt(kNoNozzle) == 1) structured_clone_open();
+        return false;
+    }
+    if (e.canvas->current_layer && e.canvas->current_layer->kind == CruiserKind::Group) return RefuseWithAlert(kGroup);
+    return !IsLayerLocked() || Refuse(kLocked);
+}
+
+// An eraser on liquid ink takes ink away with a dab that such layers know.
+void SetDab(int32_t type) {
+    BrushSubstitution& brushes = BrushSubstitution::instance();
+    brushes.getCurrentBrush()->dab_type = type;
+    if (!brushes.getSubstitution()) build_current_variant(false);
+}
+
+void ShowOutline(UmbrEditArea& area, const BrushSavePnt& pen, WinPoint local) {
+    CBrushGhost* ghost = area.getBrushGhost();
+    if (!ghost) return;
+    const auto share = [](Fixed value) { return static_cast<float>(value) / 65536; };
+    ghost->setBrushMetrics(share(pen.tilt), share(pen.bearing), share(pen.rotation),
+                           bdef.uses_airbrush_controls() ? share(pen.wheel) : 0);
+    ghost->draw(local, false);
+}
+
+} // namespace
+
+// --- Clicks
+
+void CBrushTool::OnMouseDown(const DocEvent& e) {
+    if (palette_mode_wants_source()) return GiveCloneSource(e.canvas);
+    switch (Meaning(e)) {
+    case Click::adjustLayer:
+        layerAdjustMode = true;
+        AdjustLayer(WithoutExtraShift(e));
+        break;
+    case Click::pickColour:
+        dropper_down(e, use_multi_color_loading());
+        active = true;
+        break;
+    case Click::sizeBrush:
+        brush_size_change(e);
+        menu_update();
+        break;
+    case Click::placeCloneSource:
+        clone_source_down(e);
+        active = true;
+        break;
+    case Click::placeCloneTarget:
+        active = true;
+        break;
+    case Click::paint:
+        if (CanPaint(e) && track_down(e)) active = true;
+        break;
+    }
+}
+
+void CBrushTool::OnMouseMove(const DocEvent& e) {
+    if (!clone_point_move(e) && brush_tracking) track_move(e);
+}
+
+void CBrushTool::OnMouseUp(const DocEvent& e) {
+    if (!clone_point_up() && brush_tracking) track_up(e);
+    active = false;
+}
+
+// --- A stroke
+
+// Undoes what track_down has prepared, unless a stroke begins.
+class CBrushTool::Preparation {
+public:
+    explicit Preparation(CBrushTool& tool) : tool(tool) { SetMouseCoalescingEnabled(false, nullptr); }
+    ~Preparation() {
+        if (began) return;
+        if (locked) pf_unlock(locked);
+        tool.FinishStroke();
+    }
+    Preparation(const Preparation&) = delete;
+    Preparation& operator=(const Preparation&) = delete;
+
+    bool Begin() { return began = true; }
+    cruiser* locked = nullptr;
+
+private:
+    CBrushTool& tool;
+    bool began = false;
+};
+
+void CBrushTool::FinishStroke() {
+    CSpooler::getInstance().mouseUp(); // the user's own brush comes back
+    if (std::exchange(liquidInkEraseSwap, false)) SetDab(DabType::Eraser);
+    SetMouseCoalescingEnabled(true, nullptr);
+}
+
+bool CBrushTool::track_down(const DocEvent& e) {
+    constexpr int16_t kPluginBrushOnMask = 588, kNoMemory = 11;
+    constexpr uint32_t kClear = 0xFF000000;
+    if (e.canvas->kind == CruiserKind::Group) return false;
+    const PortGuard port(GetWindowPort(e.window));
+
+    picture* target = get_drawing_buffer();
+    if (!target) return false;
+    const bool shows = target->kind == CruiserKind::Layer && !target->is_document &&
+                       static_cast<layer*>(target)->is_reference();
+    if ((target->kind == CruiserKind::Shape && IsSubstitutedBrushTool()) || target->kind == CruiserKind::Text || shows) {
+        commit_to_floater_dialog(target);
+        return false;
+    }
+    if (target->kind == CruiserKind::Shape) {
+        do_new_floater(false, false, kClear);
+        target = get_drawing_buffer();
+    }
+    if (e.canvas->IsEmbeddedCloneSourceInvalid()) e.canvas->UpdateEmbeddedCloneSource();
+
+    Preparation preparation(*this);
+    const cruiser* current = canvas::main_buffer->current_layer;
+    if (current && current->kind == CruiserKind::LiquidInk &&
+        BrushSubstitution::instance().getCurrentBrush()->is_eraser()) {
+        liquidInkEraseSwap = true;
+        SetDab(DabType::LiquidInkCamelHair);
+    }
+    BrushSubstitution::instance().switchToSubstitution();
+    if (!set_drawing_buffer()) return false;
+    if (!stroke_playback && !segmented_strokes) CSpooler::getInstance().mouseDown(e.localPoint, e.when);
+    set_pen_type();
+
+    if (target->kind == CruiserKind::Plugin) {
+        if (!plugin_floater_locked) {
+            commit_to_floater_dialog(target);
+            return false;
+        }
+        pf_lock(target);
+        preparation.locked = target;
+    }
+    const mask_entry* mask = e.canvas->get_selected_mask();
+    if (plugin_brush_pcp && target->kind == CruiserKind::Layer && mask && mask->kind != 0)
+        return Refuse(kPluginBrushOnMask);
+    if (!test_brush_buffers_allocated()) return Refuse(kNoMemory);
+
+    if (stroke_playback) {
+        Fixed where[2];
+        e.docPoint.convert2fixed(where);
+        const bool centred = (e.modifiers & kToolModifiers) != (optionKey | shiftKey);
+        rec_stroke_playback(where, centred);
+        play_stroke(where, centred, true, 1, 0);
+        return false;
+    }
+    if (segmented_strokes) return track_down_segmented(e, target) && preparation.Begin();
+
+    CChangesBool::m_WasTracking = true;
+    set_painting_cursor();
+    BrushSavePnt first;
+    if (!CSpooler::getInstance().dragEvent(&first)) {
+        first = {.x = e.globalPoint.h * kFixedOne, .y = e.globalPoint.v * kFixedOne, .time = -1};
+    }
+    active = brush_tracking = true;
+    stroke_modifiers = static_cast<int16_t>(e.modifiers);
+    StrokePoints::Instance().Begin(*e.area, first, (e.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey,
+                                   SnapsToPath(*e.area, e.modifiers));
+    stroke_any = true;
+    return preparation.Begin();
+}
+
+void CBrushTool::track_move(const DocEvent& e) {
+    if (segmented_strokes) return track_move_segmented(e);
+    StrokePoints& points = StrokePoints::Instance();
+    // Every sample since the last time, however long a redraw took. The spooler shows the paint and waits.
+    for (BrushSavePnt p; brush_tracking && CSpooler::getInstance().dragEvent(&p);) {
+        if (prefs.enhanced_brush_ghost && prefs.brush_ghost)
+            ShowOutline(*e.area, p, points.InWindow(p));
+        points.Add(p, SnapsToPath(*e.area, GetCurrentKeyModifiers()));
+    }
+}
+
+void CBrushTool::track_up(const DocEvent& e) {
+    picture* target = get_drawing_buffer();
+    active = false;
+    if (segmented_strokes) {
+        brush_tracking = false;
+        track_up_segmented(e, target);
+        FinishStroke();
+        return;
+    }
+    while (brush_tracking && CSpooler::getInstance().notDoneStroke())
+        track_move(e);
+    brush_tracking = false;
+    StrokePoints::Instance().End(SnapsToPath(*e.area, e.modifiers));
+    FinishStroke();
+    if (target && target->kind == CruiserKind::Plugin) pf_unlock(target);
+    plugin_floater_locked = false;
+}
+
+void CBrushTool::AbortAction() {
+    const bool wasTracking = std::exchange(brush_tracking, false);
+    active = false;
+    if (!wasTracking || !main_drawing_buffer) return;
+    DrawPointProcessor::Instance().Clear();
+    if (const DocEvent e(nullptr); e.IsValid()) track_up(e);
+}
+
+CBrushTool::~CBrushTool() {
+    if (liquidInkEraseSwap) SetDab(DabType::Eraser);
+}
+
+// --- The cursor
+
+void CBrushTool::OnTrackCursor(const DocEvent& e) {
+    const Click meaning = Meaning(e);
+    CBrushGhost* ghost = e.area->getBrushGhost();
+    const auto cursor = [](int id) { CCursor::set_cursor(id, false, nullptr); };
+    if (meaning == Click::paint) SnapsToPath(*e.area, e.modifiers);
+    show_clone_points(meaning == Click::placeCloneSource, meaning == Click::placeCloneTarget);
+    if (ghost && meaning != Click::paint) ghost->erase();
+    switch (meaning) {
+    case Click::adjustLayer:
+        layerAdjustMode = true;
+        TrackFloaterAdjuster(WithoutExtraShift(e));
+        return;
+    case Click::pickColour:
+        cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kOutlineCursor
+                                                                                      : kDropperCursor);
+        return;
+    case Click::sizeBrush:
+        cursor(kPlainCursor);
+        return;
+    case Click::placeCloneSource:
+        cursor(cursor_near_clone_source(e) < 0 ? kPlainCursor : kArrowCursor);
+        return;
+    case Click::placeCloneTarget:
+        cursor(cursor_near_clone_dest(e) < 0 ? kPlainCursor : kArrowCursor);
+        return;
+    case Click::paint:
+        break;
+    }
+    if (IsLayerLocked()) {
+        if (ghost) ghost->erase();
+        cursor(kLockedCursor);
+        return;
+    }
+    if (!prefs.brush_ghost || !ghost) return set_painting_cursor();
+    if (BrushSavePnt hover; prefs.enhanced_brush_ghost && CSpooler::getInstance().moveEvent(&hover))
+        ShowOutline(*e.area, hover, e.localPoint);
+    if (ghost->draw(e.localPoint, false))
+        cursor(kOutlineCursor);
+    else
+        set_painting_cursor();
+}
+
+void CBrushTool::EraseGhost(UmbrEditArea* area, bool alsoInvalidate) {
+    if (!area || !area->IsCurrent()) return;
+    CBrushGhost* ghost = area->getBrushGhost();
+    if (!ghost) return;
+    ghost->erase();
+    if (alsoInvalidate && prefs.enhanced_brush_ghost) ghost->invalidate();
+}
+
+void CBrushTool::BeginTool(int16_t) {
+    leave_cloner_category();
+    if (bdef.clone_sample) set_clone_sample(true);
+}
+
+void CBrushTool::EndTool(int16_t) {
+    show_clone_points(false, false);
+    forget_line_origin();
+    EraseGhost(UmbrEditArea::GetCurrent(), true);
+}
+
+void CBrushTool::ResetAction() { forget_line_origin(); }
+bool CBrushTool::OnEnterKey() { return segmented_strokes && close_lines(); }
+
+} // namespace Tessary::Umbrane::Tools
+
+void activate_proper_layer(canvas* doc) {
+    if (bdef.is_liquid_ink_brush())
+        do_new_liquid_ink_layer(true, false);
+    else if (bdef.is_wet_brush())
+        do_new_water_color_layer(true, false);
+    else
+        activate_canvas(doc, true);
+}

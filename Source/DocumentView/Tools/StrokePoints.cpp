@@ -1,0 +1,262 @@
+#include "Source/DocumentView/Tools/StrokePoints.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Platform/QuickDraw.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/strokes/Spooler.h"
+#include "Source/strokes/StrokeDriver.h"
+
+#include <numbers>
+
+bool g_use_brush_inbetweens = true;
+int32_t g_brush_inbetweens = 3;
+Fixed global_damping = 0;
+
+namespace Tessary::Umbrane::Tools {
+namespace {
+
+constexpr double kOne = 65536;
+constexpr double kPi = std::numbers::pi;
+
+Fixed ToFixed(double value) { return Truncate(value * kOne + 0.5); }
+
+struct Offset {
+    double x, y;
+    Offset(const BrushSavePnt& from, const BrushSavePnt& to) : x((to.x - from.x) / kOne), y((to.y - from.y) / kOne) {}
+};
+
+// Whether c goes on from a through b, in steps that are not too long.
+bool CheckLine(const BrushSavePnt& a, const BrushSavePnt& b, const BrushSavePnt& c) {
+    constexpr double kStraight = 0.031847, kShortest = 25, kLongest = 100;
+    const Offset u(a, b), v(b, c);
+    if (std::abs(std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y)) > kStraight) return false;
+    const double limit = std::clamp<double>(bdef.radius, kShortest, kLongest);
+    return limit * limit * bdef.boost >= v.x * v.x + v.y * v.y;
+}
+
+// Whether the pen is held alike: each value within 2 %.
+bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
+    constexpr Fixed BrushSavePnt::*kValues[] = {&BrushSavePnt::pressure, &BrushSavePnt::tilt, &BrushSavePnt::bearing,
+                                                &BrushSavePnt::wheel, &BrushSavePnt::rotation};
+    return std::ranges::all_of(kValues, [&](auto value) {
+        return b.*value >= 0.98 * (a.*value) && 1.02 * (a.*value) >= b.*value;
+    });
+}
+
+} // namespace
+
+// --- Straight runs
+
+DrawPointProcessor& DrawPointProcessor::Instance() {
+    static DrawPointProcessor processor;
+    return processor;
+}
+
+void DrawPointProcessor::QueueFirst(const BrushSavePnt& p) {
+    DrawRemaining();
+    anchor = p;
+    BrushSavePnt drawn = p;
+    draw_first_point(&drawn);
+}
+
+void DrawPointProcessor::Flush() {
+    anchor = run_end;
+    BrushSavePnt drawn = run_end;
+    draw_next_point(&drawn);
+}
+
+void DrawPointProcessor::QueueNext(const BrushSavePnt& p) {
+    if (!holding) {
+        run_start = run_end = p;
+        holding = CheckTabletParams(anchor, p);
+        if (!holding) Flush();
+        return;
+    }
+    const bool goesOn =
+        CheckLine(anchor, run_start, p) && CheckLine(anchor, run_end, p) && CheckTabletParams(anchor, p);
+    if (!goesOn) {
+        Flush();
+        run_start = p;
+    }
+    run_end = p;
+}
+
+void DrawPointProcessor::DrawRemaining() {
+    if (std::exchange(holding, false)) Flush();
+}
+
+// --- Directions
+
+double nearest_octant(const Fixed* origin, const Fixed* point) {
+    const double angle = std::atan2(static_cast<double>(origin[1]) - point[1], static_cast<double>(point[0]) - origin[0]);
+    constexpr double kQuarter = kPi / 2, kCapture = kPi / 6;
+    const double straight = std::round(angle / kQuarter) * kQuarter;
+    if (std::abs(angle - straight) < kCapture) return straight;
+    return (std::floor(angle / kQuarter) + 0.5) * kQuarter;
+}
+
+void snap_fixed_to_angle(const Fixed* origin, Fixed* point, double angle) {
+    const double ox = origin[0] / kOne, oy = -origin[1] / kOne, c = std::cos(angle), s = std::sin(angle);
+    const double t = (point[0] / kOne - ox) * c + (-point[1] / kOne - oy) * s;
+    point[0] = ToFixed(ox + t * c);
+    point[1] = -ToFixed(oy + t * s);
+}
+
+// --- The stroke
+
+StrokePoints& StrokePoints::Instance() {
+    static StrokePoints points;
+    return points;
+}
+
+BrushSavePnt StrokePoints::ToWindow(BrushSavePnt sample) const {
+    sample.x += screen_origin.h * kFixedOne;
+    sample.y += screen_origin.v * kFixedOne;
+    return sample;
+}
+
+BrushSavePnt StrokePoints::ToPicture(BrushSavePnt p) const {
+    const Fixed window[2] = {p.x, p.y};
+    Fixed picture[2];
+    area->window_fixed_to_picture_fixed(window, picture);
+    p.x = picture[0];
+    p.y = picture[1];
+    return p;
+}
+
+WinPoint StrokePoints::InWindow(const BrushSavePnt& sample) const {
+    const BrushSavePnt p = ToWindow(sample);
+    return {p.x >> 16, p.y >> 16};
+}
+
+void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample, bool isConstrained, bool snap) {
+    area = &itsArea;
+    {
+        const PortGuard port(GetWindowPort(area->GetWindow()));
+        screen_origin = {};
+        GlobalToLocal(&screen_origin);
+    }
+    const BrushSavePnt p = ToWindow(sample);
+    last[0] = p.x;
+    last[1] = p.y;
+    fifo[0] = p;
+    npoints = 1;
+    constrained = isConstrained;
+    moved = false;
+    direction.reset();
+    BrushSavePnt picture = ToPicture(p);
+    constrain_org[0] = picture.x;
+    constrain_org[1] = picture.y;
+    // Without a path under the pen the stroke begins where it first meets one.
+    SnapToShape::m_bNeedDrawStart = !SnapToShape::Begin(picture, snap);
+    if (!SnapToShape::m_bNeedDrawStart) DrawPointProcessor::Instance().QueueFirst(picture);
+}
+
+void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
+    const BrushSavePnt p = ToWindow(sample);
+    if (p.x == last[0] && p.y == last[1]) {
+        // A resting pen only paints with brushes whose paint goes on flowing.
+        DrawPointProcessor::Instance().DrawRemaining();
+        if (!bdef.continuous_time_deposition) return;
+    }
+    last[0] = p.x;
+    last[1] = p.y;
+    ++npoints;
+    BrushSavePnt& newest = Latest();
+    newest = p;
+    constexpr Fixed kMostDamping = 63488;
+    const int64_t damping = global_damping < kFixedOne ? global_damping : kMostDamping;
+    const BrushSavePnt& before = Latest(1);
+    newest.x += static_cast<Fixed>((int64_t{before.x} - newest.x) * damping / kFixedOne);
+    newest.y += static_cast<Fixed>((int64_t{before.y} - newest.y) * damping / kFixedOne);
+
+    if (constrained && !moved) {
+        // In the window, so that it does not depend on the zoom.
+        constexpr double kSlop = 10;
+        const Fixed origin[2] = {constrain_org[0], constrain_org[1]};
+        Fixed shown[2];
+        area->picture_fixed_to_window_fixed(origin, shown);
+        moved = std::hypot((newest.x - shown[0]) / kOne, (newest.y - shown[1]) / kOne) > kSlop;
+        if (!moved) return;
+    }
+    if (g_use_brush_inbetweens && g_brush_inbetweens > 0) {
+        if (npoints > 3) DrawCurve(snap);
+    } else {
+        Draw(ToPicture(newest), snap);
+    }
+}
+
+void StrokePoints::Draw(BrushSavePnt p, bool snap) {
+    if (constrained) {
+        const Fixed origin[2] = {constrain_org[0], constrain_org[1]};
+        Fixed at[2] = {p.x, p.y};
+        if (!direction && !std::equal(at, at + 2, origin)) direction = nearest_octant(origin, at);
+        if (direction) snap_fixed_to_angle(origin, at, *direction);
+        p.x = at[0];
+        p.y = at[1];
+    }
+    if (!SnapToShape::Move(p, snap)) return;
+    if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
+        DrawPointProcessor::Instance().QueueFirst(p);
+    else
+        DrawPointProcessor::Instance().QueueNext(p);
+}
+
+namespace {
+
+// Turns go the shorter way round.
+Fixed BetweenTurns(Fixed from, Fixed to, double share) {
+    constexpr Fixed kHalf = kFixedOne / 2;
+    const Fixed near = to - from > kHalf ? to - kFixedOne : from - to > kHalf ? to + kFixedOne : to;
+    return ToFixed((from + share * (near - from)) / kOne) & 0xFFFF;
+}
+
+} // namespace
+
+// From the second of the last four points towards the third, which begins the next piece.
+void StrokePoints::DrawCurve(bool snap) {
+    const BrushSavePnt &a = Latest(3), &b = Latest(2), &c = Latest(1), &d = Latest();
+    const auto curve = [&](Fixed BrushSavePnt::*value) {
+        const auto real = [value](const BrushSavePnt& p) { return static_cast<float>(p.*value / kOne); };
+        CubicCurve made;
+        made.g0 = real(a), made.g1 = real(b), made.g2 = real(c), made.g3 = real(d);
+        made.CatmullGeomToCoef();
+        return made;
+    };
+    const CubicCurve x = curve(&BrushSavePnt::x), y = curve(&BrushSavePnt::y);
+    const CubicCurve pressure = curve(&BrushSavePnt::pressure), tilt = curve(&BrushSavePnt::tilt),
+                     wheel = curve(&BrushSavePnt::wheel);
+    const auto share = [](float value) { return std::clamp(ToFixed(value), 0, kFixedOne); };
+    for (int32_t k = 0; k <= g_brush_inbetweens; ++k) {
+        const float u = static_cast<float>(k) / static_cast<float>(g_brush_inbetweens + 1);
+        BrushSavePnt p;
+        p.x = ToFixed(x.EvaluateAt(u));
+        p.y = ToFixed(y.EvaluateAt(u));
+        p.time = Truncate(b.time + u * (c.time - b.time) + 0.5);
+        p.pressure = share(pressure.EvaluateAt(u));
+        p.tilt = share(tilt.EvaluateAt(u));
+        p.wheel = share(wheel.EvaluateAt(u));
+        p.bearing = BetweenTurns(b.bearing, c.bearing, u);
+        p.rotation = BetweenTurns(b.rotation, c.rotation, u);
+        Draw(ToPicture(p), snap);
+    }
+}
+
+void StrokePoints::End(bool snap) {
+    DrawPointProcessor& points = DrawPointProcessor::Instance();
+    points.DrawRemaining();
+    BrushSavePnt p = ToPicture(Latest());
+    if (!SnapToShape::End(p, snap)) return draw_end();
+    if (!constrained) {
+        if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
+            points.QueueFirst(p);
+        else
+            points.QueueNext(p);
+    }
+    points.DrawRemaining();
+    draw_end();
+}
+
+} // namespace Tessary::Umbrane::Tools

@@ -1,0 +1,70 @@
+// From the pen's samples to the points that are painted: damping, the smooth curve between samples, straight directions,
+// snapping to shapes, and leaving out what lies on a straight run.
+#pragma once
+
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "Source/DocumentView/DocEvent.h"
+
+#include <array>
+#include <optional>
+
+extern bool g_use_brush_inbetweens; // points between the pen's, on a smooth curve
+extern int32_t g_brush_inbetweens;  // how many
+extern Fixed global_damping;        // 0 to 1.0
+
+namespace Tessary::Umbrane::Tools {
+
+// Drops the points of a stroke that lie on a straight run with the pen held alike.
+class DrawPointProcessor {
+public:
+    static DrawPointProcessor& Instance();
+
+    void QueueFirst(const BrushSavePnt& p);
+    void QueueNext(const BrushSavePnt& p);
+    void DrawRemaining(); // the point that is held back
+    void Clear() { holding = false; }
+
+private:
+    void Flush();
+
+    BrushSavePnt anchor; // the last point drawn
+    BrushSavePnt run_start, run_end;
+    bool holding = false;
+};
+
+// One stroke at a time. Samples are in 16.16 pixels of the whole screen.
+class StrokePoints {
+public:
+    static StrokePoints& Instance();
+
+    // Constrained: to one of eight directions, once the pen has left its first place.
+    void Begin(const UmbrEditArea& area, const BrushSavePnt& sample, bool constrained, bool snap);
+    void Add(const BrushSavePnt& sample, bool snap);
+    void End(bool snap);
+
+    WinPoint InWindow(const BrushSavePnt& sample) const;
+
+private:
+    BrushSavePnt ToWindow(BrushSavePnt sample) const;
+    BrushSavePnt ToPicture(BrushSavePnt p) const;
+    void Draw(BrushSavePnt picture, bool snap);
+    void DrawCurve(bool snap);
+    BrushSavePnt& Latest(size_t back = 0) { return fifo[(npoints - 1 - back) % fifo.size()]; }
+
+    const UmbrEditArea* area = nullptr;
+    Point screen_origin;             // in the window
+    std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
+    size_t npoints = 0;
+    Fixed last[2] = {};
+    bool constrained = false;
+    bool moved = false; // far enough to tell a direction
+    Fixed constrain_org[2] = {};
+    std::optional<double> direction; // chosen when it has
+};
+
+// Onto the line through the origin; y points down, angles turn upwards. Points are 16.16.
+void snap_fixed_to_angle(const Fixed* origin, Fixed* point, double angle);
+// The nearest of eight directions: level and upright ones reach 30 degrees to either side.
+double nearest_octant(const Fixed* origin, const Fixed* point);
+
+} // namespace Tessary::Umbrane::Tools

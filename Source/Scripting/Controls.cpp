@@ -1,0 +1,171 @@
+#include "Source/Scripting/Controls.h"
+
+#include "Source/Core/Progress.h"
+#include "Source/Core/Utilities.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/LibraryDialog.h"
+#include "Source/Scripting/ListEditor.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/WindowObjects.h"
+#include "Source/strokes/StrokeTokens.h"
+
+#include <utility>
+
+bool full_recording = false;
+bool play_paused = false;
+bool single_stepping = false;
+Str255 cur_session_name = {};
+
+namespace {
+
+void show_button(int16_t category, bool on) { update_bool_dispatcher(category, on, false); }
+void show_buttons(bool play, bool pause, bool step) {
+    show_button(UpdateCategory::ScriptPlay, play);
+    show_button(UpdateCategory::ScriptPause, pause);
+    show_button(UpdateCategory::ScriptStep, step);
+}
+
+void resume() {
+    playback_menus(true);
+    play_paused = false;
+    full_playback = true;
+}
+
+void hold() {
+    playback_menus(false);
+    play_paused = true;
+    full_playback = single_stepping = false;
+}
+
+bool start_playing() {
+    const int16_t id = find_session(cur_session_name);
+    if (id < 0 || !playback_init(id, kScriptSession)) return false;
+    playback_menus(true);
+    play_paused = false;
+    return true;
+}
+
+void end_full_recording() {
+    full_recording = false;
+    end_recording_session(std::exchange(rec_chan, nullptr));
+    redo_scripts();
+    update_bool_dispatcher(UpdateCategory::ScriptRecord, false, true);
+}
+
+} // namespace
+
+void toggle_full_recording() {
+    if (full_recording) return end_full_recording();
+    rec_chan = start_recording_session(record_state);
+    full_recording = rec_chan;
+    update_bool_dispatcher(UpdateCategory::ScriptRecord, full_recording, true);
+}
+
+void session_play(bool on) {
+    if (!on) return;
+    if (play_paused) {
+        resume();
+        show_button(UpdateCategory::ScriptPause, false);
+    } else if (start_playing()) {
+        single_stepping = false;
+    } else {
+        show_button(UpdateCategory::ScriptPlay, false);
+    }
+}
+
+void session_pause(bool on) {
+    if (on && full_playback) {
+        hold();
+        show_button(UpdateCategory::ScriptPlay, false);
+        scr_playback_paused();
+    } else if (on) {
+        show_button(UpdateCategory::ScriptPause, false);
+    } else if (play_paused) {
+        resume();
+        show_button(UpdateCategory::ScriptPlay, true);
+    }
+}
+
+void session_single_step(bool on) {
+    if (!on) return;
+    if (full_playback || play_paused) {
+        resume();
+        show_button(UpdateCategory::ScriptPause, false);
+        show_button(UpdateCategory::ScriptPlay, false);
+    } else if (!start_playing()) {
+        show_button(UpdateCategory::ScriptStep, false);
+        return;
+    }
+    single_stepping = true;
+}
+
+void session_stop() {
+    if (!full_recording) return end_any_playback();
+    if (global_pbs && global_pbs->in_stroke) stroke_end_playback(global_pbs);
+    end_full_recording();
+}
+
+void end_any_playback() {
+    if (!full_playback && !play_paused) return;
+    if (global_pbs && global_pbs->in_stroke) stroke_end_playback(global_pbs);
+    playback_stop(true);
+    session_finished();
+}
+
+void session_begin() {
+    single_stepping = play_paused = false;
+    show_buttons(true, false, false);
+}
+
+void session_finished() {
+    full_playback = single_stepping = play_paused = false;
+    show_buttons(false, false, false);
+    menu_update();
+}
+
+void session_exit_playback_single_step() {
+    hold();
+    show_buttons(false, true, false);
+    scr_playback_paused();
+}
+
+void session_idle() {
+    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
+    if (!playback_step(global_pbs, false)) playback_stop(true);
+    if (!global_pbs)
+        session_finished();
+    else if (single_stepping && !single_stepping_continue)
+        session_exit_playback_single_step();
+}
+
+void session_mouse_event(const EventRecord& event) {
+    WindowRef window = nullptr;
+    if (FindWindow(event.where, &window) != inContent) return;
+    window_object* object = find_object(window);
+    if (!object) return;
+    mouse_up_object = object;
+    SetPortWindowPort(window);
+    object->mouse_down_event(LocalEvent(window, event));
+}
+
+void session_key(const EventRecord& event) {
+    constexpr char kEscape = 0x1B;
+    const auto character = static_cast<char>(event.message & charCodeMask);
+    if (character != kEscape && !(character == '.' && event.modifiers & cmdKey)) return;
+    aborted = true;
+    end_any_playback();
+}
+
+void set_script(const unsigned char* name) {
+    end_any_playback();
+    pstrcpy(cur_session_name, name);
+    update_void_dispatcher(UpdateCategory::ScriptSelector, false);
+}
+
+void redo_scripts() { update_void_dispatcher(UpdateCategory::ScriptSelector, false); }

@@ -1,0 +1,3 @@
+#include "Source/Scripting/LibraryDialog.h"
+
+bool record_state = true;

@@ -1,0 +1,12 @@
+// The dialogs in which the user chooses, deletes, imports and exports scripts, and says how they are recorded.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+// The chosen script's number, -1 for none. button_title is a message of string list 1 in place of "Play"; window_title
+// an entry of string list 400. -1 keeps what the dialog has.
+int16_t slib_dialog(int16_t button_title, int16_t window_title);
+void do_playback_script(); // chooses a script and plays it
+void session_options();
+
+extern bool record_state; // a full recording starts with the state of the brush

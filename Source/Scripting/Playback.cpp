@@ -1,0 +1,210 @@
+#include "Source/Scripting/Playback.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Time.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/strokes/StrokeDriver.h"
+
+#include <algorithm>
+#include <utility>
+
+playback_state* global_pbs = nullptr;
+bool full_playback = false;
+bool save_frames_on_playback = false;
+uint32_t frame_time_delta = 60;
+bool single_stepping_continue = false;
+
+namespace {
+
+// Messages of string list 1.
+constexpr int16_t kNoDocument = 173;
+constexpr int16_t kNotInThisPlayback = 307;
+constexpr int16_t kNotWhileSavingFrames = 404;
+constexpr int16_t kTooManyPlaybacks = 557;
+
+constexpr int16_t kNoDocumentChanges = 3; // a kind of session that may not open, close or switch documents
+constexpr int kMostPlaybacks = 12;
+constexpr uint64_t kMemoryForToken = 300000;
+
+bool in_playback_stop = false;
+
+enum class Verdict { Play, Skip, Abort };
+
+bool has_watercolour_layer(const canvas& document) {
+    return document.current_layer && document.current_layer->kind == CruiserKind::WaterColor;
+}
+
+Verdict check_conditions(uint16_t conditions, canvas* document) {
+    if (!document) return conditions & kDocument ? Verdict::Abort : Verdict::Play;
+    bool rectangle = false;
+    const bool selection = is_selection(document, &rectangle), layer = document->current_layer;
+    const std::pair<uint16_t, bool> met[] = {
+        {kLayer, layer},
+        {kSelectionOrLayer, selection || layer},
+        {kShapedSelection, selection && !rectangle},
+        {kClipboard, scrap_cruiser || private_scrap_handle},
+        {kUndoStep, !emptyqueue(&document->undo_queue)},
+        {kWatercolourLayer, has_watercolour_layer(*document)},
+    };
+    const bool missing = std::ranges::any_of(met, [=](auto& row) { return conditions & row.first && !row.second; });
+    return missing ? Verdict::Skip : Verdict::Play;
+}
+
+bool abort_with(int16_t message) {
+    stop_alert(message);
+    aborted = true;
+    return false;
+}
+
+bool is_stroke_token(int16_t token) {
+    constexpr int16_t kTokens[] = {token_point,   token_stroke_end,          token_stroke_multipoint,  token_point_6,
+                                   token_point_9, token_stroke_multipoint_6, token_stroke_multipoint_9};
+    return std::ranges::find(kTokens, token) != std::end(kTokens);
+}
+
+// Movies of a painting: a new frame each time when some has passed and something was painted. False: there is none.
+bool begin_frame_when_due(playback_state& state, bool& begun) {
+    begun = save_frames_on_playback && state.document && state.document->dirty &&
+            TickCount() - state.frame_tick >= frame_time_delta;
+    if (!begun) return true;
+    if (!frame_page_up(false)) return false;
+    if (state.mapping) new_frame_select_all();
+    state.frame_tick = TickCount();
+    return true;
+}
+
+bool play_parameter(const token_header& header, playback_state& state) {
+    script_handler* handler = handler_of(header);
+    token_header copy = header;
+    if (handler) return handler(kPlayMode, state.channel.get(), &copy, as_cursor(&state), false);
+    skip_token(state.channel.get(), &header);
+    return false;
+}
+
+bool play_token(token_header header, playback_state& state) {
+    const token_entry& entry = *find_token(header.token);
+    switch (check_conditions(entry.conditions, state.document)) {
+    case Verdict::Abort:
+        return abort_with(kNoDocument);
+    case Verdict::Skip:
+        return skip_token(state.channel.get(), &header);
+    case Verdict::Play:
+        break;
+    }
+    single_stepping_continue = entry.conditions & kSteppedOver;
+    if (header.token == kLongParameterToken || header.token == kShortParameterToken)
+        return play_parameter(header, state);
+    if (entry.flags & kSwitchesDocument) {
+        if (state.kind == kNoDocumentChanges) return abort_with(kNotInThisPlayback);
+        if (save_frames_on_playback) return abort_with(kNotWhileSavingFrames);
+    }
+    if (!entry.handler) {
+        skip_token(state.channel.get(), &header);
+        return false;
+    }
+    if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
+    if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
+    state.document = canvas::main_buffer;
+    return true;
+}
+
+void end_top_playback() {
+    const std::unique_ptr<playback_state> state(global_pbs);
+    session_term(state->channel.get());
+    if (save_frames_on_playback) frame_page_up(false);
+    global_pbs = state->previous;
+    if (!global_pbs) full_playback = false;
+}
+
+} // namespace
+
+void playback_menus(bool modal) {
+    static bool is_modal = false;
+    if (std::exchange(is_modal, modal) != modal) modal_menu_state(modal);
+}
+
+bool playback_init(int16_t id, int16_t kind) {
+    auto state = std::make_unique<playback_state>();
+    state->document = canvas::main_buffer;
+    state->kind = kind;
+    state->channel.reset(session_init(session_storage_type, id, kind, nullptr));
+    if (!state->channel) return false;
+    state->previous = global_pbs;
+    state->frame_tick = TickCount();
+    global_pbs = state.release();
+    aborted = false;
+    full_playback = true;
+    if (!save_frames_on_playback) return true;
+    bool rectangle = false;
+    if (!canvas::main_buffer)
+        stop_alert(kNoDocument);
+    else if (global_pbs->mapping = is_selection(canvas::main_buffer, &rectangle) && rectangle; start_frame_output())
+        return true;
+    playback_stop(true);
+    return false;
+}
+
+bool playback_step(playback_state* state, bool update_windows) {
+    bool new_frame = false;
+    if (!state || !begin_frame_when_due(*state, new_frame)) return false;
+    RIP_memory_prep(static_cast<uint64_t>(RIP_GetDesiredFreeMem()) + kMemoryForToken);
+    if (update_windows) {
+        MainDispatcher::HandleOldUpdateEvents();
+        if (test_abort()) return false;
+    }
+    token_header header;
+    if (!read_header(state->channel.get(), &header))
+        return state == global_pbs && state->previous && playback_stop(false);
+    if (new_frame && is_stroke_token(header.token)) start_undo_for_painting(1);
+    return play_token(header, *state);
+}
+
+bool playback_session(int16_t id, int16_t kind) {
+    playback_state* outer = std::exchange(global_pbs, nullptr);
+    const bool outer_full = full_playback;
+    bool played = playback_init(id, kind);
+    if (played) {
+        while (playback_step(global_pbs, true)) {
+        }
+        played = playback_stop(true);
+    }
+    global_pbs = outer;
+    full_playback = outer_full;
+    return played;
+}
+
+bool playback_stop(bool all) {
+    if (in_playback_stop || !global_pbs) return true;
+    in_playback_stop = true;
+    playback_menus(false);
+    const bool was_aborted = std::exchange(aborted, false);
+    do
+        end_top_playback();
+    while ((was_aborted || all) && global_pbs);
+    in_playback_stop = false;
+    return !was_aborted;
+}
+
+bool start_nested_playback(const playback_state& state, const unsigned char* name) {
+    int count = 0;
+    for (const playback_state* at = global_pbs; at; at = at->previous)
+        ++count;
+    if (count >= kMostPlaybacks) {
+        stop_alert(kTooManyPlaybacks);
+        return false;
+    }
+    const int16_t id = find_session(name);
+    if (id >= 0) playback_init(id, state.kind);
+    return true;
+}

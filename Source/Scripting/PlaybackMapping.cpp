@@ -1,0 +1,167 @@
+// Recorded places and layers, found again in the present document.
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionState.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr Fixed kHalf = kFixedOne / 2;
+
+Fixed to_fixed(int16_t whole) { return whole * kFixedOne; }
+int16_t to_whole(Fixed value) { return static_cast<int16_t>((int64_t{value} + kHalf) >> 16); }
+
+Fixed clamped(int64_t value) { return static_cast<Fixed>(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
+
+// Products are cut toward zero.
+Fixed map(Fixed value, Fixed reference, Fixed scale, Fixed target) {
+    return clamped((int64_t{value} - reference) * scale / kFixedOne + target);
+}
+
+} // namespace
+
+void map_to_selection(playback_state& state, const Rect& reference) {
+    bool rectangle = false;
+    canvas* document = canvas::main_buffer;
+    state.mapping = document && is_selection(document, &rectangle) && rectangle;
+    if (!state.mapping) return;
+    const Rect& selection = document->selection_bounds;
+    state.reference_x = to_fixed(reference.left);
+    state.reference_y = to_fixed(reference.top);
+    state.scale_x = FixRatio(selection.right - selection.left, reference.right - reference.left);
+    state.scale_y = FixRatio(selection.bottom - selection.top, reference.bottom - reference.top);
+    state.target_x = to_fixed(selection.left);
+    state.target_y = to_fixed(selection.top);
+}
+
+void xform_fixed_pnt(const playback_state* state, Fixed* point) {
+    point[0] = map(point[0], state->reference_x, state->scale_x, state->target_x);
+    point[1] = map(point[1], state->reference_y, state->scale_y, state->target_y);
+}
+
+void xform_pnt(const playback_state* state, Point* point) {
+    Fixed place[] = {to_fixed(point->h), to_fixed(point->v)};
+    xform_fixed_pnt(state, place);
+    point->h = std::max<int16_t>(0, to_whole(place[0]));
+    point->v = std::max<int16_t>(0, to_whole(place[1]));
+}
+
+void xform_Rect(const playback_state* state, Rect* rect) {
+    Point first{rect->top, rect->left}, last{rect->bottom, rect->right};
+    xform_pnt(state, &first);
+    xform_pnt(state, &last);
+    *rect = {first.v, first.h, last.v, last.h};
+}
+
+void xform_delta_x(const playback_state* state, int16_t* distance) {
+    *distance = to_whole(map(to_fixed(*distance), 0, state->scale_x, 0));
+}
+void xform_delta_y(const playback_state* state, int16_t* distance) {
+    *distance = to_whole(map(to_fixed(*distance), 0, state->scale_y, 0));
+}
+
+void xform_double_pnt(const playback_state* state, double* point) {
+    Fixed place[] = {Truncate(point[0] * kFixedOne + 0.5), Truncate(point[1] * kFixedOne + 0.5)};
+    xform_fixed_pnt(state, place);
+    point[0] = place[0] / double{kFixedOne};
+    point[1] = place[1] / double{kFixedOne};
+}
+
+void xform_frisket(const playback_state* state, frisket* path) {
+    const auto bytes = HandleBytes(path->points);
+    auto* points = reinterpret_cast<Fixed*>(bytes.data());
+    const size_t count = std::min<size_t>(static_cast<size_t>(path->edge_count + 1), bytes.size() / sizeof(Fixed[2]));
+    for (size_t i = 0; i < count; ++i)
+        xform_fixed_pnt(state, points + 2 * i);
+    for (queue* hole = path->holes.next; hole && hole != &path->holes; hole = hole->next)
+        xform_frisket(state, static_cast<frisket*>(hole));
+}
+
+void xform_frisket_queue(const playback_state* state, queue* paths) {
+    for (queue* at = paths->next; at && at != paths; at = at->next) {
+        auto* path = static_cast<frisket*>(at);
+        if (path->flags & frisket::kRendered) xform_frisket(state, path);
+    }
+}
+
+// --- Layers by path
+
+namespace {
+
+// Messages of string list 1.
+constexpr int16_t kNoGroup = 243;
+constexpr int16_t kBadPath = 244;
+constexpr int16_t kNoSuchLayer = 245;
+
+bool fail(int16_t message) {
+    stop_alert(message);
+    return false;
+}
+
+// Counted from the top. The lowest item of a group is number 0 as well.
+cruiser* numbered_item(cruiser_group& group, int number) {
+    int count = 0;
+    for (queue* at = group.children.prev; at && at != &group.children; at = at->prev) {
+        const bool lowest = at->prev == &group.children;
+        if (++count == number || (lowest && number == 0)) return static_cast<cruiser*>(at);
+    }
+    return nullptr;
+}
+
+void select_item(canvas& document, cruiser& item) {
+    if (!document.current_layer) {
+        if (item.kind == CruiserKind::Layer) {
+            const auto& pixels = static_cast<layer&>(item);
+            document.floater_mask_on = pixels.mask_on;
+            document.floater_mask_inverted = pixels.mask_inverted;
+        }
+        set_floating_picture(&document, &item);
+    }
+    item.selected = true;
+}
+
+bool select_by_path(canvas& document, cruiser_group& group, std::string_view path) {
+    if (!path.starts_with('/')) return false;
+    for (char separator = ','; separator == ',';) {
+        path.remove_prefix(1);
+        int number = 0;
+        const auto [end, error] = std::from_chars(path.data(), path.data() + path.size(), number);
+        if (error != std::errc() || number < 0) return false;
+        path.remove_prefix(static_cast<size_t>(end - path.data()));
+        cruiser* item = numbered_item(group, number);
+        if (!item) return fail(kNoSuchLayer);
+        separator = path.empty() ? '\0' : path.front();
+        if (separator == '/') {
+            if (item->kind != CruiserKind::Group) return fail(kNoGroup);
+            item->open = true;
+            return select_by_path(document, static_cast<cruiser_group&>(*item), path);
+        }
+        select_item(document, *item);
+        if (separator && separator != ',') return fail(kBadPath);
+    }
+    return true;
+}
+
+} // namespace
+
+bool set_float_path(const unsigned char* path) {
+    canvas* document = canvas::main_buffer;
+    if (!document) return false;
+    if (document->current_layer) inval_floating_selection(document, document->current_layer);
+    set_floating_picture(document, nullptr);
+    for_all_floaters_including_group(document, [](cruiser* item) { item->selected = false; });
+    const bool found = path[0] == 0 || select_by_path(*document, *document, TextOf(path));
+    flo_reset(true);
+    return found;
+}

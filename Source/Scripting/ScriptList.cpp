@@ -1,0 +1,282 @@
+#include "Source/Scripting/ScriptList.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Menus.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/Vocabulary.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+int16_t current_script = -1;
+session_channel* scr_chan = nullptr;
+bool sl_abort = false;
+
+namespace {
+
+// String lists.
+constexpr int16_t kTokenNames = 22;
+constexpr int16_t kParameterNames = 23;
+constexpr int16_t kValueNames = 24;
+constexpr int16_t kAlternateNames = 26;
+
+// Errors, entries of string list 32.
+constexpr int16_t kLongParameterUnknown = 17;
+constexpr int16_t kShortParameterUnknown = 18;
+constexpr int16_t kTokenUnknown = 19;
+constexpr int16_t kHandlerFailed = 20;
+
+// The state of the walk that is going on.
+const row_procedure* row_proc = nullptr;
+int16_t row_index = 0;
+int16_t row_level = 1;
+bool rows_hidden = false; // the values of a closed token
+
+void add_row(script_list_element& row) {
+    if (rows_hidden) return;
+    row.level = row_level;
+    if (*row_proc) (*row_proc)(row, row_index);
+    ++row_index;
+}
+
+script_list_element named_row(int16_t list, int16_t name, int32_t offset, int32_t size, RowKind kind) {
+    script_list_element row;
+    Str255 text;
+    GetIndString(text, list, name);
+    SetPascal(row.name, TextOf(text), 63);
+    row.offset = offset;
+    row.size = size;
+    row.kind = kind;
+    return row;
+}
+
+void add_value(int16_t label, int32_t offset, int32_t size, RowKind kind, double min = 0, double max = 0,
+               int16_t detail = 0) {
+    script_list_element row = named_row(kValueNames, label, offset, size, kind);
+    row.label = label;
+    row.detail = detail;
+    row.min = min;
+    row.max = max;
+    add_row(row);
+}
+
+void add_token_row(const token_header& header, int32_t offset, int32_t size) {
+    const bool parameter = header.token == kLongParameterToken || header.token == kShortParameterToken;
+    const int16_t names = header.flags & kAlternateToken ? kAlternateNames : kTokenNames;
+    script_list_element row = parameter
+                                  ? named_row(kParameterNames, header.flags & 0xFF, offset, size, RowKind::Parameter)
+                                  : named_row(names, header.token, offset, size, RowKind::Command);
+    row.open = header.flags & kTokenOpen;
+    row.selected = header.flags & kTokenSelected;
+    add_row(row);
+}
+
+// --- The walk
+
+bool stop_with(int16_t message) {
+    error_scripting(message);
+    return false;
+}
+
+// A closed stroke is one row that reaches to its end.
+bool list_closed_stroke(const token_header& start, int32_t offset) {
+    int32_t size = start.length;
+    for (token_header header; read_header(scr_chan, &header);) {
+        size += header.length;
+        if (!skip_token(scr_chan, &header)) break;
+        if (header.token == token_stroke_end) break;
+    }
+    add_token_row(start, offset, size);
+    return true;
+}
+
+bool list_values(script_handler* handler, token_header header) {
+    const int32_t payload = header.length - kTokenHeaderSize;
+    const int32_t offset = get_session_offset(scr_chan);
+    ++row_level;
+    rows_hidden = !(header.flags & kTokenOpen);
+    const bool listed = rows_hidden || handler(kListMode, scr_chan, &header, nullptr, false);
+    rows_hidden = false;
+    --row_level;
+    // On behind the token, whatever the handler read.
+    if (!session_address(scr_chan, offset) || session_get_bytes(scr_chan, nullptr, payload, kItemBytes)) return false;
+    return listed || stop_with(kHandlerFailed);
+}
+
+bool list_next_token() {
+    const int32_t offset = get_session_offset(scr_chan);
+    token_header header;
+    if (const int16_t status = session_get_bytes(scr_chan, &header, kTokenHeaderSize, kItemHeader)) {
+        sl_abort |= status == kSessionBad;
+        return false;
+    }
+    if (header.token == token_stroke_start) {
+        if (!(header.flags & kTokenOpen)) return list_closed_stroke(header, offset);
+        add_token_row(header, offset, header.length);
+        ++row_level;
+        return true;
+    }
+    script_handler* handler = handler_of(header);
+    if (!handler) {
+        if (header.token == kLongParameterToken) return stop_with(kLongParameterUnknown);
+        return stop_with(header.token == kShortParameterToken ? kShortParameterUnknown : kTokenUnknown);
+    }
+    add_token_row(header, offset, header.length);
+    if (!list_values(handler, header)) return false;
+    if (header.token == token_stroke_end) row_level = std::max<int16_t>(1, row_level - 1);
+    return true;
+}
+
+} // namespace
+
+int16_t for_all_script_list_elements(int16_t script, const row_procedure& procedure, int16_t level) {
+    sl_abort = false;
+    const std::unique_ptr<session_channel> channel(session_init(session_storage_type, script, kScriptSession, nullptr));
+    if (!channel) return 0;
+    session_channel* previous = std::exchange(scr_chan, channel.get());
+    row_proc = &procedure;
+    row_index = 0;
+    row_level = level;
+    while (!sl_abort && list_next_token()) {
+    }
+    row_proc = nullptr;
+    session_term(channel.get());
+    scr_chan = previous;
+    return sl_abort ? -1 : row_index;
+}
+
+// --- Queries
+
+namespace {
+
+bool is_token(const script_list_element& row) { return row.kind == RowKind::Command || row.kind == RowKind::Parameter; }
+
+void select_token(const script_list_element& row) {
+    const int32_t place = get_session_offset(scr_chan);
+    token_header header;
+    if (!session_address(scr_chan, row.offset) || !read_header(scr_chan, &header)) return;
+    header.flags |= kTokenSelected;
+    if (session_address(scr_chan, row.offset)) session_put_bytes(scr_chan, &header, kTokenHeaderSize, kItemHeader);
+    session_address(scr_chan, place);
+}
+
+} // namespace
+
+int16_t number_of_script_elements() {
+    return std::max<int16_t>(0, for_all_script_list_elements(current_script, nullptr, 1));
+}
+
+bool get_indexed_script_element(int16_t index, script_list_element* out) {
+    bool found = false;
+    for_all_script_list_elements(
+        current_script,
+        [&](const script_list_element& row, int16_t at) {
+            if (at != index) return;
+            *out = row;
+            found = sl_abort = true;
+        },
+        1);
+    return found;
+}
+
+int32_t get_token_header_offset(int16_t index) {
+    int32_t offset = 0;
+    for_all_script_list_elements(
+        current_script,
+        [&](const script_list_element& row, int16_t at) {
+            if (at <= index && is_token(row)) offset = row.offset;
+            sl_abort = at >= index;
+        },
+        1);
+    return offset;
+}
+
+bool script_element_selection(int16_t* count, int16_t* first, int32_t* first_offset) {
+    *count = 0;
+    for_all_script_list_elements(
+        current_script,
+        [&](const script_list_element& row, int16_t at) {
+            if (row.selected && (*count)++ == 0) *first = at, *first_offset = row.offset;
+        },
+        1);
+    return *count > 0;
+}
+
+void set_select_indices(int16_t first, int16_t last) {
+    for_all_script_list_elements(
+        current_script,
+        [&](const script_list_element& row, int16_t at) {
+            if (at >= first && at <= last && is_token(row)) select_token(row);
+        },
+        1);
+}
+
+// --- Values
+
+void add_sl_char_check_box(int16_t label, int32_t offset) { add_value(label, offset, 1, RowKind::ByteCheckBox); }
+void add_sl_check_box(int16_t label, int32_t offset) { add_value(label, offset, 2, RowKind::CheckBox); }
+void add_sl_radio_buttons(int16_t label, int32_t offset, int16_t count) {
+    add_value(label, offset, 2, RowKind::RadioButtons, 0, 0, count);
+}
+
+void add_sl_popup(int16_t menu, int32_t offset, int16_t first) {
+    script_list_element row;
+    row.offset = offset;
+    row.size = 2;
+    row.kind = RowKind::Popup;
+    row.label = menu;
+    row.first_item = first;
+    if (const Handle resource = GetResource('MENU', menu)) {
+        Str255 name;
+        GetResInfo(resource, nullptr, nullptr, name);
+        SetPascal(row.name, TextOf(name), 63);
+    }
+    add_row(row);
+}
+
+void add_sl_short(int16_t label, int32_t offset, int16_t min, int16_t max) {
+    add_value(label, offset, 2, RowKind::Short, min, max);
+}
+void add_sl_long(int16_t label, int32_t offset, int32_t min, int32_t max) {
+    add_value(label, offset, 4, RowKind::Long, min, max);
+}
+void add_sl_Fixed(int16_t label, int32_t offset, Fixed min, Fixed max) {
+    add_value(label, offset, 4, RowKind::Fixed, min / double{kFixedOne}, max / double{kFixedOne});
+}
+void add_sl_Fract(int16_t label, int32_t offset, Fract min, Fract max) {
+    add_value(label, offset, 4, RowKind::Fract, min / 0x1p30, max / 0x1p30);
+}
+void add_sl_float(int16_t label, int32_t offset, float min, float max) {
+    add_value(label, offset, 4, RowKind::Float, double{min}, double{max});
+}
+void add_sl_double(int16_t label, int32_t offset, double min, double max) {
+    add_value(label, offset, kStoredDoubleSize, RowKind::Double, min, max);
+}
+void add_sl_slider_fixed(int16_t label, int32_t offset, Fixed min, Fixed max, Fixed, int16_t mode) {
+    add_value(label, offset, 4, RowKind::FixedSlider, min / double{kFixedOne}, max / double{kFixedOne}, mode);
+}
+void add_sl_slider_double(int16_t label, int32_t offset, double min, double max, double, int16_t mode) {
+    add_value(label, offset, kStoredDoubleSize, RowKind::DoubleSlider, min, max, mode);
+}
+void add_sl_slider_short(int16_t label, int32_t offset, int16_t min, int16_t max, int16_t mode) {
+    add_value(label, offset, 2, RowKind::ShortSlider, min, max, mode);
+}
+void add_sl_slider_ushort(int16_t label, int32_t offset, Fixed min, Fixed max, Fixed, int16_t mode) {
+    add_value(label, offset, 2, RowKind::ShortSlider, min / double{kFixedOne}, max / double{kFixedOne}, mode);
+}
+void add_sl_slider_float(int16_t label, int32_t offset, float min, float max, float, int16_t mode) {
+    add_value(label, offset, 4, RowKind::FloatSlider, double{min}, double{max}, mode);
+}
+void add_sl_Pixel(int16_t label, int32_t offset) { add_value(label, offset, 4, RowKind::Colour); }
+void add_sl_pascal_string(int16_t label, int32_t offset, int32_t size) {
+    add_value(label, offset, size, RowKind::PascalString);
+}
+void add_sl_word_string(int16_t label, int32_t offset, int32_t size) {
+    add_value(label, offset, size, RowKind::WordString);
+}
+void add_sl_string_block(int16_t label, int32_t offset, int32_t size) {
+    add_value(label, offset, size, RowKind::StringBlock);
+}

@@ -1,0 +1,74 @@
+#include "Source/Scripting/TextWriter.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Progress.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/Vocabulary.h"
+
+#include <memory>
+#include <string>
+
+namespace {
+
+constexpr int16_t kWritingTitle = 241;         // of string list 1
+constexpr double kRadianInDegrees = 3754925.0; // 16.16
+
+FILE* output = nullptr;
+
+int whole(int64_t fixed) { return static_cast<int>((fixed + kFixedOne / 2) >> 16); }
+
+} // namespace
+
+void script_output(const char* text) { std::fputs(text, output); }
+
+void output_slider_change(const char* label, int32_t value, int16_t type) {
+    switch (type) {
+    case kPercent:
+        std::fprintf(output, "%s %d percent\n", label, whole(int64_t{value} * 100));
+        return;
+    case kDegrees:
+        std::fprintf(output, "%s %d degrees\n", label, whole(Truncate<int64_t>(value * kRadianInDegrees / kFixedOne)));
+        return;
+    case kReal:
+        std::fprintf(output, "%s %10.5f\n", label, value / double{kFixedOne});
+        return;
+    case kInteger:
+        std::fprintf(output, "%s %d\n", label, whole(value));
+        return;
+    default:
+        return;
+    }
+}
+
+void output_check_box(const char* label, int16_t value) {
+    std::fprintf(output, "%s %s\n", label, value ? "checked" : "unchecked");
+}
+
+void output_popup(const char* label, int16_t item) { std::fprintf(output, "%s %d\n", label, item); }
+
+void DTR2string(const DateTimeRec& time, unsigned char* out) {
+    uint32_t seconds = 0;
+    DateToSeconds(&time, &seconds);
+    Str255 date, clock;
+    DateString(seconds, abbrevDate, date, nullptr);
+    TimeString(seconds, false, clock, nullptr);
+    SetPascal(out, "date " + std::string(TextOf(date)) + " time " + std::string(TextOf(clock)));
+}
+
+void session_to_text_file(int16_t number, int16_t use, FILE* file) {
+    output = file;
+    const std::unique_ptr<session_channel> channel(session_init(session_storage_type, number, use, nullptr));
+    if (!channel) return;
+    const double size = get_session_size(*channel);
+    const ProgressScope progress(kWritingTitle);
+    double done = 0;
+    for (token_header header; read_header(channel.get(), &header); done += header.length) {
+        wk_fraction(done / size, false);
+        script_handler* handler = handler_of(header);
+        if (!handler || !handler(kPrintMode, channel.get(), &header, nullptr, false)) break;
+    }
+    session_term(channel.get());
+}

@@ -1,0 +1,17 @@
+// Sessions written as script text.
+#pragma once
+
+#include "Platform/Basics/Time.h"
+#include "Platform/Basics/Types.h"
+
+#include <cstdio>
+
+// Writes a session of the present store. What can't be written as text ends it there.
+void session_to_text_file(int16_t number, int16_t use, FILE* file);
+
+// For handlers in print mode: a whole line, its line end included.
+void script_output(const char* text);
+void output_slider_change(const char* label, int32_t value, int16_t type); // a SliderParameterType
+void output_check_box(const char* label, int16_t value);
+void output_popup(const char* label, int16_t item);
+void DTR2string(const DateTimeRec& time, unsigned char* out); // read again by string2DTR

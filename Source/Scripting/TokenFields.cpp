@@ -1,0 +1,251 @@
+#include "Source/Scripting/TokenFields.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Scripting/ScriptList.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/Vocabulary.h"
+
+#include <cstdio>
+#include <cstring>
+
+namespace {
+
+template <typename T>
+T& value_of(const token_field& field, void* values) {
+    return *reinterpret_cast<T*>(static_cast<char*>(values) + field.offset);
+}
+template <typename T>
+const T& value_of(const token_field& field, const void* values) {
+    return *reinterpret_cast<const T*>(static_cast<const char*>(values) + field.offset);
+}
+
+struct stored_form {
+    int32_t size;
+    int16_t type;
+};
+stored_form form_of(const token_field& field) {
+    switch (field.type) {
+    case kShortField:
+        return {2, kItemShorts};
+    case kDoubleField:
+        return {kStoredDoubleSize, kItemDouble};
+    case kStringField:
+        return {0, kItemBytes};
+    default:
+        return {4, kItemLongs};
+    }
+}
+
+// With the byte that makes it even.
+int32_t padded_string_size(const unsigned char* text) { return (text[0] + 2) & ~1; }
+
+int32_t size_of(const token_field& field, const void* values) {
+    return field.type == kStringField ? padded_string_size(&value_of<unsigned char>(field, values))
+                                      : form_of(field).size;
+}
+
+// --- Text
+
+bool parse_field(const token_field& field, void* values, char** cursor) {
+    const char* keyword = field.keyword;
+    if (field.optional) {
+        skwhit(cursor);
+        if (**cursor == '\r') return true;
+        if (keyword && !kw_optional(cursor, keyword)) return !err_abort;
+        keyword = nullptr;
+    }
+    const double min = field.min, max = field.max;
+    switch (field.type) {
+    case kShortField:
+        return kw_short(cursor, keyword, &value_of<int16_t>(field, values), static_cast<int16_t>(min),
+                        static_cast<int16_t>(max));
+    case kLongField:
+        return kw_long(cursor, keyword, &value_of<int32_t>(field, values), static_cast<int32_t>(min),
+                       static_cast<int32_t>(max));
+    case kFixedField:
+        return kw_fixed(cursor, keyword, &value_of<Fixed>(field, values), min, max);
+    case kFloatField:
+        return kw_float(cursor, keyword, &value_of<float>(field, values), static_cast<float>(min),
+                        static_cast<float>(max));
+    case kDoubleField:
+        return kw_double(cursor, keyword, &value_of<double>(field, values), min, max);
+    case kStringField:
+        return (!keyword || kw_next(cursor, keyword)) && input_qstring(cursor, &value_of<unsigned char>(field, values));
+    }
+    return false;
+}
+
+std::string printed(const token_field& field, const void* values) {
+    char text[64];
+    const auto print = [&](const char* usual, auto value) {
+        std::snprintf(text, sizeof text, field.format ? field.format : usual, value);
+        return std::string(text);
+    };
+    switch (field.type) {
+    case kShortField:
+        return print("%d", value_of<int16_t>(field, values));
+    case kLongField:
+        return print("%d", value_of<int32_t>(field, values));
+    case kFixedField:
+        return print("%10.5f", value_of<Fixed>(field, values) / double{kFixedOne});
+    case kFloatField:
+        return print("%10.5f", double{value_of<float>(field, values)});
+    case kDoubleField:
+        return print("%10.5f", value_of<double>(field, values));
+    case kStringField:
+        return '"' + std::string(TextOf(&value_of<unsigned char>(field, values))) + '"';
+    }
+    return {};
+}
+
+void print_fields(const char* keyword, std::span<const token_field> fields, const void* values) {
+    std::string line = keyword;
+    for (const token_field& field : fields) {
+        if (field.keyword) line.append(" ").append(field.keyword);
+        line.append(" ").append(printed(field, values));
+    }
+    script_output((line + '\n').c_str());
+}
+
+// --- Stored tokens
+
+bool read_field(const token_field& field, void* values, session_channel* channel) {
+    void* value = &value_of<char>(field, values);
+    if (field.type == kStringField)
+        return session_get_pstring2(channel, static_cast<unsigned char*>(value)) == kSessionRead;
+    const stored_form form = form_of(field);
+    return session_get_bytes(channel, value, form.size, form.type) == kSessionRead;
+}
+
+void list_field(const token_field& field, const void* values, int32_t offset) {
+    const auto& [label, kind, detail] = field.row;
+    const auto to_short = [](double value) { return static_cast<int16_t>(value); };
+    const auto to_long = [](double value) { return static_cast<int32_t>(value); };
+    const auto to_fixed = [](double value) { return static_cast<Fixed>(value * kFixedOne); };
+    const double min = field.min, max = field.max;
+    switch (kind) {
+    case list_row::kNone:
+        return;
+    case list_row::kCheckBox:
+        return add_sl_check_box(label, offset);
+    case list_row::kRadioButtons:
+        return add_sl_radio_buttons(label, offset, detail);
+    case list_row::kPopup:
+        return add_sl_popup(label, offset, detail);
+    case list_row::kColour:
+        return add_sl_Pixel(label, offset);
+    case list_row::kPlain:
+    case list_row::kSlider:
+        break;
+    }
+    const bool slider = kind == list_row::kSlider;
+    switch (field.type) {
+    case kShortField:
+        if (slider) return add_sl_slider_short(label, offset, to_short(min), to_short(max), detail);
+        return add_sl_short(label, offset, to_short(min), to_short(max));
+    case kLongField:
+        return add_sl_long(label, offset, to_long(min), to_long(max));
+    case kFixedField:
+        if (slider) return add_sl_slider_fixed(label, offset, to_fixed(min), to_fixed(max), 0, detail);
+        return add_sl_Fixed(label, offset, to_fixed(min), to_fixed(max));
+    case kFloatField:
+        if (slider)
+            return add_sl_slider_float(label, offset, static_cast<float>(min), static_cast<float>(max), 0, detail);
+        return add_sl_float(label, offset, static_cast<float>(min), static_cast<float>(max));
+    case kDoubleField:
+        if (slider) return add_sl_slider_double(label, offset, min, max, 0, detail);
+        return add_sl_double(label, offset, min, max);
+    case kStringField:
+        return add_sl_pascal_string(label, offset, size_of(field, values));
+    }
+}
+
+} // namespace
+
+void rec_fields(int16_t token, std::span<const token_field> fields, const void* values, bool alternate,
+                session_channel* channel) {
+    int32_t length = kTokenHeaderSize;
+    for (const token_field& field : fields)
+        length += size_of(field, values);
+    const auto put = [channel](const void* data, int32_t size, int16_t type) {
+        channel ? token_put_inner(channel, data, size, type) : token_put(data, size, type);
+    };
+    const token_header header{token, alternate ? kAlternateToken : uint16_t{0}, length};
+    put(&header, kTokenHeaderSize, kItemHeader);
+    for (const token_field& field : fields) {
+        const auto* value = &value_of<unsigned char>(field, values);
+        if (field.type == kStringField) {
+            unsigned char padded[257] = {};
+            std::memcpy(padded, value, size_t{value[0]} + 1);
+            put(padded, padded_string_size(value), kItemBytes);
+        } else {
+            put(value, form_of(field).size, form_of(field).type);
+        }
+    }
+}
+
+bool handle_fields(int16_t token, std::span<const token_field> fields, void* values, int16_t mode,
+                   session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (mode == kParseMode) {
+        for (const token_field& field : fields)
+            if (!parse_field(field, values, cursor)) return false;
+        if (!assure_eol(cursor)) return false;
+        rec_fields(token, fields, values, alternate, channel);
+        return true;
+    }
+    int32_t left = header->length - kTokenHeaderSize;
+    auto present = fields;
+    for (const token_field& field : fields) {
+        if (field.optional && left < 2) {
+            present = fields.first(static_cast<size_t>(&field - fields.data()));
+            break;
+        }
+        const int32_t offset = get_session_offset(channel);
+        if (!read_field(field, values, channel)) return false;
+        left -= size_of(field, values);
+        if (mode == kListMode) list_field(field, values, offset);
+    }
+    // A newer token may hold more than is known here.
+    if (left < 0 || session_get_bytes(channel, nullptr, left, kItemBytes) != kSessionRead) return false;
+    if (mode == kPrintMode) print_fields(keyword_of_token(token, header->flags & kAlternateToken), present, values);
+    return true;
+}
+
+bool handle_bare_token(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                       bool alternate) {
+    return handle_fields(token, {}, nullptr, mode, channel, header, cursor, alternate);
+}
+
+bool handle_parameter(const parameter_field& field, int32_t* value, int16_t mode, session_channel* channel,
+                      char** cursor) {
+    const bool is_long = field.text <= kInteger;
+    if (mode == kParseMode) {
+        if (is_long)
+            input_long_parameter(channel, *cursor, field.number, field.text);
+        else if (field.text == kChecked)
+            input_checkbox(channel, *cursor, field.number);
+        else
+            input_short_parameter(channel, *cursor, field.number);
+        return !err_abort;
+    }
+    const int32_t offset = get_session_offset(channel);
+    int16_t small = 0;
+    if (session_get_bytes(channel, is_long ? static_cast<void*>(value) : &small, is_long ? 4 : 2,
+                          is_long ? kItemLongs : kItemShorts) != kSessionRead)
+        return false;
+    if (!is_long) *value = small;
+    if (mode == kPrintMode) {
+        const char* keyword = keyword_of_parameter(field.number);
+        if (is_long)
+            output_slider_change(keyword, *value, field.text);
+        else if (field.text == kChecked)
+            output_check_box(keyword, small);
+        else
+            output_popup(keyword, small);
+    } else if (mode == kListMode) {
+        const token_field shown{nullptr, is_long ? kFixedField : kShortField, 0, field.min, field.max, field.row};
+        list_field(shown, value, offset);
+    }
+    return true;
+}

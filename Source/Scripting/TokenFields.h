@@ -1,0 +1,70 @@
+// A token's payload said once, as a table of its fields in stored order. From it a handler parses a line of text,
+// prints it, plays it and lists it, and the operation records itself:
+//
+//   struct posterize_settings { int16_t levels = 4; };
+//   constexpr token_field kPosterize[] = {{"levels", kShortField, offsetof(posterize_settings, levels), 2, 128,
+//   {232}}};
+//
+//   bool proc_posterize(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+//       posterize_settings values;
+//       if (!handle_fields(token_posterize, kPosterize, &values, mode, channel, header, cursor, alternate)) return
+//       false; if (mode == kPlayMode) posterize(values); return true;
+//   }
+//   void rec_posterize(const posterize_settings& values) { rec_fields(token_posterize, kPosterize, &values); }
+#pragma once
+
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TokenRegistry.h"
+
+#include <span>
+
+enum FieldType : uint8_t {
+    kShortField,  // int16_t
+    kLongField,   // int32_t
+    kFixedField,  // Fixed
+    kFloatField,  // float
+    kDoubleField, // double
+    kStringField  // Str255
+};
+
+// How the script list shows a value.
+struct list_row {
+    enum Kind : uint8_t { kPlain, kCheckBox, kRadioButtons, kPopup, kSlider, kColour, kNone };
+    int16_t label = 0; // an entry of string list 24; of a pop-up its menu
+    Kind kind = kPlain;
+    int16_t detail = 0; // how many radio buttons; a pop-up's first item; a slider's way to show its value
+};
+
+struct token_field {
+    const char* keyword; // null: the value alone
+    FieldType type;
+    size_t offset;           // in the values
+    double min = 1, max = 0; // without limits when min is above max
+    list_row row = {};
+    bool optional = false;        // may be missing at the end of a line and of an old token: the value then stays
+    const char* format = nullptr; // of the printed value, for printf; null: the usual one
+};
+
+// Parses a line and records it, prints, reads or lists a token, as the mode asks. In play mode the values are filled in
+// and the caller performs the operation.
+bool handle_fields(int16_t token, std::span<const token_field> fields, void* values, int16_t mode,
+                   session_channel* channel, token_header* header, char** cursor, bool alternate);
+// Records a token; without a channel into every one that records.
+void rec_fields(int16_t token, std::span<const token_field> fields, const void* values, bool alternate = false,
+                session_channel* channel = nullptr);
+
+// The same for tokens without payload.
+bool handle_bare_token(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                       bool alternate);
+
+// The same for a setting that is recorded as a parameter change. In play mode the caller uses the value and records it
+// again.
+struct parameter_field {
+    int16_t number;
+    SliderParameterType text; // how its value is written
+    list_row row = {};
+    double min = 1, max = 0; // shown in the script list
+};
+bool handle_parameter(const parameter_field& field, int32_t* value, int16_t mode, session_channel* channel,
+                      char** cursor);

@@ -1,0 +1,156 @@
+#include "Source/Shell/RecentDocuments.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Menus.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SettingsRecords.h"
+
+int16_t current_recent_document = -1;
+
+namespace {
+
+constexpr size_t kMostDocuments = 5;
+
+std::vector<RecentDocument> documents;
+int16_t first_item = 0; // in the File menu, a line; 0 while the list is not shown
+
+// --- The stored list, big-endian: how many, then the folders, then the names
+
+constexpr ResType kListType = 'K2RD';
+constexpr int16_t kListID = 2;
+constexpr size_t kFolders = 2, kFolderSize = 36, kVolumeSize = 32, kNames = 182, kNameSize = 255, kListSize = 1458;
+
+void ReadList() {
+    documents.clear();
+    const std::vector<uint8_t> record = LoadRecord(kListType, kListID, kListSize);
+    const size_t count = record.empty() ? 0 : GetBig<uint16_t>(record.data());
+    if (count > kMostDocuments) return;
+    for (size_t i = 0; i < count; ++i) {
+        const uint8_t* folder = record.data() + kFolders + i * kFolderSize;
+        const uint8_t* name = record.data() + kNames + i * kNameSize;
+        if (name[0] == 0 || name[0] >= kNameSize) return documents.clear();
+        RecentDocument& document = documents.emplace_back();
+        SetPascal(document.folder.volumeName, TextOf(folder), kVolumeSize - 1);
+        document.folder.folder = GetBig<int32_t>(folder + kVolumeSize);
+        document.name = TextOf(name);
+    }
+}
+
+void WriteList() {
+    std::vector<uint8_t> record(kListSize);
+    PutBig<uint16_t>(record.data(), static_cast<uint16_t>(documents.size()));
+    for (size_t i = 0; i < documents.size(); ++i) {
+        uint8_t* folder = record.data() + kFolders + i * kFolderSize;
+        SetPascal(folder, TextOf(documents[i].folder.volumeName), kVolumeSize - 1);
+        PutBig<int32_t>(folder + kVolumeSize, documents[i].folder.folder);
+        SetPascal(record.data() + kNames + i * kNameSize, documents[i].name, kNameSize - 1);
+    }
+    WriteRecord(kListType, kListID, record, "Recent Documents");
+}
+
+// --- The menu
+
+void ShowList() {
+    constexpr int kBelow = 2; // a line and Quit
+    constexpr uint32_t kLongestTitle = 25;
+    const std::string openRecent = "7297CF69-9FFB-40D4-9E3B-5D5BC66B98C6";
+    if (!file_menu) return;
+    const auto end = [] { return static_cast<int16_t>(CountMenuItems(file_menu) - kBelow); };
+    while (first_item && end() >= first_item)
+        DeleteMenuItem(file_menu, end());
+    first_item = 0;
+    if (documents.empty()) return;
+    InsertMenuItem(file_menu, PStr("(-"), end());
+    first_item = end();
+    for (const RecentDocument& document : documents) {
+        TQzStringUTF8 title = TQzStringUTF8::FromUTF8(UTF8FromMacRoman(document.name));
+        shortenFileName(title, kLongestTitle);
+        Str255 text = {};
+        title.ToPPtr(text);
+        InsertMenuItem(file_menu, PStr(" "), end());
+        SetMenuItemText(file_menu, end(), text);
+        SetMenuItemGuid(file_menu, end(), openRecent);
+    }
+}
+
+void Changed() {
+    WriteList();
+    ShowList();
+}
+
+SavedDirectory SavedFolder(int16_t vRefNum, int32_t dirID) {
+    const SFDirectory folder{dirID, static_cast<int16_t>(-vRefNum)};
+    SavedDirectory saved;
+    put_saved_directory(&folder, &saved);
+    return saved;
+}
+
+bool SameFolder(const SavedDirectory& a, const SavedDirectory& b) {
+    return a.folder == b.folder && TextOf(a.volumeName) == TextOf(b.volumeName);
+}
+
+} // namespace
+
+const std::vector<RecentDocument>& recent_documents() { return documents; }
+
+bool find_recent_document(size_t index, FSSpec* file) {
+    if (index >= documents.size()) return false;
+    SFDirectory folder;
+    if (get_saved_directory(&folder, &documents[index].folder) != noErr || !folder.volume) return false;
+    const OSErr error =
+        FSMakeFSSpec(static_cast<int16_t>(-folder.volume), folder.folder, PStr(documents[index].name), file);
+    return error == noErr || error == fnfErr;
+}
+
+int16_t recent_document_of_item(int16_t menuItem) {
+    const int index = menuItem - first_item - 1;
+    const bool listed = first_item && index >= 0 && static_cast<size_t>(index) < documents.size();
+    return static_cast<int16_t>(listed ? index : -1);
+}
+
+void add_recent_documents_list_to_menu() {
+    ReadList();
+    ShowList();
+}
+
+void add_file_to_recent_documents_list(int16_t vRefNum, int32_t dirID, const unsigned char* name) {
+    if (!name[0] || current_recent_document >= 0) return;
+    const RecentDocument added{SavedFolder(vRefNum, dirID), std::string(TextOf(name).substr(0, kNameSize - 1))};
+    const auto isThis = [&](const RecentDocument& document) {
+        return SameFolder(document.folder, added.folder) &&
+               IdenticalString(PStr(document.name), PStr(added.name), nullptr) == 0;
+    };
+    if (std::ranges::any_of(documents, isThis)) return;
+    documents.insert(documents.begin(), added);
+    if (documents.size() > kMostDocuments) documents.pop_back();
+    Changed();
+}
+
+bool compare_filename_for_iterations(const unsigned char* stored, const unsigned char* name) {
+    std::string_view rest = TextOf(stored);
+    if (!rest.starts_with(TextOf(name))) return false;
+    rest.remove_prefix(name[0]);
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    return rest.empty() || rest[0] == '.' ||
+           (rest.size() >= 4 && rest[0] == '_' && std::ranges::all_of(rest.substr(1, 3), isDigit));
+}
+
+void remove_iterations_from_recent_documents_list(int16_t vRefNum, int32_t dirID, const unsigned char* name) {
+    const SavedDirectory folder = SavedFolder(vRefNum, dirID);
+    const auto found = std::ranges::find_if(documents, [&](const RecentDocument& document) {
+        return SameFolder(document.folder, folder) && compare_filename_for_iterations(PStr(document.name), name);
+    });
+    if (found == documents.end()) return;
+    documents.erase(found);
+    Changed();
+}
+
+void remove_current_file_from_recent_documents_list() {
+    if (current_recent_document < 0 || static_cast<size_t>(current_recent_document) >= documents.size()) return;
+    documents.erase(documents.begin() + current_recent_document);
+    current_recent_document = -1;
+    Changed();
+}

@@ -1,0 +1,130 @@
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/Tablet.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/strokes/Spooler.h"
+#include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeLibrary.h"
+#include "Tests/Source/DocumentView/OpenDocument.h"
+#include "Tests/Source/strokes/PaintingBrush.h"
+
+using Tessary::Umbrane::Tools::DrawPointProcessor;
+
+namespace {
+
+constexpr uint32_t kRed = 0xE01D2D;
+
+class BrushTool : public OpenDocument {
+protected:
+    void SetUp() override {
+        OpenDocument::SetUp();
+        StartBrushes();
+        Build();
+        pBSR->color = fore_rgb_color = kRed;
+        global_damping = 0;
+        test_wacom();
+        CSpooler::getInstance().init();
+        area = &Open(400, 300);
+    }
+    void TearDown() override {
+        clear_drawing_buffer();
+        OpenDocument::TearDown();
+        CSpooler::dispose();
+        close_wacom();
+    }
+
+    // A pen at a place of the picture.
+    HostInput Pen(Kind kind, double x, double y, double pressure = 1, uint16_t modifiers = 0) const {
+        Point origin;
+        area->picture_point_to_window_point({0, 0}, &origin);
+        const PortGuard port(GetWindowPort(area->GetWindow()));
+        LocalToGlobal(&origin);
+        HostInput input = Pointer(kind, origin.h + x, origin.v + y, modifiers);
+        input.pen = HostPen{.id = 7, .capabilities = 0x400, .pressure = pressure};
+        return input;
+    }
+    void Paint(std::vector<HostInput> samples) const {
+        Desktop().Play(samples.front());
+        samples.erase(samples.begin());
+        PlayInTurn(samples);
+        Serve();
+        Desktop().idle = nullptr;
+    }
+    uint32_t Pixel(int x, int y) const { return area->GetCanvas()->color_plane->GetPixel(y, x) & 0xFFFFFF; }
+
+    UmbrEditArea* area = nullptr;
+};
+
+} // namespace
+
+TEST_F(BrushTool, PaintsWhereThePenGoesWhileItMoves) {
+    std::vector<HostInput> stroke{Pen(Kind::pointerDown, 60, 80)};
+    for (int i = 1; i <= 50; ++i)
+        stroke.push_back(Pen(Kind::pointerMove, 60 + 4 * i, 80 + i));
+    const HostInput middle = stroke[25];
+    Desktop().Play(stroke.front());
+    uint32_t shownBeforeTheEnd = 0;
+    Desktop().idle = [&, next = size_t{1}](double) mutable {
+        if (next < stroke.size()) {
+            Desktop().Play(stroke[next++]);
+        } else if (!shownBeforeTheEnd) {
+            shownBeforeTheEnd = PixelAt(static_cast<int>(middle.x), static_cast<int>(middle.y));
+            Desktop().Play(Pen(Kind::pointerUp, 260, 130, 0));
+        }
+        return 0.005;
+    };
+    Serve();
+    EXPECT_EQ(shownBeforeTheEnd, kRed);
+    int wrong = 0;
+    for (int y = 0; y < 300; ++y)
+        for (int x = 0; x < 400; ++x) {
+            const double along = std::clamp(((x - 60) * 4 + (y - 80)) / 17.0, 0.0, 50.0);
+            const double away = std::hypot(x - 60 - 4 * along, y - 80 - along);
+            // The last dab lies up to a step before the end.
+            wrong += away < 2 && x < 255 && (Pixel(x, y) >> 8 & 255) > 0x30;
+            wrong += away > bdef.radius + 2 && Pixel(x, y) != 0xFFFFFF;
+        }
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(BrushTool, LeavesOutWhatLiesOnAStraightRun) {
+    struct Case {
+        const char* what;
+        std::vector<BrushSavePnt> points;
+        int16_t drawn;
+    };
+    const auto at = [](double x, double y, double pressure = 1) {
+        return BrushSavePnt{.x = to_fixed(x), .y = to_fixed(y), .pressure = to_fixed(pressure)};
+    };
+    const auto turned = [&](double angle) { return at(110 + 10 * std::cos(angle), 100 + 10 * std::sin(angle)); };
+    const Case cases[] = {
+        {"straight", {at(100, 100), at(110, 100), at(120, 100)}, 2},
+        {"a slight turn", {at(100, 100), at(110, 100), turned(0.03)}, 2},
+        {"a turn", {at(100, 100), at(110, 100), turned(0.04)}, 3},
+        {"a long step", {at(100, 100), at(110, 100), at(136, 100)}, 3},
+        {"nearly the same pressure", {at(100, 100), at(110, 100), at(120, 100, 0.99)}, 2},
+        {"less pressure", {at(100, 100), at(110, 100), at(120, 100, 0.97)}, 3},
+    };
+    ASSERT_TRUE(init_stroke());
+    for (const Case& c : cases) {
+        stroke_record = true;
+        ASSERT_TRUE(set_drawing_buffer());
+        DrawPointProcessor& processor = DrawPointProcessor::Instance();
+        processor.QueueFirst(c.points[0]);
+        for (size_t i = 1; i < c.points.size(); ++i)
+            processor.QueueNext(c.points[i]);
+        processor.DrawRemaining();
+        draw_end();
+        EXPECT_EQ(nstroke, c.drawn) << c.what;
+    }
+}
+
+TEST_F(BrushTool, ShiftKeepsToOneOfEightDirections) {
+    std::vector<HostInput> stroke{Pen(Kind::pointerDown, 100, 100, 1, shiftKey)};
+    for (int i = 1; i <= 40; ++i)
+        stroke.push_back(Pen(Kind::pointerMove, 100 + 3 * i, 100 + i, 1, shiftKey));
+    stroke.push_back(Pen(Kind::pointerUp, 220, 140, 0, shiftKey));
+    Paint(stroke);
+    EXPECT_EQ(Pixel(200, 100), kRed);
+    EXPECT_EQ(Pixel(200, 133), 0xFFFFFFu);
+}
