@@ -305,6 +305,18 @@ void ScreenResized(int width, int height) {
     ScreensChanged();
 }
 
+void FollowDesktopLook() {
+    const bool dark = CurrentHost().DarkDesktop();
+    if (dark == Look::isDark()) return;
+    Look::setDark(dark);
+    for (const auto& window : WindowList()) {
+        MarkTitleBar(*window);
+        InvalWindowRect(window.get(), &window->port->portRect);
+    }
+    if (screen.menuBarResized) screen.menuBarResized(screen.width);
+    MarkScreen(ScreenBounds());
+}
+
 void SetMenuBarPort(CGrafPtr port, std::function<void(int width)> resized) {
     NeedScreen();
     screen.menuBar = port;

@@ -642,6 +642,7 @@ std::vector<WindowRef> AllWindows() {
 }
 
 void ApplicationActivated(bool active) {
+    if (active) FollowDesktopLook();
     for (const auto& window : Windows()) {
         if (!(window->attributes & kWindowHideOnSuspendAttribute) || window->suspended != active) continue;
         window->suspended = !active;

@@ -227,6 +227,8 @@ bool TrackGoAway(WindowRef window, Point start);
 
 // The size of the desktop in which the windows lie.
 Rect ScreenBounds();
+// Draws everything anew when the desktop has turned light or dark.
+void FollowDesktopLook();
 // The menu bar lies on top of the screen, as wide as it; the window layer asks `resized` to draw it again.
 void SetMenuBarPort(CGrafPtr port, std::function<void(int width)> resized);
 int16_t GetMBarHeight();

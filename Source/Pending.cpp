@@ -241,7 +241,6 @@ uint8_t transfer_table_blue[256];
 uint8_t transfer_table_alpha[256];
 void free_mosaic_tile(queue*) {}
 void free_mosaic_attributes(queue*) {}
-void inval_back(canvas*, cruiser*, const Rect*, bool, bool) {}
 cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
 void pf_render(cruiser_plugin*, const Rect*) {}
 void pf_update_lens(picture*, const Rect*, bool) {}
@@ -289,11 +288,8 @@ void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
 // Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
 
 // What menus show and ask for
-bool pdef_modified() { return false; }
-bool brush_uses_clone_color() { return false; }
-bool brush_is_computed() { return false; }
+
 bool brush_can_paint_by_itself() { return false; }
-bool is_application_brush() { return true; }
 bool has_brush_look() { return false; }
 int16_t BLTrackerBuddy::get_list_mode() { return 1; }
 void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
@@ -403,8 +399,6 @@ PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClear)
 PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
-PENDING_COMMAND(CMDClone)
-PENDING_COMMAND(CMDCloneOpen)
 PENDING_COMMAND(CMDClonerHardEdge)
 PENDING_COMMAND(CMDClonerSoftEdge)
 PENDING_COMMAND(CMDCloseScript)
@@ -507,7 +501,6 @@ PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
-PENDING_COMMAND(CMDNextDocument)
 PENDING_COMMAND(CMDNudgeSelectionDown)
 PENDING_COMMAND(CMDNudgeSelectionLeft)
 PENDING_COMMAND(CMDNudgeSelectionRight)
@@ -537,10 +530,8 @@ PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
-PENDING_COMMAND(CMDPrevDocument)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
-PENDING_COMMAND(CMDQuickClone)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
 PENDING_COMMAND(CMDRemoveSelection)
@@ -573,7 +564,6 @@ PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetBrushLineTool)
-PENDING_COMMAND(CMDSetBrushTool)
 PENDING_COMMAND(CMDSetBucketTool)
 PENDING_COMMAND(CMDSetBurnTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
@@ -581,17 +571,13 @@ PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
-PENDING_COMMAND(CMDSetCurrentImage)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetDodgeTool)
-PENDING_COMMAND(CMDSetDropperTool)
 PENDING_COMMAND(CMDSetEraserTool)
 PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetGoldenTool)
-PENDING_COMMAND(CMDSetHandTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
-PENDING_COMMAND(CMDSetMagnifierTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetOpacityTo10)
 PENDING_COMMAND(CMDSetOpacityTo100)
@@ -604,7 +590,6 @@ PENDING_COMMAND(CMDSetOpacityTo70)
 PENDING_COMMAND(CMDSetOpacityTo80)
 PENDING_COMMAND(CMDSetOpacityTo90)
 PENDING_COMMAND(CMDSetOvalSelectionTool)
-PENDING_COMMAND(CMDSetPageRotateTool)
 PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
@@ -664,10 +649,6 @@ PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
 PENDING_COMMAND(CMDWoodcut)
-PENDING_COMMAND(CMDZoomIn)
-PENDING_COMMAND(CMDZoomOut)
-PENDING_COMMAND(CMDZoomToActual)
-PENDING_COMMAND(CMDZoomToFit)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
@@ -685,11 +666,26 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
+UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
+UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
+UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
+void UmbrEditArea::UpdateCursor() {}
+void UmbrEditArea::InvalidateWindow(const Rect&) {}
+namespace Tessary::Umbrane::Tools {
+CBrushTool::~CBrushTool() = default;
+void CBrushTool::OnMouseDown(const DocEvent&) {}
+void CBrushTool::OnMouseMove(const DocEvent&) {}
+void CBrushTool::OnMouseUp(const DocEvent&) {}
+void CBrushTool::OnTrackCursor(const DocEvent&) {}
+void CBrushTool::BeginTool(int16_t) {}
+void CBrushTool::EndTool(int16_t) {}
+void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
+void CBrushTool::AbortAction() {}
+void CBrushTool::ResetAction() {}
+bool CBrushTool::OnEnterKey() { return false; }
+} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
-picture* preview_p = nullptr;
-void preview_null_event(const EventRecord&) {}
-void preview_mouse_down(const EventRecord&) {}
-void preview_inval() {}
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -712,7 +708,6 @@ void process_QzTablet_event(const TQzTabletEventData&) {}
 #include "Source/Text/TextTool.h"
 
 // DocumentView calls these of other areas.
-int16_t get_methods_category() { return 0; }
 void AddCurrentBrushToRecent() {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
@@ -727,7 +722,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-void rec_new_mode(int16_t) {}
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 void rec_close(bool, const unsigned char*) {}
@@ -780,6 +774,7 @@ void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
 #include "Source/Shell/Commands/Shortcuts.h"
 bool segmented_strokes = false;
+void external_set_draw_style_brush(bool) {}
 void canvas::SwitchCloneSource(bool) {}
 // What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -794,14 +789,10 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-void rec_stroke_start() {}
-void rec_point(BrushSavePnt*) {}
-void rec_stroke_end() {}
 Fixed global_mouse_pressure = kFixedOne;
 Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
 void rec_dry() {}
-bool try_reuse_dab_from_current_variant() { return false; }
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
@@ -812,18 +803,12 @@ void CopyToMixerBrushWells(const uint32_t*, bool) {}
 void CopyTo2DMixerBrushWells(const uint32_t*) {}
 bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
-int16_t penpic_nrows = 0, penpic_ncols = 0;
 void build_brush_notify_change() {}
 uint32_t* sample_ramp = nullptr;
 void test_update_ramp() {}
 void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
-Handle grain_body = nullptr;
-int16_t grain_nrows = 0, grain_ncols = 0, grain_x_ncols = 0, grain_row_org = 0, grain_col_org = 0;
-uint8_t gGrainMin = 0, gGrainMax = 255, gGrainMedian = 128;
-void grain_get(int16_t, int16_t, int16_t, uint8_t*) {}
-bool GetDirectionalGrain() { return false; }
 void printable_color_check(uint32_t*) {}
 bool separation_setup(const unsigned char*) { return false; }
 void separation_terminate() {}
@@ -833,7 +818,6 @@ void separation_terminate() {}
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Text/TextPanel.h"
 void update_color_pictures() {}
-void rec_color_change(bool, uint32_t) {}
 void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
 int16_t fill_with = 0;
 void text_color_change(bool) {}
@@ -845,6 +829,7 @@ bool create_impasto(canvas*) { return false; }
 void toggle_impasto() {}
 void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
 DigitalWet::DigitalWet(picture*, int16_t) {}
+void DigitalWet::SetWetRect(picture*) {}
 void liquid_ink_layer::m2d_draw_R(const Rect*) {}
 uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
          *liquid_ink_layer::gSoftenBuf = nullptr;
@@ -864,8 +849,6 @@ canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsig
 }
 bool save_as(canvas*) { return false; }
 int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
-bool has_selection = false;
-int16_t convert_paths_reply = 0;
 void UmbrFileType::SetFileType(int16_t index) { type = index; }
 void UmbrFileType::SetWindow(WindowRef, bool) {}
 bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
@@ -890,12 +873,21 @@ void rec_revert() {}
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
 void update_private_scrap() {}
+// Choosing brushes and papers: scripts, controls, plug-ins, cloning.
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/CanvasOps/PaperResize.h"
+#include "Source/brushcontrols/BrushGlobals.h"
+#include "Source/strokes/BrushReset.h"
+void reset_interface() { update_brush_globals(); }
+void use_plugin_brush_settings(const BrushDefinition&) {}
+void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
+void reset_clone_cp() {}
+Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
+void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StrokePlayback.h"
-void build_current_variant(bool) {}
-int16_t standard_build_test(bool) { return 0; }
 void brush_size_change(const DocEvent&) {}
 void structured_clone_open() {}
 bool mask_is_visible(const mask_entry*) { return true; }
@@ -940,7 +932,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/WaterControls.h"
 int16_t GetBrushLooksRsrcid() { return -1; }
-void rec_current_variant_complete() {}
 void rec_current_library_items() {}
 void rec_wind_direction_change() {}
 bool start_frame_output() { return false; }
@@ -948,7 +939,6 @@ bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
-void stroke_end_playback(playback_state*) {}
 
 // What scripts can't do yet: such a token ends their reading and playing.
 #define PENDING_SCRIPT(name)                                                                                           \
@@ -957,9 +947,7 @@ PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
 PENDING_SCRIPT(blobs)
-PENDING_SCRIPT(variant_change)
 PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(color_change)
 PENDING_SCRIPT(posterize_using_color_set)
 PENDING_SCRIPT(color_set_change)
 PENDING_SCRIPT(new_color_set)
@@ -982,8 +970,6 @@ PENDING_SCRIPT(umbrane3_fill)
 PENDING_SCRIPT(enforce_printables)
 PENDING_SCRIPT(equalize)
 PENDING_SCRIPT(fade)
-PENDING_SCRIPT(clone_open)
-PENDING_SCRIPT(clone)
 PENDING_SCRIPT(floatwin_masking)
 PENDING_SCRIPT(float_group)
 PENDING_SCRIPT(drop)
@@ -1032,8 +1018,6 @@ PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(stroke_playback)
 PENDING_SCRIPT(stroke_auto_playback)
 PENDING_SCRIPT(change_file)
-PENDING_SCRIPT(paper_change)
-PENDING_SCRIPT(grain_position_change)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(capture_brush)
@@ -1070,15 +1054,8 @@ PENDING_SCRIPT(rect_selection)
 PENDING_SCRIPT(deselect)
 PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
-PENDING_SCRIPT(stroke_start)
-PENDING_SCRIPT(point)
-PENDING_SCRIPT(stroke_end)
-PENDING_SCRIPT(stroke_multipoint)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_mode)
-PENDING_SCRIPT(undo)
-PENDING_SCRIPT(redo)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1105,9 +1082,6 @@ PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(h_jitter)
 PENDING_SCRIPT(s_jitter)
 PENDING_SCRIPT(v_jitter)
-PENDING_SCRIPT(scale_slider)
-PENDING_SCRIPT(pp_brightness_slider)
-PENDING_SCRIPT(pp_contrast_slider)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
 PENDING_SCRIPT(post_diffuse_slider)
@@ -1127,11 +1101,8 @@ PENDING_SCRIPT(advance_slider)
 PENDING_SCRIPT(conc_slider)
 PENDING_SCRIPT(opacity_slider)
 PENDING_SCRIPT(tip)
-PENDING_SCRIPT(build)
-PENDING_SCRIPT(invert_check_box)
 PENDING_SCRIPT(multi_check_box)
 PENDING_SCRIPT(new_brush_model_check_box)
-PENDING_SCRIPT(method_popup)
 PENDING_SCRIPT(clone_sample_check_box)
 PENDING_SCRIPT(bristle_spread_check_box)
 PENDING_SCRIPT(edge_soften_check_box)
@@ -1226,9 +1197,7 @@ PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(revert)
-PENDING_SCRIPT(printable_colors_check_box)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(subtool)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
 PENDING_SCRIPT(pattern_options)
@@ -1267,14 +1236,12 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(plugin_method)
 PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
-PENDING_SCRIPT(set_paper_color)
 PENDING_SCRIPT(color_variability_type)
 PENDING_SCRIPT(brush_source)
 PENDING_SCRIPT(multi_color_brush_check_box)
@@ -1328,11 +1295,7 @@ PENDING_SCRIPT(draw_to_popup)
 PENDING_SCRIPT(depth_method_popup)
 PENDING_SCRIPT(impasto_invert_check_box)
 PENDING_SCRIPT(impasto_negative_depth_check_box)
-PENDING_SCRIPT(point_6)
-PENDING_SCRIPT(stroke_multipoint_6)
 PENDING_SCRIPT(impasto_plow_slider)
-PENDING_SCRIPT(auto_select_layer)
-PENDING_SCRIPT(preserve_transparency)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_clear)
 PENDING_SCRIPT(impasto_toggle)
@@ -1346,7 +1309,6 @@ PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(distress)
 PENDING_SCRIPT(spot_color)
 PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(pick_up_underlying_color)
 PENDING_SCRIPT(smoothness_slider)
 PENDING_SCRIPT(volume_slider)
 PENDING_SCRIPT(min_volume_slider)
@@ -1380,9 +1342,7 @@ PENDING_SCRIPT(text_curve_change)
 PENDING_SCRIPT(text_cut)
 PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(restore_current_variant)
 PENDING_SCRIPT(wind_direction_change)
-PENDING_SCRIPT(dirgrain_checkbox)
 PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(load_background_into_water_color_layer)
@@ -1392,10 +1352,7 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(point_9)
-PENDING_SCRIPT(stroke_multipoint_9)
 PENDING_SCRIPT(delayed_diffuse_check_box)
-PENDING_SCRIPT(quick_clone)
 PENDING_SCRIPT(boost_slider)
 PENDING_SCRIPT(oil_load_slider)
 PENDING_SCRIPT(oil_viscosity_slider)
@@ -1428,3 +1385,5 @@ bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }
 int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
+void dispose_welcome_screen() {}
+void CWelcomeDialog::DoQueuedAction() {}

@@ -209,14 +209,17 @@ OSErr DeleteFile(const std::string& path) {
     return noErr;
 }
 
+OSErr FlushFile(const std::string& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return ErrorFromSystem(errno);
+    const OSErr error = fsync(file) == 0 ? noErr : ErrorFromSystem(errno);
+    close(file);
+    return error;
+}
+
 OSErr MoveFile(const std::string& from, const std::string& to) {
-    if (Exists(to)) { // the old contents may go only when the new ones are on the disk
-        const int file = open(from.c_str(), O_RDONLY | O_CLOEXEC);
-        const bool flushed = file >= 0 && fsync(file) == 0;
-        const int error = errno;
-        if (file >= 0) close(file);
-        if (!flushed) return ErrorFromSystem(error);
-    }
+    if (Exists(to)) // the old contents may go only when the new ones are on the disk
+        if (const OSErr error = FlushFile(from)) return error;
     if (rename(from.c_str(), to.c_str()) != 0) {
         if (errno != EXDEV) return ErrorFromSystem(errno);
         const OSErr error = CopyFile(from, to);

@@ -105,6 +105,7 @@ OSErr MoveFile(const std::string& from, const std::string& to); // replaces a fi
 OSErr CopyFile(const std::string& from, const std::string& to);
 OSErr ExchangeFiles(const std::string& a, const std::string& b);
 OSErr ReadFile(const std::string& path, std::vector<uint8_t>* contents);
+OSErr FlushFile(const std::string& path); // until its contents are on the disk
 // Written beside the file, flushed and renamed over it: a crash leaves the old or the new contents whole.
 OSErr ReplaceFileContents(const std::string& path, std::span<const uint8_t> contents);
 

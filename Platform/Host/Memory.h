@@ -25,6 +25,7 @@ public:
     size_t PixelsShown() const { return pixelsShown; }               // by all calls of Show together
     const HostCursor& Cursor() const { return cursor; }
     const std::string& Title() const { return title; }
+    void SetDark(bool on) { dark = on; }
     int Beeps() const { return beeps; }
     // Puts something on the clipboard as another program would.
     void SetForeignClipboard(const std::string& type, std::vector<uint8_t> data);
@@ -38,7 +39,7 @@ public:
     void SetCursor(const HostCursor& picture) override { cursor = picture; }
     void SetFullScreen(bool) override {}
     void SetTextPlace(int, int, int) override {}
-    bool DarkDesktop() override { return true; }
+    bool DarkDesktop() override { return dark; }
     void Beep() override { ++beeps; }
     double DoubleClickSeconds() override { return 0.5; }
     std::vector<std::string> ClipboardTypes() override { return offered; }
@@ -59,6 +60,7 @@ private:
     HostCursor cursor;
     std::string title;
     int beeps = 0;
+    bool dark = true;
     std::vector<std::string> offered;
     std::function<std::vector<uint8_t>(const std::string&)> provider;
 };

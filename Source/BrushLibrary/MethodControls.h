@@ -1,6 +1,18 @@
-// The method of the current brush.
+// The method of the current brush as the user chooses it: a category, and a method within it.
 #pragma once
 
 #include <cstdint>
 
-int16_t get_methods_category(); // 5 for the cloning methods
+namespace MethodCategory {
+enum : int16_t { Buildup, Cover, Eraser, Drip, Mask, Cloning, Wet, DigitalWet, Plugin, None };
+}
+int16_t get_methods_category();
+extern int16_t methods_subcategory; // counted from 0
+
+void type_to_method(int16_t pen_type); // shows this one as chosen
+void inval_method_popup();             // and that of the current brush
+
+// Gives the current brush the chosen method.
+void methods_respond_proc();
+// The same for a newly chosen category, with its usual method.
+void choose_method_category(int16_t category);

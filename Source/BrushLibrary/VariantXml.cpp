@@ -1,9 +1,7 @@
 #include "Source/BrushLibrary/VariantXml.h"
 
-#include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
 #include "Source/BrushLibrary/BrushFields.h"
+#include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Core/Alerts.h"
 
 #include <expat.h>
@@ -17,7 +15,6 @@ constexpr const char* root_name = "umbrane-brush-definition";
 
 enum Message : int16_t {
     kParserMessage = 0,
-    kPlace = 1,
     kNothingRead = 4,
     kUnknownAttribute = 6, // and the group
 };
@@ -87,19 +84,7 @@ bool BrushDefinition::validate_XML(TBrushDefinitionParserState& state) {
 }
 
 void TBrushDefinitionParserState::error(int16_t code) {
-    const auto xml = static_cast<XML_Parser>(parser);
-    Str255 text, message;
-    GetIndString(text, 502, kPlace);
-    const std::string format(TextOf(text));
-    char place[256];
-    snprintf(place, sizeof place, format.c_str(), MacRomanFromUTF8(file_name).c_str(),
-             static_cast<int>(XML_GetCurrentLineNumber(xml)), static_cast<int>(XML_GetCurrentColumnNumber(xml)));
-    if (code == kParserMessage)
-        GetIndString(message, 504, static_cast<int16_t>(XML_GetErrorCode(xml)));
-    else
-        GetIndString(message, 502, code);
-    ParamText(PStr(place), message, nullptr, nullptr);
-    stop_alrt(540);
+    show_xml_message(parser, file_name, 502, code);
     element_seen = false;
 }
 

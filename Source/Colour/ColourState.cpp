@@ -16,6 +16,7 @@
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Preferences.h"
@@ -45,6 +46,7 @@ void give_to_brush(bool current) {
     uint32_t& color = current ? pBSR->color : pBSR->bkg_color;
     color = current ? fore_rgb_color : back_rgb_color;
     printable_color_check(&color);
+    changed_mask |= current ? ChangedSetting::CurrentColor : ChangedSetting::BackgroundColor;
 }
 
 void record(bool current) { rec_color_change(current, current ? fore_rgb_color : back_rgb_color); }

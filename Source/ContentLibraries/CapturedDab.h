@@ -3,5 +3,7 @@
 
 #include "Platform/Basics/Types.h"
 
+extern Handle penpic_body; // a byte for each pixel, 255 where most paint goes; null for none
 extern int16_t penpic_nrows, penpic_ncols;
+void zap_penpic();                // there is none any more
 void build_brush_notify_change(); // the dabs of the brush are being built anew

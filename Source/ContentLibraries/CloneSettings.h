@@ -25,6 +25,11 @@ extern Fixed master_clone_following_amount;
 
 void add_clone_dest_cp(Point p);
 
+// How the current brush maps the source. `quiet`: an unchanged type is not recorded; `force`: the points are set anew
+// even then.
+void set_clone_type(int16_t type, bool quiet, bool force);
+void reset_clone_cp(); // no points are placed
+
 // The marker at the clone source while a stroke clones.
 extern bool clone_marker_onscreen;
 void init_clone_marker();

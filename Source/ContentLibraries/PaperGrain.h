@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <string>
+
 // Rows of grain_x_ncols bytes. Each repeats its start behind its end, so that 240 bytes can be read from any column on.
 extern Handle grain_body; // null before a paper is loaded
 extern int16_t grain_nrows, grain_ncols, grain_x_ncols;
@@ -11,4 +13,28 @@ extern uint8_t gGrainMin, gGrainMax, gGrainMedian;
 
 // Part of a row of what is being painted; nothing without a paper.
 void grain_get(int16_t row, int16_t column, int16_t count, uint8_t* out);
-bool GetDirectionalGrain();
+// Part of a row of the paper itself, as grey pixels.
+void grain_get_expanded(int16_t row, int16_t column, int16_t count, uint32_t* out);
+bool GetDirectionalGrain(); // brushes feel which way the grain slopes
+
+// --- The papers of the current library, by name
+
+// What the user has set for a paper. It is kept by the paper's name, also over restarts.
+struct grain_state {
+    bool inverted = false;
+    Fixed scale = kFixedOne;
+    Fixed contrast = kFixedOne;
+    Fixed brightness = kFixedOne / 2; // which changes nothing
+};
+extern grain_state paper_state; // of the current paper
+extern bool directional_grain;
+extern std::string cur_grain_name;
+
+// Chooses a paper with its own settings. The second is what the user does, and is recorded.
+void new_paper_grain(const std::string& name);
+void set_paper(const std::string& name);
+// Loads a paper as the present settings have it. False, after a message, when there is no such paper; the grain then
+// stays as it was.
+bool load_fill_pattern(const std::string& name);
+void invert_grain();
+void save_paper_states(); // to the user's settings, when the program ends

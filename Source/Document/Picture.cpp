@@ -3,7 +3,9 @@
 #include <cstring>
 #include <new>
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -143,8 +145,20 @@ void canvas::UpdateWindowTitle() {
 
 void inval_picture_rect(canvas* doc, const Rect* r) { inval_back(doc, nullptr, r, true, true); }
 
-void canvas::setFileName(const TQzString& name) { file_name = name; }
-void canvas::setFileName(const unsigned char* name) { file_name.FromPPtr(name); }
+void canvas::setFileName(const TQzString& name) {
+    file_name = name;
+    name_on_disk.Empty();
+}
+void canvas::setFileName(const unsigned char* name) {
+    file_name.FromPPtr(name);
+    name_on_disk.Empty();
+}
+void canvas::setNameOnDisk(const TQzStringUTF8& name) {
+    const std::string real = name.UTF8(), exact = MacRomanFromUTF8(real, 0);
+    if (UTF8FromMacRoman(exact) == real) return setFileName(TQzDynamicString(exact));
+    file_name = TQzDynamicString(ShortFileName(real));
+    name_on_disk = name;
+}
 void canvas::setOriginalFileName(const TQzString& name) { source_file_name = name; }
 
 void canvas::setPathPOSIX(const TQzStringUTF8& folder) {
@@ -170,7 +184,7 @@ TQzDynamicString canvas::getPathHFS() const {
     return hfs;
 }
 
-TQzStringUTF8 canvas::getFullPathPOSIX() const { return path + TQzStringUTF8(file_name); }
+TQzStringUTF8 canvas::getFullPathPOSIX() const { return path + getNameOnDisk(); }
 
 void free_annotations(picture* p) {
     free_all(p->annotations, [](queue* record) { delete static_cast<annotation*>(record); });

@@ -135,8 +135,8 @@ struct canvas : picture {
 
     CChangesBool dirty; // unsaved changes
     std::unique_ptr<CThumbnails> thumbnails;
-    uint8_t save_state = 0;
-    bool undo_off = false; // no undo steps are opened
+    uint8_t save_state = 0; // 1: it has a file of its own
+    bool undo_off = false;  // no undo steps are opened
 
     queue undo_queue; // newest first
     queue redo_queue;
@@ -162,7 +162,7 @@ struct canvas : picture {
     bool impasto_shown = false;
     emap_impasto* impasto = nullptr; // owned, made on first display
     int16_t display_values[2] = {};
-    uint8_t file_format = 0;
+    bool uncompressed = false; // its native file keeps rows as they are
     uint32_t paper_color = 0;
     float resolution = 0;
     int16_t units[4] = {};
@@ -199,10 +199,13 @@ struct canvas : picture {
     void UpdateWindowTitle();
     mask_entry* get_selected_mask() const { return selected_mask; }
 
-    // File identity. Folder paths end in their separator or are empty.
+    // File identity. Folder paths end in their separator or are empty. A name on the disk that is longer than old
+    // records allow, or has other letters, goes by a short form in the program.
     void setFileName(const TQzString& name);
     void setFileName(const unsigned char* name);
+    void setNameOnDisk(const TQzStringUTF8& name);
     const TQzDynamicString& getFileName() const { return file_name; }
+    TQzStringUTF8 getNameOnDisk() const { return name_on_disk.Length() ? name_on_disk : TQzStringUTF8(file_name); }
     void setOriginalFileName(const TQzString& name);
     const TQzDynamicString& getOriginalFileName() const { return source_file_name; }
     void setPathPOSIX(const TQzStringUTF8& folder);
@@ -264,6 +267,7 @@ struct canvas : picture {
 
 private:
     TQzDynamicString file_name;
+    TQzStringUTF8 name_on_disk;        // when it is another
     TQzDynamicString source_file_name; // the name under which it was opened
     TQzStringUTF8 path;
     bool tutorial = false;

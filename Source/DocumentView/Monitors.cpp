@@ -40,6 +40,7 @@ void Monitors::recalculate() {
         rects.push_back(bounds);
     }
     dragLimitRect = GetGrayRgn()->bounds();
+    InsetRect(&dragLimitRect, 4, 4);
 }
 
 const Rect& Monitors::getActive() const {

@@ -122,15 +122,20 @@ void GetMaxEditWindowRect(Rect& out) {
 
 namespace {
 
+// What the content of a window may take.
+Rect ContentSpace() {
+    Rect r;
+    GetMaxEditWindowRect(r);
+    return {Narrow(r.top + window_top_structure_height + 1), Narrow(r.left + window_left_structure_width + 1),
+            Narrow(r.bottom - window_bottom_structure_height - 1), Narrow(r.right - window_right_structure_width - 1)};
+}
+
 // The content of a new window: the space there is, shrunk to the picture at the largest zoom at which it fits.
 Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
     constexpr double kZooms[] = {1,       2 / 3.0,  1 / 2.0,  1 / 3.0,  1 / 4.0, 1 / 6.0,
                                  1 / 8.0, 1 / 12.0, 1 / 16.0, 1 / 20.0, 0.0425};
     constexpr int kSmallest = 100;
-    Rect r;
-    GetMaxEditWindowRect(r);
-    r = {Narrow(r.top + window_top_structure_height + 1), Narrow(r.left + window_left_structure_width + 1),
-         Narrow(r.bottom - window_bottom_structure_height - 1), Narrow(r.right - window_right_structure_width - 1)};
+    Rect r = ContentSpace();
     const double zoom = doc.zoom / 65536.0;
     const double width = std::round(doc.width * zoom), height = std::round(doc.height * zoom);
     if (vuvudAzo) {
@@ -151,6 +156,23 @@ Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
 }
 
 } // namespace
+
+void fit_edit_windows() {
+    UmbrDocWindow::UpdateMaximizedWindows();
+    const Rect space = ContentSpace();
+    for (const UmbrEditArea* area : windows_on_menu) {
+        const WindowRef window = area->GetWindow();
+        Rect r;
+        GetWindowBounds(window, kWindowContentRgn, &r);
+        const int dh = std::clamp(space.right - r.right, std::min(space.left - r.left, 0), 0);
+        const int dv = std::clamp(space.bottom - r.bottom, std::min(space.top - r.top, 0), 0);
+        OffsetRect(&r, Narrow(dh), Narrow(dv));
+        r.right = std::min(r.right, space.right);
+        r.bottom = std::min(r.bottom, space.bottom);
+        if (area->isFullScreenMode()) r = Monitors::instance().findBestMonitor(r);
+        SetWindowBounds(window, kWindowContentRgn, &r);
+    }
+}
 
 bool make_edit_window(canvas* doc, bool vuvudAzo) {
     constexpr WindowAttributes kAttributes = kWindowCloseBoxAttribute | kWindowFullZoomAttribute |

@@ -26,6 +26,8 @@ bool make_edit_window(canvas* doc, bool vuvudAzo);
 void replace_document(canvas* old, canvas* fresh);
 // The space for documents on the active screen, between the palettes.
 void GetMaxEditWindowRect(Rect& out);
+// Brings windows back within it after the screen has changed.
+void fit_edit_windows();
 // What the front document's picture takes at 100 %, turned as it is.
 void compute_picture_needed_size(int16_t& height, int16_t& width);
 

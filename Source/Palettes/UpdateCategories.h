@@ -5,7 +5,9 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    AutoSelectLayer = 3,
     BackgroundColor = 4,
+    BuiltBrush = 19,
     BrushCaution = 21,
     View = 23, // zoom or current document
     PageRotation = 96,
@@ -15,8 +17,10 @@ enum : int16_t {
     Red = 107, // or hue
     Saturation = 108,
     Value = 110,
+    CurrentBrush = 134,
     CurrentColor = 136,
     FillPreview = 138,
+    CurrentPaper = 143,
     ScriptSelector = 146,
     ToolboxChoice = 147,
     DepthMethod = 185,
@@ -24,13 +28,26 @@ enum : int16_t {
     LayerList = 192,
     CurrentColor2 = 212,
     MaskList = 222,
+    PaperBrightness = 256,
+    PaperColumns = 257,
+    PaperContrast = 258,
+    DirectionalGrain = 259,
+    PaperInverted = 261,
+    PaperName = 262,
+    PaperSquare = 263,
+    PaperRows = 264,
+    PaperScale = 265,
+    PickUpUnderlyingColor = 285,
     PrintableColors = 289,
+    PreserveTransparency = 290,
     ScriptPause = 298,
     ScriptPlay = 299,
     ScriptRecord = 300,
     ScriptStep = 301,
     ShapeFill = 312,
     ZoomMenu = 358,
+    CurrentVariant = 363,
+    VariantLabel = 364,
     InfoPreview = 365,
     DocumentSize = 366,
     InfoPosition = 367,
@@ -46,5 +63,6 @@ void update_void_dispatcher(int16_t category, bool redraw);
 void update_bool_dispatcher(int16_t category, bool value, bool redraw);
 void update_short_dispatcher(int16_t category, int16_t value, bool redraw);
 void update_fixed_dispatcher(int16_t category, Fixed value, bool redraw);
+void update_text_dispatcher(int16_t category, const unsigned char* text, bool redraw);
 void update_pixel_dispatcher(int16_t category, uint32_t rgb, bool redraw);
 void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redraw);

@@ -14,3 +14,5 @@ void update_plugin_brushes(); // finds that one anew
 bool plugin_brush_is_loaded(const unsigned char* identifier);
 // Gives a definition the number that its plug-in has now; false when it isn't loaded.
 bool set_brush_type(const unsigned char* identifier, BrushDefinition* brush);
+// Hands the settings that a definition keeps for plug-ins to those that it uses.
+void use_plugin_brush_settings(const BrushDefinition& brush);

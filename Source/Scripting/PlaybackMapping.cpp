@@ -1,15 +1,17 @@
-// Recorded places and layers, found again in the present document.
+// Recorded places, layers and files, found again in the present document and on this machine.
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
@@ -165,3 +167,10 @@ bool set_float_path(const unsigned char* path) {
     flo_reset(true);
     return found;
 }
+
+void make_local_FSRef(FSRef* result, const unsigned char* name) {
+    const FSRef folder = ContentsManager::GetInstance()->GetFSRef(ContentDomain::User);
+    if (FSMakeFSRefChild(&folder, name, result) != noErr) *result = {};
+}
+
+void pathname_to_cfs(const unsigned char* path, FSSpec* result) { SpecFromPath(TextOf(path), result); }

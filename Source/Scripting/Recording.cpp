@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
@@ -130,6 +131,7 @@ void rec_start_rnd_direct(session_channel* channel) {
     const int32_t seeds[] = {seed, get_new_brush_seed()};
     put_header(channel, token_start_rnd, 0, sizeof seeds);
     put(channel, seeds, sizeof seeds, kItemLongs);
+    RIP::RRandomData::instance()->Reset(seeds[0]); // as playback does
 }
 void rec_start_rnd() { rec_start_rnd_direct(nullptr); }
 

@@ -60,6 +60,7 @@ int16_t find_session(const unsigned char* name) {
 void delete_session(const unsigned char* name) {
     const int16_t first = find_session(name);
     if (first < 0) return;
+    const ResUpdateScope together;
     const ResFileScope file(GetSessionRsrcid());
     const ResLoadScope unloaded(false);
     remove_resource(kThumbnail, first);
@@ -70,6 +71,7 @@ void delete_session(const unsigned char* name) {
 }
 
 void name_session(const session_channel& recording, const unsigned char* name, bool blank) {
+    const ResUpdateScope together;
     const ResFileScope file(recording.resource_file);
     const Handle session = Get1Resource(recording.first_type, recording.first_chunk_id);
     if (!session) return;
@@ -83,6 +85,7 @@ void name_session(const session_channel& recording, const unsigned char* name, b
 bool import_session(const char* path, const unsigned char* name) {
     const std::unique_ptr<session_channel> recording(token_start(kResourceSession, kScriptSession));
     if (!recording) return false;
+    const ResUpdateScope together;
     const bool read = text_file_to_session(recording.get(), path);
     token_end(recording.get());
     if (!read || recording->flags & session_channel::kFailed) {

@@ -1,6 +1,7 @@
 // The tokens of scripts themselves: their version, times and names, and what playback starts from.
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
@@ -119,7 +120,7 @@ bool proc_start_rnd(int16_t mode, session_channel* channel, token_header* header
     seeds recorded;
     if (!handle_fields(token_start_rnd, kFields, &recorded, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
-    seed = recorded.general;
+    RIP::RRandomData::instance()->Reset(recorded.general);
     random_going = true;
     if (recorded.brush) set_new_brush_seed(recorded.brush);
     rec_fields(token_start_rnd, kFields, &recorded);

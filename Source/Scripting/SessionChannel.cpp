@@ -158,8 +158,9 @@ bool read_short_header(session_channel& channel, token_header& header) {
     if (!read_stored(channel, stored, kShortHeaderSize)) return false;
     uint32_t length = GetBig<uint16_t>(stored + 2);
     if (length == 0xFFFF) {
-        if (!read_stored(channel, stored, kShortHeaderSize)) return false;
-        length = GetBig<uint32_t>(stored);
+        uint8_t full[4];
+        if (!read_stored(channel, full, sizeof full)) return false;
+        length = GetBig<uint32_t>(full);
     }
     length = std::min<uint32_t>(length, kLongestToken); // which is refused
     header = {stored[0], stored[1], static_cast<int32_t>(length) + kTokenHeaderSize - kShortHeaderSize};

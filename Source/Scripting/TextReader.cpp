@@ -316,7 +316,7 @@ bool string2DTR(char** cursor, DateTimeRec* out) {
     int32_t used = 0;
     const auto rest = [cursor] { return static_cast<int32_t>(std::strlen(*cursor)); };
     if (!(StringToDate(*cursor, rest(), &cache, &used, &read) & kDateNotFound)) {
-        out->year = read.year, out->month = read.month, out->day = read.day, out->dayOfWeek = read.dayOfWeek;
+        out->year = read.year, out->month = read.month, out->day = read.day;
         *cursor += used;
     }
     const bool failed = err_abort;
@@ -328,6 +328,9 @@ bool string2DTR(char** cursor, DateTimeRec* out) {
         err_abort = failed;
         err_code = code;
     }
+    uint32_t seconds = 0;
+    DateToSeconds(out, &seconds);
+    SecondsToDate(seconds, out); // finds the day of the week
     skip_through_eol(cursor);
     return true;
 }

@@ -52,7 +52,7 @@ void input_long_parameter(session_channel* session, char* line, int16_t paramete
 void input_short_parameter(session_channel* session, char* line, int16_t parameter);
 void input_checkbox(session_channel* session, char* line, int16_t parameter);
 
-// "date Sat, Dec 26, 2026 time 9:35 AM"; what is missing or can't be read is taken from the clock.
+// "date 12/26/2026 time 09:35", as the user writes them; what is missing or can't be read is taken from the clock.
 bool string2DTR(char** cursor, DateTimeRec* out);
 
 // Bodies of bytes stand on further lines, each begun by a keyword. The buffer holds 257 bytes, and the cursor moves

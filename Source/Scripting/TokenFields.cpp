@@ -47,6 +47,21 @@ int32_t size_of(const token_field& field, const void* values) {
 
 // --- Text
 
+bool parse_colour(char** cursor, uint32_t& colour) {
+    int16_t red = 0, green = 0, blue = 0;
+    if (!kw_short(cursor, "red", &red, 0, 255) || !kw_short(cursor, "green", &green, 0, 255) ||
+        !kw_short(cursor, "blue", &blue, 0, 255))
+        return false;
+    colour = static_cast<uint32_t>(red << 16 | green << 8 | blue);
+    return true;
+}
+
+std::string printed_colour(uint32_t colour) {
+    char text[64];
+    std::snprintf(text, sizeof text, "red %u green %u blue %u", colour >> 16 & 0xFF, colour >> 8 & 0xFF, colour & 0xFF);
+    return text;
+}
+
 bool parse_field(const token_field& field, void* values, char** cursor) {
     const char* keyword = field.keyword;
     if (field.optional) {
@@ -70,6 +85,8 @@ bool parse_field(const token_field& field, void* values, char** cursor) {
                         static_cast<float>(max));
     case kDoubleField:
         return kw_double(cursor, keyword, &value_of<double>(field, values), min, max);
+    case kColourField:
+        return (!keyword || kw_next(cursor, keyword)) && parse_colour(cursor, value_of<uint32_t>(field, values));
     case kStringField:
         return (!keyword || kw_next(cursor, keyword)) && input_qstring(cursor, &value_of<unsigned char>(field, values));
     }
@@ -93,6 +110,8 @@ std::string printed(const token_field& field, const void* values) {
         return print("%10.5f", double{value_of<float>(field, values)});
     case kDoubleField:
         return print("%10.5f", value_of<double>(field, values));
+    case kColourField:
+        return printed_colour(value_of<uint32_t>(field, values));
     case kStringField:
         return '"' + std::string(TextOf(&value_of<unsigned char>(field, values))) + '"';
     }
@@ -133,8 +152,6 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
         return add_sl_radio_buttons(label, offset, detail);
     case list_row::kPopup:
         return add_sl_popup(label, offset, detail);
-    case list_row::kColour:
-        return add_sl_Pixel(label, offset);
     case list_row::kPlain:
     case list_row::kSlider:
         break;
@@ -156,6 +173,8 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
     case kDoubleField:
         if (slider) return add_sl_slider_double(label, offset, min, max, 0, detail);
         return add_sl_double(label, offset, min, max);
+    case kColourField:
+        return add_sl_Pixel(label, offset);
     case kStringField:
         return add_sl_pascal_string(label, offset, size_of(field, values));
     }

@@ -25,12 +25,13 @@ enum FieldType : uint8_t {
     kFixedField,  // Fixed
     kFloatField,  // float
     kDoubleField, // double
-    kStringField  // Str255
+    kStringField, // Str255
+    kColourField, // uint32_t 0x00RRGGBB; in text "red 224 green 29 blue 45"
 };
 
 // How the script list shows a value.
 struct list_row {
-    enum Kind : uint8_t { kPlain, kCheckBox, kRadioButtons, kPopup, kSlider, kColour, kNone };
+    enum Kind : uint8_t { kPlain, kCheckBox, kRadioButtons, kPopup, kSlider, kNone };
     int16_t label = 0; // an entry of string list 24; of a pop-up its menu
     Kind kind = kPlain;
     int16_t detail = 0; // how many radio buttons; a pop-up's first item; a slider's way to show its value

@@ -3,6 +3,7 @@
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Host/Host.h"
+#include "Platform/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Tablet.h"
 #include "Source/Document/SystemClipboard.h"
@@ -11,11 +12,14 @@
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowEvents.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
@@ -144,8 +148,19 @@ void Activate(const EventRecord& event) {
     menu_update();
 }
 
+void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers modifiers) {
+    set_arrow_cursor();
+    update_private_scrap();
+    undo_paste_enables();
+    deactivate_obj_with_focus();
+    do_menu(select(), static_cast<int16_t>(modifiers), nullptr);
+}
+
 void Key(const EventRecord& event) {
+    constexpr uint32_t kMenuKey = 0x6D10; // F10
     if (edit_null_active()) return;
+    if ((event.message & (charCodeMask | keyCodeMask)) == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
+        return ChooseFromMenuBar(MenuSelectByKeyboard, event.modifiers);
     selector_window_object* selector = GetSelectorWindowObject();
     if (event.modifiers & cmdKey) update_private_scrap(); // the key may paste
     if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
@@ -250,11 +265,7 @@ void do_mouse_down(const EventRecord& event, bool) {
         HideWindow(GetSelectorWindow());
 
     if (part == inMenuBar) {
-        set_arrow_cursor();
-        update_private_scrap();
-        undo_paste_enables();
-        deactivate_obj_with_focus();
-        do_menu(MenuSelect(event.where), static_cast<int16_t>(event.modifiers), nullptr);
+        ChooseFromMenuBar([&event] { return MenuSelect(event.where); }, event.modifiers);
         return;
     }
     if (!object) return;
@@ -312,8 +323,18 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
+// What shows around pictures lies within their last tiles.
+void FollowLook() {
+    if (window_background_color == Look::colours().well) return;
+    window_background_color = Look::colours().well;
+    for (canvas* document : buffers)
+        gray_border(document);
+    inval_all_buffers();
+}
+
 // The documents keep the order in which they lay, whichever of them was clicked.
 OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
+    FollowLook();
     for (const UmbrEditArea* area : windows_on_menu)
         if (area) BringToFront(area->GetWindow());
     if (const UmbrEditArea* current = UmbrEditArea::GetCurrent()) SelectWindow(current->GetWindow());
@@ -323,6 +344,7 @@ OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
 } // namespace
 
 void InstallApplicationEventHandlerOnAppTarget() {
+    FollowLook();
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
     };

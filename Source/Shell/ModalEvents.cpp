@@ -4,6 +4,7 @@
 #include "Source/Core/DialogUtilities.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -12,6 +13,7 @@
 #include "Source/Shell/WindowObjects.h"
 
 bool in_moveable_modal = false;
+uint16_t changed_mask = 0;
 
 namespace {
 
@@ -121,6 +123,7 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
     const ResFileScope texts(main_rsrcid);
     const WindowRef own = GetDialogWindow(dialog);
     dispose_global_tool_tip();
+    changed_mask = 0;
     switch (event.what) {
     case nullEvent:
         TrackCursorBesideDialog(event, own);

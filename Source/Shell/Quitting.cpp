@@ -1,4 +1,6 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Tablet.h"
 #include "Source/Distortion/Mosaic.h"
@@ -18,6 +20,8 @@
 bool can_quit = false;
 
 bool serialize_quit() {
+    save_MRUB();
+    save_paper_states();
     write_quit_data();
     return true;
 }

@@ -1,6 +1,5 @@
 #include "Source/Shell/StartUp.h"
 
-#include "Platform/AppleEvents.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Cursors.h"
 #include "Platform/Dialogs.h"
@@ -12,6 +11,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
+#include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
@@ -116,11 +116,6 @@ int16_t OpenResources(const std::string& path) {
     return FSpOpenResFile(&file, fsRdPerm);
 }
 
-OSErr QuitRequested(const AppleEvent*, AppleEvent*, intptr_t) {
-    can_quit = true;
-    return quit_check() ? OSErr{noErr} : OSErr{userCanceledErr};
-}
-
 // False when the program can't even say what is wrong.
 bool main_init1() {
     InitCursor();
@@ -138,7 +133,7 @@ bool main_init1() {
         FSGetVRefNum(&program, &application_vref);
         FSGetNodeID(&program, &application_dirID, nullptr);
     }
-    AEInstallEventHandler(kCoreEventClass, kAEQuitApplication, QuitRequested, 0, false);
+    InstallAppleEventHandlers();
     return true;
 }
 

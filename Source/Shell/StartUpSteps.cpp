@@ -1,7 +1,9 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -81,7 +83,6 @@ void KeepDesktop() {
     Monitors::instance().recalculate();
     save_GrayRgn = NewRgn();
     CopyRgn(GetGrayRgn(), save_GrayRgn);
-    InsetRect(&dragLimitRect, 4, 4);
 }
 
 void LoadMarqueePatterns() {
@@ -122,6 +123,7 @@ constexpr StartUpStep kSteps[] = {
     {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
+    {"papers and brushes", Do<init_papers, init_brushes>},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<menu_update>},

@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <span>
+
 struct BrushDefinition;
 
 // The first step hands the engine the addresses of the application's state and services (BrushEngineTables.cpp);
@@ -11,9 +13,9 @@ struct BrushDefinition;
 void InitBrushEngine();
 bool brush_init();
 
-float get_brush_area(); // of the current dab, in square pixels
-void int_report_proc(Fixed value, unsigned char* text, bool);
+float get_brush_area();                              // of the current dab, in square pixels
+void int_report_proc(Fixed value, unsigned char* text, bool); // how sliders show whole numbers
 
-// Reads a variant in the oldest stored form: `record` in the byte order of this machine.
-struct pen_control;
-void convert_unaligned_to_aligned(const pen_control* record, BrushDefinition& brush);
+// Takes what a variant of the oldest stored form says: its bytes, with numbers in the order of this machine. What a
+// short one lacks stays.
+void convert_unaligned_to_aligned(std::span<const uint8_t> record, BrushDefinition& brush);

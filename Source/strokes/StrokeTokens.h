@@ -1,12 +1,15 @@
-// Strokes in scripts: every stroke is recorded as it is painted.
+// Strokes in scripts: every stroke is recorded as it is painted, and painted again when a script plays.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
+struct playback_state;
+struct session_channel;
+
+// In pixels of the painted picture. Points are kept back until there are enough for a token.
 void rec_stroke_start();
 void rec_point(BrushSavePnt* p);
 void rec_stroke_end();
 
 // Ends a stroke that is being played, also when its script stops in the middle.
-struct playback_state;
 void stroke_end_playback(playback_state* state);

@@ -312,6 +312,16 @@ struct StageVerbs {
         stage.host_->Resize(static_cast<int>(width), static_cast<int>(words.Number()));
     }
 
+    // The user comes back from the desktop's settings.
+    static void Look(Stage& stage, StageWords& words) {
+        stage.host_->SetDark(words.Take("dark") || !words.Take("light"));
+        for (const HostInput::Kind kind : {HostInput::Kind::deactivate, HostInput::Kind::activate}) {
+            HostInput input;
+            input.kind = kind;
+            stage.Play(input);
+        }
+    }
+
     static void Open(Stage& stage, StageWords& words) { HandOver(stage, words, HostInput::Kind::filesOpened); }
     static void Drop(Stage& stage, StageWords& words) { HandOver(stage, words, HostInput::Kind::filesDropped); }
     static void HandOver(Stage& stage, StageWords& words, HostInput::Kind kind) {
@@ -410,7 +420,7 @@ constexpr NamedVerb verbs[] = {
     {"type", StageVerbs::Type},       {"hold", StageVerbs::Hold},         {"wait", StageVerbs::Wait},
     {"size", StageVerbs::Size},       {"open", StageVerbs::Open},         {"drop", StageVerbs::Drop},
     {"picture", StageVerbs::Picture}, {"remember", StageVerbs::Remember}, {"expect", StageVerbs::Expect},
-    {"quit", StageVerbs::Quit},
+    {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},
 };
 
 } // namespace

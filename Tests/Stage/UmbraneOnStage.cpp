@@ -1,3 +1,4 @@
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Stage/Stage.h"
@@ -9,7 +10,13 @@ void TakeColours(Stage&, StageWords& words) {
     set_fg_bg_colors(current, words.AtEnd() ? back_rgb_color : words.Colour());
 }
 
-constexpr NamedVerb kVerbs[] = {{"colour", TakeColours}};
+void TakeBrush(Stage&, StageWords& words) {
+    const std::string category = words.Text(), variant = words.Text();
+    if (!select_category(category, false) || !select_variant(category, variant, false))
+        throw StageFailure{"no brush " + category + ", " + variant};
+}
+
+constexpr NamedVerb kVerbs[] = {{"colour", TakeColours}, {"brush", TakeBrush}};
 
 } // namespace
 

@@ -3,42 +3,26 @@
 
 desktop_run.py PROGRAM [PICTURE.png]    77 when the tools for it are missing
 """
-import shutil
 import subprocess
 import sys
 import tempfile
-import time
 
-from display import Display
-
-SKIPPED = 77
-
-
-def wait_for(condition, what, seconds=20):
-    end = time.time() + seconds
-    while time.time() < end:
-        if condition():
-            return
-        time.sleep(0.05)
-    sys.exit(f"waited in vain until {what}")
+from display import Display, skip_without_tools, wait_for
 
 
 def main():
-    if not shutil.which("Xvfb") or not shutil.which("xdotool"):
-        sys.exit(SKIPPED)
+    skip_without_tools()
     with tempfile.TemporaryDirectory() as folder, Display(folder) as display:
         program = subprocess.Popen([sys.argv[1]], env=display.environment)
         try:
-            work(display, display.environment, program)
+            work(display, program)
         finally:
             if program.poll() is None:
                 program.kill()
 
 
-def work(screen, environment, program):
-    def user(*does):
-        subprocess.run(["xdotool", *map(str, does)], env=environment, check=True)
-
+def work(screen, program):
+    user = screen.user
     black, white = (0, 0, 0), (255, 255, 255)
     wait_for(lambda: screen.pixel(300, 300) == white, "the window is there")
     user("mousemove", 200, 250, "mousedown", 1)
@@ -64,7 +48,7 @@ def work(screen, environment, program):
     user("mousemove", 655, 475, "mousedown", 1, "mousemove", 755, 575, "mouseup", 1)
     wait_for(lambda: screen.pixel(700, 500) == white, "the window is larger")
 
-    window = subprocess.run(["xdotool", "search", "--onlyvisible", "--name", "Sketch"], env=environment,
+    window = subprocess.run(["xdotool", "search", "--onlyvisible", "--name", "Sketch"], env=screen.environment,
                             capture_output=True, text=True).stdout.split()[0]
     user("windowsize", window, 1000, 700)
     wait_for(lambda: screen.pixel(1200, 300) == black and screen.pixel(300, 250) == black, "the desktop's window is smaller")

@@ -1,10 +1,28 @@
-"""A real display server without a screen, and its picture."""
+"""A real display server without a screen, its picture, and the hands of a user."""
 import os
+import shutil
 import struct
 import subprocess
+import sys
+import time
 import zlib
 
 WIDTH, HEIGHT = 1600, 1000
+SKIPPED = 77
+
+
+def skip_without_tools():
+    if not shutil.which("Xvfb") or not shutil.which("xdotool"):
+        sys.exit(SKIPPED)
+
+
+def wait_for(condition, what, seconds=20):
+    end = time.time() + seconds
+    while time.time() < end:
+        if condition():
+            return
+        time.sleep(0.01)
+    sys.exit(f"waited in vain until {what}")
 
 
 class Display:
@@ -27,6 +45,10 @@ class Display:
     def __exit__(self, *_):
         self.server.terminate()
         self.server.wait()
+
+    def user(self, *does):
+        """Moves the pointer and presses keys: arguments of xdotool."""
+        subprocess.run(["xdotool", *map(str, does)], env=self.environment, check=True)
 
     def rows(self):
         with open(self.path, "rb") as file:

@@ -3,6 +3,8 @@
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "Source/Core/ByteSwappers.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 #include <cmath>
@@ -55,6 +57,9 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const Paper& paper)
                    [&](int column, int row) { return paper.cells[static_cast<size_t>(row) * paper.columns + column]; });
     if (brush.stroke_type == StrokeType::Rake) init_bristles();
     host.build();
+    CBrushInit();
+    if (brush.is_computed_brush())
+        (*glbUmbrane.fBrushGlobals)->current = (*glbUmbrane.fBrushes)[EngineOfDabType(brush.dab_type)];
 }
 
 void paint_along(EngineHost& host, const Path& path) {
@@ -75,6 +80,7 @@ void lay_ground(EngineHost& host, int width, int height) {
 } // namespace
 
 bool prepare_engine(const std::string& path) {
+    InstallFlippers();
     FSRef file;
     Boolean is_folder;
     if (FSPathMakeRef(reinterpret_cast<const uint8_t*>(path.c_str()), &file, &is_folder) != noErr) return false;

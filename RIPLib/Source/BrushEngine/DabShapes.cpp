@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <new>
 #include <numbers>
 
@@ -289,21 +290,20 @@ bool install_speckle_fpu() {
     constexpr ResType kSpeckles = 'PST2';
     const ResFileScope application(*glbUmbrane.application_rsrcid);
     const std::span<const uint8_t> data = HandleBytes(Get1Resource(kSpeckles, 1));
-    if (data.size() < 2) return false;
-    const auto number = [&](size_t at, int bytes) {
-        uint32_t value = 0;
-        for (int i = 0; i < bytes; ++i)
-            value = value << 8 | data[at + i];
-        return value;
-    };
-    const size_t count = std::min<size_t>(number(0, 2), (data.size() - 2) / 12);
+    uint16_t stored = 0;
+    if (data.size() < sizeof stored) return false;
+    std::memcpy(&stored, data.data(), sizeof stored);
+    struct {
+        uint32_t x, y, squared_distance;
+    } speckle;
+    const size_t count = std::min<size_t>(stored, (data.size() - sizeof stored) / sizeof speckle);
     if (count == 0) return false;
     speckles = {};
     double distances = 0;
     for (size_t i = 0; i < count; ++i) {
-        const size_t at = 2 + 12 * i;
-        speckles.points.push_back({number(at, 4) * 0x1p-32, number(at + 4, 4) * 0x1p-32});
-        distances += std::sqrt(number(at + 8, 4) * 0x1p-32);
+        std::memcpy(&speckle, &data[sizeof stored + i * sizeof speckle], sizeof speckle);
+        speckles.points.push_back({speckle.x * 0x1p-32, speckle.y * 0x1p-32});
+        distances += std::sqrt(speckle.squared_distance * 0x1p-32);
     }
     speckles.avgmindist = distances / static_cast<double>(count);
     speckles.s_scale = std::sqrt(static_cast<double>(count));

@@ -41,6 +41,19 @@ uint32_t load_pixel_composited_below_floater(canvas* doc, picture* stop, int16_t
     return load_composited(doc, stop, x, y) & 0xFFFFFF;
 }
 
+uint32_t load_pixel_composited_group(cruiser_group* group, int16_t x, int16_t y) {
+    if (emptyqueue(&group->children)) return 0xFFFFFFFF;
+    return composite_group_pixel(group, static_cast<int16_t>(y + group->offset_v),
+                                 static_cast<int16_t>(x + group->offset_h)) &
+           0xFFFFFF;
+}
+
+uint32_t load_pixel_with_paper(canvas* doc, layer* item, int16_t x, int16_t y) {
+    uint32_t pixel = load_pixel(view_picture(item), x, y), paper = doc->paper_color;
+    pixel_combine(item, &paper, &pixel);
+    return paper & 0xFFFFFF;
+}
+
 uint32_t load_averaged_pixel_composited(canvas* doc, int16_t x, int16_t y, Fixed radius) {
     if (radius < kSinglePoint) return load_pixel_composited(doc, x, y);
     uint32_t red = 3, green = 3, blue = 3;

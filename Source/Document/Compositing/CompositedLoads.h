@@ -4,8 +4,15 @@
 
 #include "RIPLib/Source/Raster/PictureView.h"
 
+struct cruiser_group;
+struct layer;
+
 uint32_t load_pixel_composited(canvas* doc, int16_t x, int16_t y);
 uint32_t load_pixel_composited_below_floater(canvas* doc, picture* stop, int16_t x, int16_t y);
+// A group alone, on white; the place is counted from its corner. 0xFFFFFFFF for one without members.
+uint32_t load_pixel_composited_group(cruiser_group* group, int16_t x, int16_t y);
+// A layer's own pixel on the document's paper.
+uint32_t load_pixel_with_paper(canvas* doc, layer* item, int16_t x, int16_t y);
 // The mean of five points half the 16.16 radius apart.
 uint32_t load_averaged_pixel_composited(canvas* doc, int16_t x, int16_t y, Fixed radius);
 

@@ -131,8 +131,8 @@ void lay_item(cruiser* item, const Target& target, const Pass& pass) {
     }
 }
 
-void lay_items(canvas* doc, const Target& target, const Pass& pass) {
-    CruiserIterator items(&doc->children, false, true);
+void lay_items(cruiser_group* group, const Target& target, const Pass& pass) {
+    CruiserIterator items(&group->children, false, true);
     for (cruiser* item; (item = items.next_item()) && item != pass.stop;)
         if (!item->is_hidden()) lay_item(item, target, pass);
 }
@@ -249,6 +249,12 @@ void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, in
 
 void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out) {
     composite_colors(doc, {out, {false, row, col, count}}, {.stop = stop, .layer_masks = !stop});
+}
+
+uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col) {
+    uint32_t pixel = 0xFFFFFFFF;
+    lay_items(group, {&pixel, {false, row, col, 1}}, {.layer_masks = true, .raster_copies = false});
+    return pixel;
 }
 
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {

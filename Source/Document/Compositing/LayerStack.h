@@ -6,6 +6,7 @@
 
 struct canvas;
 struct cruiser;
+struct cruiser_group;
 struct picture;
 
 // Start-up: the span buffers. A span has at most 16384 pixels.
@@ -23,6 +24,9 @@ void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, in
 
 // One row without the light of impasto, below an item or all of it.
 void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out);
+
+// What a group holds at one pixel of the document, on white.
+uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col);
 
 // Down a column from row.
 void pb_get_column_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only);

@@ -8,7 +8,8 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/Underpainting.h"
@@ -17,9 +18,6 @@ Rect undo_redraw;
 bool do_pf_rerender = false;
 
 namespace {
-
-constexpr int16_t kUndoToken = 35;
-constexpr int16_t kRedoToken = 154;
 
 undo_stack_entry* first_of(queue& steps) {
     return emptyqueue(&steps) ? nullptr : static_cast<undo_stack_entry*>(steps.next);
@@ -45,11 +43,10 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
     if (step.layer_step) recompute_mask_bounds(static_cast<layer*>(step.target), false);
 }
 
-void show_change(canvas* doc, void (*record)()) {
+void show_change(canvas* doc) {
     doc->dirty = true;
     inval_marquee_bits();
     menu_update();
-    record();
     undo_paste_enables();
 }
 
@@ -62,8 +59,20 @@ void update_clone_source() {
 
 } // namespace
 
-void rec_undo() { rec_token(kUndoToken); }
-void rec_redo() { rec_token(kRedoToken); }
+void rec_undo() { rec_token(token_undo); }
+void rec_redo() { rec_token(token_redo); }
+
+bool proc_undo(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_undo, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) undo(false);
+    return true;
+}
+
+bool proc_redo(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_redo, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) redo();
+    return true;
+}
 
 void undo(bool discard) {
     canvas* doc = canvas::main_buffer;
@@ -82,11 +91,12 @@ void undo(bool discard) {
         } else {
             insqueue(&doc->redo_queue, step);
             redraw(doc, *step);
-            show_change(doc, rec_undo);
+            show_change(doc);
         }
         update_clone_source();
         step = newest_undo_step(doc);
     } while (group != 0 && step && step->meta_group == group);
+    if (!discard) rec_undo(); // once: playing it takes back the whole group
     update_undo_redo_state();
 }
 
@@ -101,10 +111,11 @@ void redo() {
         insqueue(&doc->undo_queue, step);
         restore(doc, step);
         redraw(doc, *step);
-        show_change(doc, rec_redo);
+        show_change(doc);
         update_clone_source();
         step = first_of(doc->redo_queue);
     } while (group != 0 && step && step->meta_group == group);
+    rec_redo();
     update_undo_redo_state();
 }
 

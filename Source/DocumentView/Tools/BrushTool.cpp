@@ -124,16 +124,15 @@ bool BrushIsBuilt() {
 }
 
 // Wet brushes and liquid ink have layers of their own, which are made when they are missing.
-bool LayerSuitsBrush(const DocEvent& e, const BrushDefinition& brush, const mask_entry* mask) {
+bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& brush, const mask_entry* mask) {
     constexpr int16_t kWetOnMask = 218, kOnWatercolour = 130, kDepthOnWatercolour = 641;
     constexpr int16_t kInkOnMask = 625, kOnLiquidInk = 627;
-    canvas* doc = e.canvas;
     const auto kind = [doc] { return doc->current_layer ? doc->current_layer->kind : int16_t{CruiserKind::Layer}; };
     if (brush.is_wet_brush()) {
         if (IsMask(mask)) return RefuseWithAlert(kWetOnMask);
         if (kind() != CruiserKind::WaterColor) do_new_water_color_layer(true, false);
     } else if (kind() == CruiserKind::WaterColor) {
-        if (e.area->vuvudAzo) {
+        if (inBrushCreator) {
             activate_proper_layer(doc);
         } else if (!brush.is_eraser()) {
             if (brush.z_drawing_mask & DepthDrawingMask::DrawDepth) return Refuse(kDepthOnWatercolour);
@@ -145,29 +144,18 @@ bool LayerSuitsBrush(const DocEvent& e, const BrushDefinition& brush, const mask
         if (IsMask(mask)) return Refuse(kInkOnMask);
         if (kind() != CruiserKind::LiquidInk) do_new_liquid_ink_layer(true, false);
     } else if (kind() == CruiserKind::LiquidInk && !(mask && mask->kind == 4)) {
-        if (!e.area->vuvudAzo) return Refuse(kOnLiquidInk);
+        if (!inBrushCreator) return Refuse(kOnLiquidInk);
         activate_proper_layer(doc);
     }
     return true;
 }
 
 bool CanPaint(const DocEvent& e) {
-    constexpr int16_t kNoCloneSource = 30, kNoNozzle = 136, kGroup = 219;
-    constexpr int16_t kDigitalWetOnMask = 643, kHiddenMask = 301, kLocked = 606;
+    constexpr int16_t kNoCloneSource = 30;
     if (!BrushIsBuilt()) return false;
     if (IsCloning() && !clone_source) return RefuseWithAlert(kNoCloneSource);
     set_preferred_snap_path();
-    const mask_entry* mask = e.canvas->get_selected_mask();
-    const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-    if (!LayerSuitsBrush(e, brush, mask)) return false;
-    if (bdef.is_digital_wet_brush() && IsMask(mask)) return Refuse(kDigitalWetOnMask);
-    if (mask && !mask_is_visible(mask) && mask->kind != 1 && mask->kind != 4) return Refuse(kHiddenMask);
-    if (bdef.stroke_type == StrokeType::ImageHose && !structured_clone_source) {
-        if (caution_alrt(kNoNozzle) == 1) structured_clone_open();
-        return false;
-    }
-    if (e.canvas->current_layer && e.canvas->current_layer->kind == CruiserKind::Group) return RefuseWithAlert(kGroup);
-    return !IsLayerLocked() || Refuse(kLocked);
+    return brush_can_paint_on(e.canvas, e.area->vuvudAzo);
 }
 
 // An eraser on liquid ink takes ink away with a dab that such layers know.
@@ -440,4 +428,20 @@ void activate_proper_layer(canvas* doc) {
         do_new_water_color_layer(true, false);
     else
         activate_canvas(doc, true);
+}
+
+bool brush_can_paint_on(canvas* doc, bool in_brush_creator) {
+    using namespace Tessary::Umbrane::Tools;
+    constexpr int16_t kNoNozzle = 136, kGroup = 219, kDigitalWetOnMask = 643, kHiddenMask = 301, kLocked = 606;
+    const mask_entry* mask = doc->get_selected_mask();
+    const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
+    if (!LayerSuitsBrush(doc, in_brush_creator, brush, mask)) return false;
+    if (bdef.is_digital_wet_brush() && IsMask(mask)) return Refuse(kDigitalWetOnMask);
+    if (mask && !mask_is_visible(mask) && mask->kind != 1 && mask->kind != 4) return Refuse(kHiddenMask);
+    if (bdef.stroke_type == StrokeType::ImageHose && !structured_clone_source) {
+        if (caution_alrt(kNoNozzle) == 1) structured_clone_open();
+        return false;
+    }
+    if (doc->current_layer && doc->current_layer->kind == CruiserKind::Group) return RefuseWithAlert(kGroup);
+    return !IsLayerLocked() || Refuse(kLocked);
 }

@@ -45,3 +45,5 @@ private:
 
 // Makes the layer current that the brush needs, or the picture itself.
 void activate_proper_layer(canvas* doc);
+// Whether the brush can paint on what is current; says why not. Makes a layer for the brushes that need their own.
+bool brush_can_paint_on(canvas* doc, bool in_brush_creator);

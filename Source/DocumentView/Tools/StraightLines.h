@@ -5,6 +5,7 @@
 
 struct picture;
 
+void external_set_draw_style_brush(bool straight); // whether the brush tool draws so
 extern Fixed rubberlast[2]; // where the last line ended, in picture coordinates; undo goes back to it
 
 bool track_down_segmented(const DocEvent& e, picture* target); // true when a line began

@@ -9,6 +9,10 @@
 inline constexpr uint32_t kRiffPlain = 0x20000;
 inline constexpr uint32_t kRiffExtended = 0x22000;
 
+inline constexpr int kRiffFirstChannel = 3; // its chunk; the others follow
+// Longer rows do not fit into coded records.
+inline constexpr int kRiffLongestCodedRow = 16382;
+
 // Flags of section headers, besides those of RowCodec.h.
 namespace RiffFlag {
 enum : uint16_t {
@@ -21,40 +25,49 @@ enum : uint16_t {
     Item = 0x0100,
     Selected = 0x0200,
     KeepsPaths = 0x0400,
+    MaskOn = 0x0800,
+    MaskInverted = 0x1000,
+    MaskVisible = 0x2000,
     Plugin = 0x8000,
 };
 }
 
-// What is in a file and not understood by this program: it goes back into the file as it was.
+// Settings of a layer mask, a whole number in its section's gamma; the low byte is the value outside.
+inline constexpr int kMaskStoredFlag = 0x100;
+inline constexpr int kMaskEnabled = 0x200;
+
+// Records that this program does not understand: they go back into the file as they were.
 struct kept_records : picture_attachment {
     std::vector<stored_record> records;
 };
-// An item of that kind, which shows as an empty group.
-struct kept_item : cruiser_group {
-    std::vector<uint8_t> header; // of the section
-    std::vector<uint8_t> body;   // a shape
-    std::vector<stored_record> records;
+// A text layer whose text cannot be unpacked; it shows as an empty group.
+struct kept_text : cruiser_group {
+    stored_record text;
 };
 
-// --- The records, each with its functions for both directions
-
-// Records that belong to a document or layer. pack answers nothing when there is nothing to store.
+// Records of an item, one of each type. pack answers nothing when there is nothing to store; unpack refuses what is
+// damaged.
 struct record_handler {
+    enum Place : uint8_t { OfCanvas = 1, OfLayer = 2, OfGroup = 4 };
+
     OSType type;
     const char* name;
-    enum Place : uint8_t { OfCanvas = 1, OfLayer = 2 } place;
-    std::optional<std::vector<uint8_t>> (*pack)(picture* p);
-    bool (*unpack)(picture* p, std::span<const uint8_t> data); // false: damaged
+    uint8_t places;
+    std::vector<uint8_t> (*pack)(const cruiser& item);
+    bool (*unpack)(cruiser& item, std::span<const uint8_t> data);
 };
 std::span<const record_handler> record_handlers();
-const record_handler* find_record_handler(OSType type, bool of_canvas);
 
 // Properties of a layer or group.
-std::vector<uint8_t> pack_IPAR(const cruiser* item);
-// Its nesting depth, at least 1.
-int unpack_IPAR(cruiser* item, std::span<const uint8_t> data);
+struct stored_place {
+    int depth = 1;           // in the tree
+    bool has_source = false; // of a reference layer, in the next section
+    Fixed source_x = 0;      // relative to its corner
+    Fixed source_y = 0;
+};
+std::vector<uint8_t> pack_IPAR(const cruiser& item);
+std::optional<stored_place> unpack_IPAR(cruiser& item, std::span<const uint8_t> data);
 
-// Settings and name of a channel.
-std::vector<uint8_t> pack_MASK(const user_mask* mask);
-// Whether its values are stored plainly.
-bool unpack_MASK(user_mask* mask, std::span<const uint8_t> data);
+// Settings and name of a channel. The values of a channel that is not view_masked are stored inverted.
+std::vector<uint8_t> pack_MASK(const user_mask& mask);
+bool unpack_MASK(user_mask& mask, std::span<const uint8_t> data);

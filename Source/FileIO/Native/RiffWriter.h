@@ -11,7 +11,7 @@ struct canvas;
 // Writes the file that the document names: 0, or 1 after a message.
 int16_t save_data(canvas* doc, bool with_resources);
 
-// The document's companions of pixels in files of other kinds: paper colour, annotations, note, wrap-around.
+// The document's companions of pixels in files of other kinds: paper colour, note, wrap-around.
 void write_resources(canvas* doc);
 
 // Makes the document's file, empty, when there is room for it; the sign of the size does not matter. A message says why

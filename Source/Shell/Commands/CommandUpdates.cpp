@@ -1,6 +1,6 @@
 #include "Source/Shell/Commands/CommandUpdates.h"
 
-#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"

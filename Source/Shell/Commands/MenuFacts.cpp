@@ -1,6 +1,7 @@
 #include "Source/Shell/Commands/MenuFacts.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"

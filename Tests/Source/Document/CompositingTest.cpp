@@ -1,6 +1,7 @@
 #include "Support.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -133,6 +134,25 @@ TEST_F(CompositingTest, SamplesBetweenCompositedPixels) {
         pb_get_composited_below_floater(doc, nullptr, static_cast<int16_t>(y), static_cast<int16_t>(x), 1, rows);
         ASSERT_EQ(upper[0], rows[0]) << x << " " << y;
     }
+}
+
+TEST_F(CompositingTest, SinglePixelsComeOfTheWholeOfAGroupOrOfALayer) {
+    canvas* doc = Open(20, 20, 0x112233);
+    cruiser_group* group = make_empty_cruiser_group();
+    insqueue(&doc->children, group);
+    EXPECT_EQ(load_pixel_composited_group(group, 0, 0), 0xFFFFFFFF);
+    layer* item = AddLayer({5, 7, 15, 17}, 0x00ABCDEF, group);
+    layer* hidden = AddLayer({5, 7, 15, 17}, 0x00000000, group);
+    hidden->flags |= kCruiserHidden;
+    compute_group_rect(group);
+    EXPECT_EQ(load_pixel_composited_group(group, 0, 0), 0xABCDEFu) << "from the group's corner";
+    EXPECT_EQ(load_pixel_composited_group(group, -1, 0), 0xFFFFFFu);
+    const auto at = [&](int x, int y) {
+        return load_pixel_with_paper(doc, item, static_cast<int16_t>(x - item->offset_h),
+                                     static_cast<int16_t>(y - item->offset_v));
+    };
+    EXPECT_EQ(at(7, 5), 0xABCDEFu);
+    EXPECT_EQ(at(6, 5), 0x112233u);
 }
 
 TEST_F(CompositingTest, PaintOpensAndClosesTheLighting) {

@@ -1,0 +1,55 @@
+#include "Source/BrushLibrary/BrushBuild.h"
+
+#include "Platform/Basics/Memory.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/Palettes/UpdateCategories.h"
+
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+
+namespace {
+
+int16_t build_with_captured_dab() { return build_brush(penpic_body ? HandleBytes(penpic_body).data() : nullptr, true); }
+
+void enable_build_button(bool enable) { enable_disable_objects_in_updt_cat(enable, UpdateCategory::BuiltBrush, false); }
+
+} // namespace
+
+bool pdef_modified() {
+    using R = BrushDefinitionRecord;
+    constexpr float R::*kSizes[] = {
+        &R::min_radius_fraction, &R::radius,   &R::radius_log, &R::base_angle, &R::delta_angle,
+        &R::min_angle,           &R::thinness, &R::factor,     &R::rand_rad,   &R::speckle_scale,
+        &R::scale_size};
+    if (bdef.is_computed_brush() || bdef.stroke_type == StrokeType::ImageHose) return false;
+    return bdef.profile != built_bdef.profile || bdef.dab_type != built_bdef.dab_type ||
+           std::ranges::any_of(kSizes, [](float R::*size) { return !(bdef.*size == built_bdef.*size); });
+}
+
+bool can_quickly_build() {
+    if (bdef.dab_type == DabType::SinglePixel || bdef.stroke_type == StrokeType::ImageHose) return true;
+    return !(bdef.delta_angle > 0) && (bdef.dab_type != DabType::Captured || penpic_body);
+}
+
+int16_t standard_build_test(bool reset_cursor) {
+    const bool modified = pdef_modified();
+    const bool build = modified && (can_quickly_build() || prefs.auto_build_brush);
+    enable_build_button(modified && !build);
+    if (!build) return 0;
+    const int16_t result = build_with_captured_dab();
+    if (reset_cursor) set_arrow_cursor();
+    if (result == BuildResult::Built) rec_build();
+    return result;
+}
+
+bool build_btn_proc() {
+    build_with_captured_dab();
+    set_arrow_cursor();
+    if (pdef_modified()) return true;
+    rec_build();
+    standard_build_test(true);
+    return false;
+}

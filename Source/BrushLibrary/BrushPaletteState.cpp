@@ -1,0 +1,60 @@
+#include "Source/BrushLibrary/BrushPaletteState.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Shell/Preferences.h"
+
+namespace {
+
+// A record with the key of the category.
+constexpr ResType kLastCategory = 'MRUB';
+constexpr int16_t kLastCategoryID = 1;
+
+std::string standard_name(int16_t index) {
+    constexpr int16_t kFirstBrush = 1004;
+    Str255 name;
+    GetIndString(name, kFirstBrush, index);
+    return std::string(TextOf(name));
+}
+
+std::string standard_file(ContentType type) {
+    Str255 name = {};
+    ContentsManager::GetDefaultFileName(name, type);
+    return std::string(TextOf(name));
+}
+
+void open_last_library() {
+    const PStr folder(standard_file(ContentType::BrushesFolder));
+    ContentsManager::GetInstance()->GetBrushesFolder()->Open(folder, ContentDomain::User, 0,
+                                                             true); // makes the user's own
+    if (!prefs.brush_library.empty() && open_brush_library(prefs.brush_library, false, false)) return;
+    open_brush_library(standard_file(ContentType::BrushLibrary), false, true);
+}
+
+} // namespace
+
+void init_brushes() {
+    enum : int16_t { kCategory = 1, kVariant = 2 };
+    open_last_library();
+    CBrushSelector& categories = *CBrushSelector::getInstance();
+    categories.ResetData();
+    Str255 last = {};
+    if (read_resource(SettingsFile(), sizeof last, last, kLastCategory, kLastCategoryID)) {
+        categories.SelectByKey(std::string(TextOf(last)));
+        categories.OnSelectionChanged();
+    } else {
+        categories.SelectByKey(standard_name(kCategory));
+        goto_brush_by_key(categories.GetSelectedKey(), standard_name(kVariant));
+    }
+}
+
+void save_MRUB() {
+    const PStr category(CurrentBrushSelection::getCategoryKey());
+    const unsigned char* bytes = category;
+    int16_t id = kLastCategoryID;
+    if (bytes[0]) add_resource(SettingsFile(), bytes[0] + 1, bytes, kLastCategory, id, PStr("MRUB"), true);
+}

@@ -1,0 +1,8 @@
+// The file in which a category of brushes remembers the variant that was used last in it.
+#pragma once
+
+#include "Source/BrushLibrary/ContentPaths.h"
+
+// Both answer false when the file can't be had; damage is reported.
+bool save_category_data_file(const BrushKeys& brush);
+bool open_category_data_file(const BrushKeys& category, std::string& variant);

@@ -1,0 +1,98 @@
+#include "Source/BrushLibrary/ContentPaths.h"
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+
+#include <filesystem>
+
+std::string brush_library_name;
+std::string CurrentBrushSelection::category_key, CurrentBrushSelection::category_name,
+    CurrentBrushSelection::variant_key, CurrentBrushSelection::variant_name;
+
+namespace {
+
+constexpr char kSeparator = '/';
+
+// What lies in a folder under a name, with an ending.
+std::string below(const std::string& folder, const std::string& name, const std::string& ending) {
+    const std::string file = FileNameFromMacRoman(name);
+    return folder.empty() || file.empty() ? std::string() : folder + file + ending;
+}
+
+bool exists(const std::string& path) {
+    std::error_code error;
+    return !path.empty() && std::filesystem::exists(path, error);
+}
+
+} // namespace
+
+std::string compute_brushes_path(ContentDomain domain) {
+    if (!ContentsManager::GetInstance()->IsInitialized()) return {}; // nobody has opened a library yet
+    const FSRef folder = ContentsManager::GetInstance()->GetFSRef(domain);
+    Str255 name = {};
+    ContentsManager::GetInstance()->GetDefaultFileName(name, ContentType::BrushesFolder);
+    const std::string base = PathFromRef(folder);
+    return below(base.empty() ? base : base + kSeparator, std::string(TextOf(name)), {kSeparator});
+}
+
+std::string compute_library_path(const std::string& library, ContentDomain domain) {
+    return below(compute_brushes_path(domain), library, {kSeparator});
+}
+
+std::string compute_category_path(const BrushKeys& brush, ContentDomain domain) {
+    return below(compute_library_path(brush.library, domain), brush.category, {kSeparator});
+}
+
+std::string compute_category_icon_path(const BrushKeys& brush, ContentDomain domain) {
+    return below(compute_library_path(brush.library, domain), brush.category, ".jpg");
+}
+
+std::string compute_category_data_path(const BrushKeys& brush) {
+    return below(compute_category_path(brush, ContentDomain::User), "CategoryData", ".xml");
+}
+
+std::string compute_variant_path(const BrushKeys& brush, VariantFile file, ContentDomain domain) {
+    switch (file) {
+    case VariantFile::Definition:
+        return below(compute_category_path(brush, domain), brush.variant, ".xml");
+    case VariantFile::Cached:
+        return below(compute_category_path(brush, ContentDomain::User), "c_" + brush.variant, ".xml");
+    case VariantFile::DabPreview:
+        return below(compute_category_path(brush, domain), brush.variant, ".nib");
+    case VariantFile::StrokePreview:
+        return below(compute_category_path(brush, domain), brush.variant, ".stk");
+    case VariantFile::PenPicture:
+        return below(compute_category_path(brush, domain), brush.variant, ".jpg");
+    }
+    return {};
+}
+
+std::string convert_library_file_name_to_directory_name(const std::string& file_name) {
+    constexpr size_t kLongest = 63;
+    const size_t dot = file_name.rfind('.');
+    const std::string folder = dot == file_name.npos ? file_name : file_name.substr(0, dot) + " Brushes";
+    return folder.substr(0, kLongest);
+}
+
+bool test_variant_exists(const BrushKeys& brush) {
+    return exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::User)) ||
+           exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::Resources));
+}
+
+ContentDomain GetBrushDomain(const BrushKeys& brush, bool accept_cached) {
+    const bool own = (accept_cached && exists(compute_variant_path(brush, VariantFile::Cached, ContentDomain::User))) ||
+                     exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::User));
+    return own ? ContentDomain::User : ContentDomain::Resources;
+}
+
+bool is_application_brush() { return GetBrushDomain(CurrentBrushSelection::keys(), false) == ContentDomain::Resources; }
+
+void CurrentBrushSelection::setCategory(const std::string& key, const std::string& name) {
+    category_key = key;
+    category_name = name;
+}
+
+void CurrentBrushSelection::setVariant(const std::string& key, const std::string& name) {
+    variant_key = key;
+    variant_name = name;
+}

@@ -1,0 +1,53 @@
+#include "Source/BrushLibrary/CurrentBrush.h"
+
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/ContentPaths.h"
+#include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/Alerts.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/brushcontrols/BrushGlobals.h"
+#include "Source/strokes/BrushReset.h"
+
+bool reset_clone_points_on_brush_build = true;
+
+bool try_reuse_dab_from_current_variant() {
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    PenPicture picture;
+    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+        if (!picture.pixels) picture = open_pen_picture(compute_variant_path(brush, VariantFile::PenPicture, domain));
+    if (!picture.pixels) return false;
+    zap_penpic();
+    penpic_nrows = picture.rows;
+    penpic_ncols = picture.columns;
+    penpic_body = picture.pixels.release();
+    return true;
+}
+
+void build_current_variant(bool reset_controls) {
+    constexpr int16_t kPluginMissing = 566;
+    if (bdef.version_number == 0) return;
+    if (bdef.plugin_brush_is_used()) {
+        if (!plugin_brush_is_loaded(bdef.identifier)) {
+            stop_alert(kPluginMissing);
+            return;
+        }
+        set_brush_type(bdef.identifier, &bdef);
+    }
+    zap_penpic();
+    if (bdef.dab_type == DabType::Captured) try_reuse_dab_from_current_variant();
+    use_plugin_brush_settings(bdef);
+
+    set_clone_type(bdef.clone_type, false, reset_clone_points_on_brush_build);
+    if (reset_clone_points_on_brush_build) reset_clone_cp();
+    if (reset_controls)
+        reset_interface();
+    else
+        update_brush_globals();
+    build_brush(penpic_body ? HandleBytes(penpic_body).data() : nullptr, reset_controls);
+}
+
+bool brush_uses_clone_color() { return bdef.clone_sample; }
+bool brush_is_computed() { return bdef.is_computed_brush(); }

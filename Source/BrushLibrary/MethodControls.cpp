@@ -1,0 +1,69 @@
+#include "Source/BrushLibrary/MethodControls.h"
+
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/strokes/StrokeDriver.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+int16_t methods_category = MethodCategory::Buildup;
+
+constexpr int16_t kFirstPlugin = 100;
+constexpr int16_t kBuildup[] = {3, 6, 21, 9, 10}, kCover[] = {1, 2, 4, 5, 7, 8}, kEraser[] = {15, 19, 20, 16, 34},
+                  kDrip[] = {17, 26, 25, 27}, kMask[] = {29, 28, 30, 31, 32, 33}, kCloning[] = {13, 11, 14, 12, 18},
+                  kWet[] = {22, 24, 23}, kDigitalWet[] = {35, 37, 36};
+constexpr std::span<const int16_t> kMethods[] = {kBuildup, kCover, kEraser, kDrip, kMask, kCloning, kWet, kDigitalWet};
+// Methods that paint on masks are chosen as the covering methods which they stand for.
+constexpr int16_t kCoverOfMask[] = {0, 1, 5, 4, 3, 0};
+
+} // namespace
+
+int16_t methods_subcategory = 0;
+
+int16_t get_methods_category() { return methods_category; }
+
+void type_to_method(int16_t pen_type) {
+    if (pen_type >= kFirstPlugin) {
+        methods_category = MethodCategory::Plugin;
+        methods_subcategory = static_cast<int16_t>(pen_type - kFirstPlugin);
+        return;
+    }
+    methods_category = MethodCategory::None;
+    methods_subcategory = 0;
+    for (int16_t category = 0; category < static_cast<int16_t>(std::size(kMethods)); ++category) {
+        const auto methods = kMethods[category];
+        const auto method = std::ranges::find(methods, pen_type);
+        if (method == methods.end()) continue;
+        const auto index = static_cast<int16_t>(method - methods.begin());
+        const bool mask = category == MethodCategory::Mask;
+        methods_category = mask ? int16_t{MethodCategory::Cover} : category;
+        methods_subcategory = mask ? kCoverOfMask[index] : index;
+    }
+}
+
+void inval_method_popup() { type_to_method(bdef.pen_type); }
+
+void methods_respond_proc() {
+    const int16_t category =
+        methods_category == MethodCategory::Mask ? int16_t{MethodCategory::Cover} : methods_category;
+    if (category == MethodCategory::Plugin) {
+        bdef.pen_type = static_cast<int16_t>(kFirstPlugin + methods_subcategory);
+    } else if (category < MethodCategory::Plugin) {
+        const auto methods = kMethods[category];
+        bdef.pen_type =
+            methods[static_cast<size_t>(std::clamp<int>(methods_subcategory, 0, static_cast<int>(methods.size()) - 1))];
+    }
+    set_pen_type();
+    rec_method();
+    display_brush_caution_icon();
+}
+
+void choose_method_category(int16_t category) {
+    methods_category = category;
+    methods_subcategory = category == MethodCategory::Plugin ? 0 : 1;
+    methods_respond_proc();
+}

@@ -1,0 +1,106 @@
+#include "Source/BrushLibrary/VariantFiles.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Images.h"
+#include "Source/Colour/ColourState.h"
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace fs = std::filesystem;
+
+bool save_variant_file(BrushDefinition& brush, const std::string& path) {
+    if (path.empty()) return false;
+    if (brush.pen_control_flags & PenControlFlag::SaveColors) {
+        brush.foreground_color = fore_rgb_color;
+        brush.background_color = back_rgb_color;
+    }
+    std::ostringstream text;
+    brush.save_to_XML(text, false);
+    const std::string bytes = text.str();
+    return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}) == noErr;
+}
+
+namespace {
+
+std::optional<BrushDefinition> read_variant(const BrushKeys& brush, ContentDomain domain) {
+    const std::string path = compute_variant_path(brush, VariantFile::Definition, domain);
+    std::ifstream file(path, std::ios::binary);
+    BrushDefinition definition;
+    if (path.empty() || !file || !definition.open_from_XML(file, UTF8FromMacRoman(brush.variant).c_str())) return {};
+    return definition;
+}
+
+// The entries of a folder that `wanted` accepts, by their names.
+template <class Wanted>
+std::vector<fs::path> entries_in(const std::string& folder, Wanted wanted) {
+    std::vector<fs::path> found;
+    std::error_code error;
+    if (folder.empty()) return found;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
+        if (wanted(entry.path(), entry.is_directory(error))) found.push_back(entry.path());
+    std::ranges::sort(found, NameSortsBefore, [](const fs::path& path) { return path.filename().string(); });
+    return found;
+}
+
+template <class Name>
+std::vector<std::string> names(const std::vector<fs::path>& paths, Name name) {
+    std::vector<std::string> out;
+    std::ranges::transform(paths, std::back_inserter(out), name);
+    return out;
+}
+
+} // namespace
+
+std::optional<BrushDefinition> open_variant_file(const BrushKeys& brush) {
+    return read_variant(brush, ContentDomain::Resources);
+}
+
+std::optional<BrushDefinition> open_base_variant_file(const BrushKeys& brush) {
+    return read_variant(brush, GetBrushDomain(brush, false));
+}
+
+std::vector<std::string> folders_in(const std::string& folder) {
+    return names(entries_in(folder, [](const fs::path&, bool is_folder) { return is_folder; }),
+                 [](const fs::path& path) { return ShortFileName(path.filename().string()); });
+}
+
+std::vector<std::string> variants_in(const std::string& category_folder) {
+    const auto is_variant = [](const fs::path& path, bool is_folder) {
+        return !is_folder && path.extension() == ".xml" && path.filename() != "CategoryData.xml" &&
+               !path.filename().string().starts_with("c_");
+    };
+    return names(entries_in(category_folder, is_variant),
+                 [](const fs::path& path) { return ShortFileName(path.stem().string()); });
+}
+
+std::vector<std::string> pictures_in(const std::string& library_folder) {
+    const auto is_picture = [](const fs::path& path, bool is_folder) {
+        return !is_folder && (path.extension() == ".png" || path.extension() == ".jpg");
+    };
+    return names(entries_in(library_folder, is_picture), [](const fs::path& path) { return path.string(); });
+}
+
+bool CreateUserCategoryFolders(const std::string& library) {
+    bool made = true;
+    for (const std::string& category : folders_in(compute_library_path(library, ContentDomain::Resources))) {
+        std::error_code error;
+        fs::create_directories(compute_category_path({library, category, {}}, ContentDomain::User), error);
+        made = made && !error;
+    }
+    return made;
+}
+
+PenPicture open_pen_picture(const std::string& path) {
+    const std::optional<ImagePixels> image = ReadImageFile(path);
+    if (!image || image->width > INT16_MAX || image->height > INT16_MAX) return {};
+    PenPicture picture{static_cast<int16_t>(image->height), static_cast<int16_t>(image->width),
+                       OwnedHandle(NewHandle(image->width * image->height))};
+    if (picture.pixels)
+        std::ranges::transform(image->pixels, HandleBytes(picture.pixels.get()).begin(), [](uint32_t pixel) {
+            return static_cast<uint8_t>((30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255) + 50) /
+                                        100);
+        });
+    return picture;
+}

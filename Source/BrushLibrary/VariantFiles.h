@@ -1,0 +1,32 @@
+// Reading and writing variants, and what the folders of a library hold.
+#pragma once
+
+#include "Platform/Basics/Memory.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/ContentPaths.h"
+
+#include <optional>
+#include <vector>
+
+// A brush that keeps its colours gets the present ones first. False when the file can't be written.
+bool save_variant_file(BrushDefinition& brush, const std::string& path);
+// As it ships. The answer is nothing when it can't be read.
+std::optional<BrushDefinition> open_variant_file(const BrushKeys& brush);
+// The user's copy if there is one, else as it ships.
+std::optional<BrushDefinition> open_base_variant_file(const BrushKeys& brush);
+
+// The names of the subfolders or of the variants, in the order in which people sort; none for a missing folder.
+std::vector<std::string> folders_in(const std::string& folder);
+std::vector<std::string> variants_in(const std::string& category_folder);
+// The paths of a library's category pictures, in the same order.
+std::vector<std::string> pictures_in(const std::string& library_folder);
+
+// Makes the user's folders for the categories of a shipped library; false when one can't be made.
+bool CreateUserCategoryFolders(const std::string& library);
+
+// The grey dab of a captured brush, a byte for each pixel.
+struct PenPicture {
+    int16_t rows = 0, columns = 0;
+    OwnedHandle pixels;
+};
+PenPicture open_pen_picture(const std::string& path); // without pixels when it can't be read

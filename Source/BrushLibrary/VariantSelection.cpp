@@ -1,0 +1,116 @@
+#include "Source/BrushLibrary/VariantSelection.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/CategoryData.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/Core/Alerts.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/Shell/ChangedSettings.h"
+
+int KeepCurrentVariant::depth = 0;
+
+namespace {
+
+bool can_be_used(const BrushDefinition& brush) {
+    constexpr int16_t kPluginMissing = 566;
+    if (!brush.plugin_brush_is_used() || plugin_brush_is_loaded(brush.identifier)) return true;
+    stop_alert(kPluginMissing);
+    return false;
+}
+
+void take_brush(const BrushDefinition& brush) {
+    bdef = brush;
+    build_current_variant(true);
+    inval_method_popup();
+    changed_mask |= ChangedSetting::Brush;
+}
+
+void show_current_brush() {
+    for (const int16_t category :
+         {UpdateCategory::CurrentBrush, UpdateCategory::CurrentVariant, UpdateCategory::VariantLabel})
+        update_void_dispatcher(category, false);
+}
+
+// The selected category of the list becomes the current one.
+bool take_category(const std::string& key) {
+    CBrushSelector& categories = *CBrushSelector::getInstance();
+    if (key.empty() || !categories.SelectByKey(key)) return false;
+    CVariantSelector& variants = *CVariantSelector::getInstance();
+    variants.ResetData(brush_library_name, key);
+    if (!KeepCurrentVariant::active()) CurrentBrushSelection::setCategory(key, categories.GetSelectedDisplayName());
+    return true;
+}
+
+void say_missing(int16_t message, const std::string& category, const std::string& variant) {
+    ParamText(nullptr, PStr(category), PStr(brush_library_name), PStr(variant));
+    stop_alert(message);
+}
+
+} // namespace
+
+void goto_brush_by_key(const std::string& category) {
+    if (!take_category(category)) return;
+    CVariantSelector::getInstance()->OnSelectionChanged();
+    show_current_brush();
+}
+
+void goto_brush_by_key(const std::string& category, const std::string& variant) {
+    if (!take_category(category)) return;
+    CVariantSelector& variants = *CVariantSelector::getInstance();
+    if (!variants.SelectByKey(variant)) variants.SelectByIndex(0);
+    variants.OnSelectionChanged();
+    show_current_brush();
+}
+
+bool set_brush_variant(int index) {
+    CVariantSelector& variants = *CVariantSelector::getInstance();
+    const std::string key = variants.GetKey(index);
+    if (KeepCurrentVariant::active() || key.empty()) return false;
+    const BrushKeys keys{brush_library_name, variants.category(), key};
+    const auto brush = open_base_variant_file(keys);
+    if (!brush || !can_be_used(*brush)) return false;
+
+    variants.SelectByIndex(index);
+    CurrentBrushSelection::setVariant(key, variants.GetDisplayName(index));
+    save_category_data_file(keys);
+    take_brush(*brush);
+    rec_current_variant_complete();
+    show_current_brush();
+    return true;
+}
+
+bool select_category(const std::string& category, bool alert) {
+    constexpr int16_t kNoCategory = 199;
+    CBrushSelector& categories = *CBrushSelector::getInstance();
+    const bool found = categories.SelectByKey(category);
+    if (!found && alert) say_missing(kNoCategory, category, {});
+    categories.OnSelectionChanged();
+    return found;
+}
+
+bool select_variant(const std::string& category, const std::string& variant, bool alert) {
+    constexpr int16_t kNoVariant = 344;
+    CVariantSelector& variants = *CVariantSelector::getInstance();
+    const bool found = variant.empty() || variants.SelectByKey(variant);
+    if (!found && alert) say_missing(kNoVariant, category, variant);
+    variants.OnSelectionChanged();
+    return found;
+}
+
+bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert) {
+    return select_library(library, alert) && select_category(category, alert) &&
+           select_variant(category, variant, alert);
+}
+
+void restore_current_variant() {
+    if (KeepCurrentVariant::active() || CurrentBrushSelection::getVariantKey().empty()) return;
+    if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys())) take_brush(*brush);
+}

@@ -1,0 +1,33 @@
+// Choosing the brush that paints.
+#pragma once
+
+#include <string>
+
+// Goes to a category and its variant of last time, or to a given one; an unknown category changes nothing, and for an
+// unknown variant the category's first is taken.
+void goto_brush_by_key(const std::string& category);
+void goto_brush_by_key(const std::string& category, const std::string& variant);
+// Takes a variant of the listed category, counted from 0; false when it can't be used.
+bool set_brush_variant(int index);
+
+// The same for scripts and commands. They answer whether the brush was found, and say so if wanted; what is missing is
+// replaced by something near.
+bool select_category(const std::string& category, bool alert);
+bool select_variant(const std::string& category, const std::string& variant, bool alert);
+bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert);
+
+// While this lives, going to a category lists its variants without taking one.
+class KeepCurrentVariant {
+public:
+    KeepCurrentVariant() { ++depth; }
+    ~KeepCurrentVariant() { --depth; }
+    KeepCurrentVariant(const KeepCurrentVariant&) = delete;
+    KeepCurrentVariant& operator=(const KeepCurrentVariant&) = delete;
+    static bool active() { return depth > 0; }
+
+private:
+    static int depth;
+};
+
+// Reads the current variant anew, without the changes made to it since, and makes it paint.
+void restore_current_variant();

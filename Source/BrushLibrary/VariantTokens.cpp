@@ -1,0 +1,148 @@
+#include "Source/BrushLibrary/VariantTokens.h"
+
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+
+namespace {
+
+struct variant_names {
+    Str255 library = {}, category = {}, variant = {};
+};
+constexpr token_field kVariant[] = {
+    {nullptr, kStringField, offsetof(variant_names, library), 1, 0, {36}},
+    {nullptr, kStringField, offsetof(variant_names, category), 1, 0, {37}},
+    {nullptr, kStringField, offsetof(variant_names, variant), 1, 0, {38}},
+};
+
+// Old names could hold slashes; old scripts mean the brushes of their time, where those are installed.
+BrushKeys recorded_brush(const variant_names& names, int16_t version) {
+    constexpr int16_t kLastOldVersion = 6;
+    const auto key = [](const unsigned char* name) {
+        std::string text(TextOf(name));
+        std::ranges::replace(text, '/', '-');
+        return text;
+    };
+    BrushKeys brush{convert_library_file_name_to_directory_name(std::string(TextOf(names.library))),
+                    key(names.category), key(names.variant)};
+    if (version <= kLastOldVersion)
+        for (const char* library : {"Ver 6", "Ver 5", "Ver 4", "Old"})
+            if (test_variant_exists({library, brush.category, brush.variant}))
+                return {library, brush.category, brush.variant};
+    return brush;
+}
+
+bool abort_playback() {
+    aborted = true;
+    return false;
+}
+
+bool play_variant(const variant_names& names, const playback_state& state) {
+    constexpr int16_t kNoCloneSource = 114;
+    const BrushKeys brush = recorded_brush(names, state.version);
+    if (!address_variant(brush.library, brush.category, brush.variant, true)) return abort_playback();
+    if (state.mapping) {
+        bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
+        build_current_variant(true);
+    }
+    set_clone_type(bdef.clone_type, true, true);
+    const bool clones = bdef.clone_sample || get_methods_category() == MethodCategory::Cloning;
+    if (!clones || clone_source) return true;
+    stop_alrt(kNoCloneSource);
+    return abort_playback();
+}
+
+void take_method(int16_t pen_type) {
+    bdef.pen_type = pen_type;
+    type_to_method(pen_type);
+    set_pen_type();
+    rec_method();
+}
+
+} // namespace
+
+void rec_current_variant_complete() {
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    if (brush.variant.empty()) return;
+    variant_names names;
+    SetPascal(names.library, brush.library);
+    SetPascal(names.category, brush.category);
+    SetPascal(names.variant, brush.variant);
+    rec_fields(token_variant_change, kVariant, &names);
+    if (const auto stored = open_base_variant_file(brush))
+        bdef.encode_modified_fields(
+            *stored,
+            {.short_out = [](void*, int16_t number, int16_t value) { rec_short_parameter_change(number, value); },
+             .long_out = [](void*, int16_t number, int32_t value) { rec_long_parameter_change(number, value); },
+             .string_out = [](void*, int16_t token, const unsigned char* text) { rec_pascal_string(token, text); }});
+}
+
+void rec_method() {
+    constexpr int16_t kFirstPlugin = 100, kOpacity = 2;
+    if (bdef.pen_type < kFirstPlugin)
+        rec_short_parameter_change(parameter_method_popup, bdef.pen_type);
+    else if (plugin_brush_pcp)
+        rec_pascal_string(token_plugin_method, plugin_brush_pcp->identifier);
+    else
+        rec_short_parameter_change(parameter_method_popup, kOpacity);
+}
+
+void rec_build() { rec_short_parameter_change(parameter_build, 0); }
+
+bool proc_variant_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    variant_names names;
+    if (!handle_fields(token_variant_change, kVariant, &names, mode, channel, header, cursor, alternate)) return false;
+    return mode != kPlayMode || play_variant(names, played_state(cursor));
+}
+
+bool proc_restore_current_variant(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                  bool alternate) {
+    if (!handle_bare_token(token_restore_current_variant, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) restore_current_variant();
+    return true;
+}
+
+bool proc_method_popup(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    int32_t pen_type = 0;
+    if (!handle_parameter({parameter_method_popup, kNumber, {250}}, &pen_type, mode, channel, cursor)) return false;
+    if (mode == kPlayMode) take_method(static_cast<int16_t>(pen_type));
+    return true;
+}
+
+bool proc_plugin_method(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    constexpr int16_t kOpacity = 2;
+    struct method_name {
+        Str255 identifier = {};
+    } name;
+    static constexpr token_field kFields[] = {{nullptr, kStringField, offsetof(method_name, identifier), 1, 0, {425}}};
+    if (!handle_fields(token_plugin_method, kFields, &name, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) take_method(set_brush_type(name.identifier, &bdef) ? bdef.pen_type : kOpacity);
+    return true;
+}
+
+bool proc_build(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    if (mode == kParseMode) {
+        if (!assure_eol(cursor)) return false;
+        rec_short_parameter_change_direct(channel, parameter_build, 0);
+        return true;
+    }
+    int32_t unused = 0;
+    const int16_t reading = mode == kPrintMode ? int16_t{kPlayMode} : mode;
+    if (!handle_parameter({parameter_build, kNumber, {49}}, &unused, reading, channel, cursor)) return false;
+    if (mode == kPrintMode) script_output("build\n");
+    if (mode == kPlayMode) build_btn_proc();
+    return true;
+}

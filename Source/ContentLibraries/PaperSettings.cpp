@@ -1,0 +1,125 @@
+#include "Source/ContentLibraries/PaperSettings.h"
+
+#include "Platform/Basics/FixMath.h"
+#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/ChangedSettings.h"
+#include "Source/Shell/Cursors.h"
+
+namespace {
+
+struct PaperSlider {
+    Fixed grain_state::*value;
+    int16_t category;
+    int16_t parameter;
+};
+constexpr PaperSlider kScale{&grain_state::scale, UpdateCategory::PaperScale, parameter_scale_slider};
+constexpr PaperSlider kContrast{&grain_state::contrast, UpdateCategory::PaperContrast, parameter_pp_contrast_slider};
+constexpr PaperSlider kBrightness{&grain_state::brightness, UpdateCategory::PaperBrightness,
+                                  parameter_pp_brightness_slider};
+
+void set(const PaperSlider& slider, Fixed value) {
+    paper_state.*slider.value = value;
+    update_fixed_dispatcher(slider.category, value, false);
+}
+
+bool handle_slider(const PaperSlider& slider, int16_t mode, session_channel* channel, char** cursor) {
+    constexpr int16_t kLabel = 231;
+    constexpr double kLeast = 0.25, kMost = 4;
+    Fixed value = 0;
+    if (!handle_parameter({slider.parameter, kReal, {kLabel}, kLeast, kMost}, &value, mode, channel, cursor))
+        return false;
+    if (mode != kPlayMode) return true;
+    const playback_state& state = played_state(cursor);
+    if (&slider == &kScale && state.mapping) value = FixedProduct(value, state.scale_x);
+    set(slider, value);
+    reload_paper(false);
+    rec_long_parameter_change(slider.parameter, value);
+    return true;
+}
+
+bool handle_switch(int16_t parameter, int16_t label, void (*set_switch)(bool), int16_t mode, session_channel* channel,
+                   char** cursor) {
+    int32_t on = 0;
+    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor))
+        return false;
+    if (mode != kPlayMode) return true;
+    set_switch(on != 0);
+    rec_short_parameter_change(parameter, on != 0);
+    return true;
+}
+
+} // namespace
+
+void set_paper_scale(Fixed scale) { set(kScale, scale); }
+void set_paper_contrast(Fixed contrast) { set(kContrast, contrast); }
+void set_paper_brightness(Fixed brightness) { set(kBrightness, brightness); }
+
+void reload_paper(bool dragging) {
+    load_fill_pattern(cur_grain_name);
+    update_void_dispatcher(UpdateCategory::PaperSquare, dragging);
+    set_arrow_cursor();
+}
+
+void set_grain_inverted(bool inverted) {
+    if (inverted == paper_state.inverted) return;
+    paper_state.inverted = inverted;
+    update_bool_dispatcher(UpdateCategory::PaperInverted, inverted, false);
+    invert_grain();
+    changed_mask |= ChangedSetting::Paper;
+}
+
+void set_directional_grain(bool directional) {
+    directional_grain = directional;
+    update_bool_dispatcher(UpdateCategory::DirectionalGrain, directional, false);
+}
+
+void toggle_invert_grain() {
+    set_grain_inverted(!paper_state.inverted);
+    update_void_dispatcher(UpdateCategory::PaperSquare, false);
+    rec_short_parameter_change(parameter_invert_check_box, paper_state.inverted);
+}
+
+void toggle_directional_paper_grain() {
+    set_directional_grain(!directional_grain);
+    rec_short_parameter_change(parameter_dirgrain_checkbox, directional_grain);
+}
+
+bool proc_scale_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_slider(kScale, mode, channel, cursor);
+}
+bool proc_pp_contrast_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_slider(kContrast, mode, channel, cursor);
+}
+bool proc_pp_brightness_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_slider(kBrightness, mode, channel, cursor);
+}
+bool proc_invert_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_switch(parameter_invert_check_box, 230, set_grain_inverted, mode, channel, cursor);
+}
+bool proc_dirgrain_checkbox(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_switch(parameter_dirgrain_checkbox, 504, set_directional_grain, mode, channel, cursor);
+}
+
+bool proc_grain_position_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                bool alternate) {
+    struct position {
+        int16_t oper = 0, row = 0, column = 0;
+    } place;
+    constexpr double kFarthest = 30000;
+    static constexpr token_field kFields[] = {
+        {"oper", kShortField, offsetof(position, oper), 0, 2, {227}},
+        {"row", kShortField, offsetof(position, row), 0, kFarthest, {228}},
+        {"column", kShortField, offsetof(position, column), 0, kFarthest, {229}},
+    };
+    if (!handle_fields(token_grain_position_change, kFields, &place, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode) return true;
+    grain_row_org = place.row;
+    grain_col_org = place.column;
+    rec_fields(token_grain_position_change, kFields, &place);
+    return true;
+}

@@ -1,0 +1,16 @@
+// What the user sets for the current paper: its size, contrast and brightness, and how brushes feel it.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+// 16.16. The grain is made anew only by reload_paper, since a slider is dragged through many values.
+void set_paper_scale(Fixed scale);
+void set_paper_contrast(Fixed contrast);
+void set_paper_brightness(Fixed brightness);
+void reload_paper(bool dragging);
+
+void set_grain_inverted(bool inverted);
+void set_directional_grain(bool directional);
+// What the user does, recorded.
+void toggle_invert_grain();
+void toggle_directional_paper_grain();

@@ -1,0 +1,181 @@
+#include "Source/FileIO/Native/RiffFormat.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Selections/Masks/Channels.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t kNote = 256;
+
+std::vector<uint8_t> pack_note(const cruiser& item) {
+    if (!item.note || !item.note[0]) return {};
+    return {item.note.get(), item.note.get() + kNote};
+}
+bool unpack_note(cruiser& item, std::span<const uint8_t> data) {
+    if (data.size() != kNote) return false;
+    item.AddNote(data.data());
+    return true;
+}
+
+std::vector<uint8_t> pack_paper(const cruiser& item) {
+    return BigWriter().Int(static_cast<const canvas&>(item).paper_color).Release();
+}
+bool unpack_paper(cruiser& item, std::span<const uint8_t> data) {
+    if (data.size() < 4) return false;
+    static_cast<canvas&>(item).paper_color = GetBig<uint32_t>(data.data()) & 0xFFFFFF;
+    return true;
+}
+
+// How the picture repeats: six numbers with their low byte first, of which the last three are of no use here.
+constexpr size_t kWrap = 12;
+std::vector<uint8_t> pack_wrap(const cruiser& item) {
+    const auto& doc = static_cast<const canvas&>(item);
+    std::vector<uint8_t> data;
+    for (const int value : {int{doc.wrap_on}, int{doc.wrap_kind}, int{doc.wrap_shift}, 0, 0, 0}) {
+        data.push_back(static_cast<uint8_t>(value));
+        data.push_back(static_cast<uint8_t>(value >> 8));
+    }
+    return data;
+}
+bool unpack_wrap(cruiser& item, std::span<const uint8_t> data) {
+    if (data.size() != kWrap) return false;
+    const auto value = [&](size_t i) { return static_cast<int16_t>(data[2 * i] | data[2 * i + 1] << 8); };
+    auto& doc = static_cast<canvas&>(item);
+    doc.wrap_on = value(0) != 0;
+    doc.wrap_kind = std::clamp<int16_t>(value(1), 1, 3);
+    doc.wrap_shift = value(2);
+    return true;
+}
+
+constexpr record_handler kHandlers[] = {
+    {'PCOL', "Paper Color", record_handler::OfCanvas, pack_paper, unpack_paper},
+    {'NOTE', "Note Text", record_handler::OfCanvas | record_handler::OfLayer | record_handler::OfGroup, pack_note,
+     unpack_note},
+    {'WRAP', "", record_handler::OfCanvas, pack_wrap, unpack_wrap},
+};
+
+constexpr size_t kProperties = 544;
+constexpr uint32_t kStoredFlags = ~kCruiserRaster;
+
+// Places in the record of properties.
+enum : size_t {
+    kFeather = 0,
+    kSelected = 8,
+    kIsReference = 10,
+    kMethod = 12,
+    kRetainMask = 14,
+    kInterpolation = 18,
+    kDepth = 28,
+    kOpacity = 30,
+    kName = 32,
+    kSourceX = 288, // these two with their low byte first
+    kSourceY = 292,
+    kTransform = 296,
+    kFlags = 336,
+    kDepthMethod = 346
+};
+
+template <typename Transform, typename Field>
+void for_each_of(Transform& t, Field field) {
+    for (auto* value : {&t.forwards_xx, &t.forwards_xy, &t.forwards_yx, &t.forwards_yy, &t.backwards_xx,
+                        &t.backwards_xy, &t.backwards_yx, &t.backwards_yy, &t.dest_x, &t.dest_y})
+        field(*value);
+}
+
+Fixed low_byte_first(const uint8_t* from) { return static_cast<Fixed>(__builtin_bswap32(GetBig<uint32_t>(from))); }
+void put_low_byte_first(uint8_t* to, int64_t value) {
+    PutBig<uint32_t>(to, __builtin_bswap32(static_cast<uint32_t>(value)));
+}
+
+} // namespace
+
+std::span<const record_handler> record_handlers() { return kHandlers; }
+
+std::vector<uint8_t> pack_IPAR(const cruiser& item) {
+    std::vector<uint8_t> data(kProperties);
+    data[kSelected] = item.selected;
+    PutBig<int16_t>(&data[kDepth], item.level);
+    std::copy_n(item.name, sizeof item.name, &data[kName]);
+    PutBig<uint32_t>(&data[kFlags], item.flags & kStoredFlags);
+
+    const auto* image = dynamic_cast<const layer*>(&item);
+    if (!image) return data;
+    if (image->feather_state) PutBig<int32_t>(&data[kFeather], image->feather);
+    PutBig<int16_t>(&data[kMethod], image->method);
+    PutBig<uint16_t>(&data[kOpacity], image->opacity);
+    PutBig<int16_t>(&data[kDepthMethod], image->depth_method);
+    if (!image->is_reference() || !image->ref_source) return data;
+
+    const ref_trans& transform = image->ref_transform;
+    const Rect& source = image->ref_source->bounds;
+    data[kIsReference] = 1;
+    data[kRetainMask] = image->ref_retain_mask;
+    PutBig<int16_t>(&data[kInterpolation], image->ref_interpolation);
+    put_low_byte_first(&data[kSourceX], transform.source_x - int64_t{source.left} * kFixedOne);
+    put_low_byte_first(&data[kSourceY], transform.source_y - int64_t{source.top} * kFixedOne);
+    uint8_t* to = &data[kTransform];
+    for_each_of(transform, [&](Fixed value) {
+        PutBig<Fixed>(to, value);
+        to += sizeof value;
+    });
+    return data;
+}
+
+std::optional<stored_place> unpack_IPAR(cruiser& item, std::span<const uint8_t> data) {
+    if (data.size() != kProperties) return std::nullopt;
+    const auto number = [&](size_t at) { return GetBig<int16_t>(&data[at]); };
+    stored_place place;
+    place.depth = std::max<int>(1, number(kDepth));
+    item.selected = data[kSelected] != 0;
+    SetPascal(item.name, TextOf(&data[kName]).substr(0, sizeof item.name - 1), sizeof item.name - 1);
+    item.flags = GetBig<uint32_t>(&data[kFlags]) & kStoredFlags;
+
+    auto* image = dynamic_cast<layer*>(&item);
+    if (!image) return place;
+    constexpr int16_t kLastMethod = 25, kLastDepthMethod = 3;
+    const auto method = number(kMethod), depth_method = number(kDepthMethod);
+    image->method = method >= 0 && method <= kLastMethod ? method : 0;
+    image->depth_method = depth_method >= 0 && depth_method <= kLastDepthMethod ? depth_method : 0;
+    image->opacity = GetBig<uint16_t>(&data[kOpacity]);
+    image->feather = std::max(0, GetBig<int32_t>(&data[kFeather]));
+    image->feather_state = image->feather > 0;
+    place.has_source = data[kIsReference] == 1;
+    if (!place.has_source) return place;
+
+    image->ref_retain_mask = data[kRetainMask] != 0;
+    image->ref_interpolation = number(kInterpolation);
+    place.source_x = low_byte_first(&data[kSourceX]);
+    place.source_y = low_byte_first(&data[kSourceY]);
+    const uint8_t* from = &data[kTransform];
+    for_each_of(image->ref_transform, [&](Fixed& value) {
+        value = GetBig<Fixed>(from);
+        from += sizeof value;
+    });
+    return place;
+}
+
+namespace {
+constexpr size_t kChannel = 104, kChannelName = 40;
+}
+
+std::vector<uint8_t> pack_MASK(const user_mask& mask) {
+    BigWriter data;
+    data.Byte(mask.view_masked).Byte(mask.visible).Short(mask.opacity).Int(mask.color).Zeros(kChannelName - 8);
+    data.Bytes({mask.name, sizeof mask.name});
+    return data.Release();
+}
+
+bool unpack_MASK(user_mask& mask, std::span<const uint8_t> data) {
+    if (data.size() != kChannel) return false;
+    BigReader in(data);
+    mask.view_masked = in.Byte() != 0;
+    mask.visible = in.Byte() != 0;
+    mask.opacity = in.UShort();
+    mask.color = in.UInt();
+    in.Seek(kChannelName);
+    SetPascal(mask.name, in.Pascal().substr(0, sizeof mask.name - 1), sizeof mask.name - 1);
+    return true;
+}

@@ -1,0 +1,359 @@
+#include "Source/FileIO/Native/RiffWriter.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ByteSwappers.h"
+#include "Source/Core/Progress.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/PackedShape.h"
+#include "Source/WetMedia/DigitalWet.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr OSType kDocumentType = 'RIFF';
+constexpr OSType kCreator = 'KVPC';
+
+bool has_wet_paint(const picture& p) {
+    return p.digital_wet && !p.digital_wet->AllDry() && p.digital_wet_plane.valid();
+}
+
+// Records of an item as they go into the file, those that were kept for it last.
+std::vector<stored_record> pack_records(const cruiser& item, uint8_t place) {
+    std::vector<stored_record> records;
+    for (const record_handler& handler : record_handlers()) {
+        if (!(handler.places & place)) continue;
+        std::vector<uint8_t> data = handler.pack(item);
+        if (!data.empty()) records.push_back({handler.type, 0, handler.name, std::move(data)});
+    }
+    const auto* p = dynamic_cast<const picture*>(&item);
+    if (const auto* kept = p ? dynamic_cast<const kept_records*>(p->attachment.get()) : nullptr)
+        records.insert(records.end(), kept->records.begin(), kept->records.end());
+    return records;
+}
+
+// The sections of a document in their order.
+struct planned_section {
+    enum Kind : uint8_t { Pixels, Group, Shape, Text, Mask } kind;
+    cruiser* item;
+    int16_t level; // a source of a reference layer has that of its layer
+};
+
+std::vector<planned_section> plan_items(canvas& doc) {
+    std::vector<planned_section> plan;
+    CruiserIterator items(&doc.children, true, true);
+    while (cruiser* item = items.next_item()) {
+        // Paint beyond a layer's bounds would be left out.
+        if (item->kind == CruiserKind::Layer) recompute_mask_bounds(static_cast<layer*>(item), true);
+        switch (item->kind) {
+        case CruiserKind::Group:
+            plan.push_back(
+                {dynamic_cast<kept_text*>(item) ? planned_section::Text : planned_section::Group, item, item->level});
+            break;
+        case CruiserKind::Shape:
+            plan.push_back({planned_section::Shape, item, item->level});
+            break;
+        default:
+            auto* image = dynamic_cast<layer*>(item);
+            if (!image) return {};
+            plan.push_back({planned_section::Pixels, item, item->level});
+            if (image->is_reference() && image->ref_source) {
+                plan.push_back({planned_section::Pixels, image->ref_source, item->level});
+                continue;
+            }
+        }
+        if (item->layer_mask) plan.push_back({planned_section::Mask, item, item->level});
+    }
+    return plan;
+}
+
+class document_writer {
+public:
+    document_writer(std::ostream& out, canvas& doc) : out(out), doc(doc) {}
+    // False when something cannot be kept in the file; the stream tells whether it took everything.
+    bool Write(bool with_resources);
+
+private:
+    bool WriteItem(const planned_section& planned, bool has_next);
+    bool WriteLayer(layer& item, bool has_next);
+    bool WriteMask(const layer_mask& mask, bool has_next);
+    bool WritePixels(picture& p, RIFF_Header& head, int top, int left, const std::vector<stored_record>& records,
+                     bool has_next);
+    bool WriteBare(const RIFF_Header& head, std::span<const uint8_t> body, const std::vector<stored_record>& records,
+                   bool has_next);
+
+    // Hands the rows of a part of a plane to a function.
+    template <typename Take>
+    void ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take);
+
+    uint16_t RawFlag(int columns) const {
+        return doc.uncompressed || columns > kRiffLongestCodedRow ? kRiffRaw : uint16_t{0};
+    }
+
+    std::ostream& out;
+    canvas& doc;
+    std::vector<uint32_t> row;
+    int64_t rows_written = 0;
+    int64_t all_rows = 1;
+};
+
+template <typename Take>
+void document_writer::ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take) {
+    row.resize(std::max<size_t>(row.size(), head.columns));
+    for (int y = 0; y < head.rows; ++y) {
+        plane->pb_get_extended(top + y, left, head.columns, row.data());
+        take(row.data());
+        constexpr int64_t kRowsBetweenReports = 16;
+        if (++rows_written % kRowsBetweenReports == 0)
+            wk_fraction(static_cast<double>(rows_written) / static_cast<double>(all_rows), false);
+    }
+}
+
+// A section with all planes of a picture, from a place in them on.
+bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int left,
+                                  const std::vector<stored_record>& records, bool has_next) {
+    const int channels = countqueue(&p.user_masks);
+    const bool has_depth = p.depth_plane.valid() && (!p.is_document || doc.impasto_shown || doc.impasto);
+    head.version = kRiffExtended;
+    head.kind = RiffKind::Pixels;
+    head.levels = riff_reader::kLevels;
+    head.flags |= RawFlag(head.columns);
+    constexpr int kOtherChunks = 5;
+    riff_writer section(out, head, channels + kOtherChunks + has_depth);
+
+    if (!(head.flags & kRiffRaw))
+        ForRows(p.color_plane, head, top, left, [&](const uint32_t* pixels) { section.ro_compute(pixels); });
+    section.Begin();
+    const auto write_plane = [&](const picture_database& plane, uint16_t kind, int index) {
+        section.ro_chunk(kind, index);
+        ForRows(plane, head, top, left, [&](const uint32_t* pixels) { section.ro_scan(pixels); });
+    };
+    write_plane(p.color_plane, RiffKind::Pixels, 0);
+    if (!p.is_document && p.wet_plane.valid()) write_plane(p.wet_plane, RiffKind::Pixels, 1);
+    if (has_wet_paint(p)) write_plane(p.digital_wet_plane, RiffKind::Pixels, 2);
+
+    std::vector<uint8_t> values(head.columns);
+    int index = kRiffFirstChannel;
+    for (queue* q = p.user_masks.next; q != &p.user_masks; q = q->next, ++index) {
+        const auto& mask = *static_cast<user_mask*>(q);
+        section.ro_chunk(RiffKind::Mask, index);
+        for (int y = 0; y < head.rows; ++y) {
+            mask.pixels->pb_get_mask_packed(top + y, left, head.columns, values.data(), !mask.view_masked);
+            section.ro_scan(values.data());
+        }
+    }
+    if (has_depth) write_plane(p.depth_plane, RiffKind::Depth, index + 1);
+
+    int16_t id = 0;
+    for (const queue* q = p.user_masks.next; q != &p.user_masks; q = q->next)
+        section.ro_AddResource({'MASK', ++id, "", pack_MASK(*static_cast<const user_mask*>(q))});
+    for (const stored_record& record : records)
+        section.ro_AddResource(record);
+    return section.ro_close(has_next);
+}
+
+// A section without rows.
+bool document_writer::WriteBare(const RIFF_Header& head, std::span<const uint8_t> body,
+                                const std::vector<stored_record>& records, bool has_next) {
+    riff_writer section(out, head, 0);
+    section.Begin();
+    section.Write(body);
+    for (const stored_record& record : records)
+        section.ro_AddResource(record);
+    return section.ro_close(has_next);
+}
+
+bool document_writer::WriteLayer(layer& item, bool has_next) {
+    const Rect& area = item.bounds;
+    RIFF_Header head;
+    head.rows = static_cast<uint16_t>(std::max(RectHeightOf(area), 1));
+    head.columns = static_cast<uint16_t>(std::max(RectWidthOf(area), 1));
+    head.top = area.top;
+    head.left = area.left;
+    head.resolution = item.opacity;
+    head.flags = RiffFlag::Item | kRiffNoLevelTable | (item.selected ? RiffFlag::Selected : 0) |
+                 (item.mask_visible ? RiffFlag::MaskVisible : 0);
+    if (item.kind == CruiserKind::WaterColor) {
+        head.flags |= RiffFlag::WaterColor;
+    } else if (item.kind == CruiserKind::LiquidInk) {
+        head.flags |= RiffFlag::LiquidInk;
+    } else {
+        head.flags |= (item.mask_on ? RiffFlag::MaskOn : 0) | (item.mask_inverted ? RiffFlag::MaskInverted : 0);
+        head.marker = item.feather_state ? static_cast<uint32_t>(item.feather) : 0;
+        if (has_wet_paint(item)) head.wet_rect = *item.digital_wet->GetWetRect();
+    }
+    std::vector<stored_record> records = pack_records(item, record_handler::OfLayer);
+    if (std::ranges::any_of(records, [](const auto& record) { return record.type == 'KVKT'; }))
+        head.flags |= RiffFlag::KeepsPaths;
+    records.insert(records.begin(), {'IPAR', 0, "", pack_IPAR(item)});
+    return WritePixels(item, head, area.top - item.offset_v, area.left - item.offset_h, records, has_next);
+}
+
+bool document_writer::WriteMask(const layer_mask& mask, bool has_next) {
+    const Rect area = mask.GetFullRect();
+    RIFF_Header head;
+    head.version = kRiffPlain;
+    head.kind = RiffKind::Pixels;
+    head.levels = riff_reader::kLevels;
+    head.rows = static_cast<uint16_t>(RectHeightOf(area));
+    head.columns = static_cast<uint16_t>(RectWidthOf(area));
+    head.top = area.top;
+    head.left = area.left;
+    head.flags = RiffFlag::Item | RiffFlag::LayerMask | kRiffNoLevelTable | RawFlag(head.columns);
+    head.gamma = static_cast<float>(mask.outside_value + (mask.stored_flag ? kMaskStoredFlag : 0) +
+                                    (mask.enabled ? kMaskEnabled : 0));
+
+    std::vector<uint8_t> values(head.columns);
+    std::vector<uint32_t> pixels(head.columns);
+    const auto for_rows = [&](auto take) {
+        for (int y = 0; y < head.rows; ++y) {
+            mask.pixels->pb_get_mask_packed(y, 0, head.columns, values.data(), false);
+            std::ranges::transform(values, pixels.begin(), [](uint8_t v) { return 0xFF000000 | v * 0x010101u; });
+            take(pixels.data());
+        }
+    };
+    riff_writer section(out, head, 0);
+    if (!(head.flags & kRiffRaw)) for_rows([&](const uint32_t* p) { section.ro_compute(p); });
+    section.Begin();
+    section.ro_chunk(RiffKind::Pixels, 0);
+    for_rows([&](const uint32_t* p) { section.ro_scan(p); });
+    return section.ro_close(has_next);
+}
+
+bool document_writer::WriteItem(const planned_section& planned, bool has_next) {
+    cruiser& item = *planned.item;
+    RIFF_Header head;
+    head.version = kRiffPlain;
+    head.kind = RiffKind::Pixels;
+    head.levels = riff_reader::kLevels;
+    head.top = item.bounds.top;
+    head.left = item.bounds.left;
+    head.flags = RiffFlag::Item | kRiffNoLevelTable | (item.selected ? RiffFlag::Selected : 0);
+    switch (planned.kind) {
+    case planned_section::Pixels:
+        item.level = planned.level;
+        return WriteLayer(static_cast<layer&>(item), has_next);
+    case planned_section::Mask:
+        return WriteMask(*item.layer_mask, has_next);
+    case planned_section::Group: {
+        std::vector<stored_record> records = pack_records(item, record_handler::OfGroup);
+        records.insert(records.begin(), {'IPAR', 0, "", pack_IPAR(item)});
+        return WriteBare(head, {}, records, has_next);
+    }
+    case planned_section::Shape: {
+        BigWriter body;
+        filepack_shape(body, static_cast<const shape&>(item));
+        head.flags |= kRiffShape;
+        return WriteBare(head, body.Data(), {}, has_next);
+    }
+    case planned_section::Text: {
+        head.flags |= RiffFlag::Text;
+        const stored_record depth{'TXGL', 0, "", BigWriter().Short(item.level).Release()};
+        return WriteBare(head, {}, {static_cast<const kept_text&>(item).text, depth}, has_next);
+    }
+    }
+    return false;
+}
+
+bool document_writer::Write(bool with_resources) {
+    const std::vector<planned_section> plan = plan_items(doc);
+    if (plan.empty() && !emptyqueue(&doc.children)) return false;
+    all_rows = 2 * doc.height;
+    for (const planned_section& planned : plan)
+        if (planned.kind == planned_section::Pixels) all_rows += 2 * RectHeightOf(planned.item->bounds);
+
+    RIFF_Header head;
+    head.rows = static_cast<uint16_t>(doc.height);
+    head.columns = static_cast<uint16_t>(doc.width);
+    head.flags = RiffFlag::Canvas | (doc.units[3] == 2 ? RiffFlag::Centimetres : 0);
+    const auto resolution = static_cast<uint32_t>(std::clamp(doc.resolution, 0.0f, 65535.0f) * 65536.0 + 0.5);
+    head.resolution = static_cast<uint16_t>(resolution >> 16);
+    head.resolution_fraction = static_cast<uint16_t>(resolution);
+    head.gamma = 1.8f;
+    const auto records = with_resources ? pack_records(doc, record_handler::OfCanvas) : std::vector<stored_record>();
+    if (!WritePixels(doc, head, 0, 0, records, !plan.empty())) return false;
+    for (size_t i = 0; i < plan.size(); ++i)
+        if (!out.good() || !WriteItem(plan[i], i + 1 < plan.size())) return false;
+    return true;
+}
+
+} // namespace
+
+int16_t save_data(canvas* doc, bool with_resources) {
+    if (!doc->color_plane.valid()) return 1;
+    int64_t size = (4 * int64_t{doc->width} + 3) * doc->height + 320;
+    if (!doc->uncompressed) size /= 3;
+    std::unique_ptr<std::ofstream> out = hsave_open(doc, size, kDocumentType, kCreator);
+    if (!out) return 1;
+    Str255 title;
+    GetIndString(title, 1, 2);
+    wk_start(title);
+    const bool written = document_writer(*out, *doc).Write(with_resources);
+    wk_done();
+    if (!written) out->setstate(std::ios::failbit);
+    return hsave_close(doc, std::move(out)) ? 0 : 1;
+}
+
+void write_resources(canvas* doc) {
+    FSSpec file;
+    if (getCanvasFSSpec(doc, &file) != noErr) return;
+    FInfo info;
+    FSpGetFInfo(&file, &info);
+    FSpCreateResFile(&file, info.fdCreator, info.fdType, 0);
+    const int16_t fork = open_resource_file(&file, fsRdWrPerm, false, false);
+    if (fork == -1) return;
+    {
+        const ResUpdateScope together;
+        for (stored_record& record : pack_records(*doc, record_handler::OfCanvas)) {
+            const auto size = static_cast<int32_t>(record.data.size());
+            ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
+            add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
+        }
+    }
+    CloseResFile(fork);
+}
+
+bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
+    const std::string path(doc->getFullPathPOSIX().UTF8());
+    FSSpec file;
+    const OSErr found = SpecFromPath(path, &file);
+    int64_t needed = std::abs(size);
+    if (found == noErr) needed -= static_cast<int64_t>(filesize(file.vRefNum, file.parID, file.name));
+    if ((found == noErr || found == fnfErr) && static_cast<int64_t>(free_space(file.vRefNum)) < needed) {
+        stop_alert(20);
+        return false;
+    }
+    if (found == noErr) DeleteFile(path);
+    if (CreateFile(path, creator, type) == noErr) return true;
+    Str255 name;
+    PascalFromUTF8(name, doc->getNameOnDisk().UTF8());
+    ParamText(nullptr, nullptr, nullptr, name);
+    stop_alert(21);
+    return false;
+}
+
+std::unique_ptr<std::ofstream> hsave_open(canvas* doc, int64_t size, OSType type, OSType creator) {
+    if (!validate_file(doc, size, type, creator)) return nullptr;
+    auto out = std::make_unique<std::ofstream>(doc->getFullPathPOSIX().UTF8(), std::ios::binary);
+    if (out->good()) return out;
+    stop_alert(20);
+    return nullptr;
+}
+
+bool hsave_close(canvas* doc, std::unique_ptr<std::ofstream> out) {
+    const std::string path = doc->getFullPathPOSIX().UTF8();
+    const bool written = out->good();
+    out->close();
+    if (written && out->good() && FlushFile(path) == noErr) return true;
+    DeleteFile(path);
+    stop_alert(20);
+    return false;
+}

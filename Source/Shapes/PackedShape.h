@@ -1,0 +1,16 @@
+// The stored form of vector shapes, big-endian: a record of fixed length, the points, the note, and the children.
+#pragma once
+
+#include "Platform/Basics/Endian.h"
+#include "Source/Shapes/Shape.h"
+
+inline constexpr size_t kShapeRecord = 108;
+
+// The record alone. input_shape refuses other lengths and versions, and then changes nothing; children is how many
+// there are.
+void externalize_shape(BigWriter& out, const shape& item);
+bool input_shape(shape& item, BigReader& in, uint32_t& children);
+
+// A shape as document files have it, each child whole behind its parent. Null when it is damaged.
+void filepack_shape(BigWriter& out, const shape& item);
+std::unique_ptr<shape> fileunpack_shape(BigReader& in);

@@ -1,0 +1,148 @@
+#include "Source/Shell/AppleEventHandlers.h"
+
+#include "Source/DocumentView/Monitors.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/Shell/WindowObjects.h"
+
+namespace {
+
+bool first_apple_event = false;      // the program has been told what it was started for
+bool can_show_welcome_screen = true; // a program that was started with a document skips it once
+
+bool MissedAnyParameters(const AppleEvent* event) {
+    return AEGetAttributePtr(event, keyMissedKeywordAttr, typeKeyword, nullptr, nullptr, 0, nullptr) !=
+           errAEDescNotFound;
+}
+
+OSErr do_open_and_print(const AppleEvent* event, bool print) {
+    can_show_welcome_screen = false;
+    SetFrontProcess(&gOurSN);
+    AEDescList files;
+    if (const OSErr error = AEGetParamDesc(event, keyDirectObject, typeAEList, &files)) return error;
+    OSErr error = MissedAnyParameters(event) ? OSErr{errAEParamMissed} : OSErr{noErr};
+    int32_t count = 0;
+    if (error == noErr) error = AECountItems(&files, &count);
+    bool firstPrint = true;
+    for (int32_t i = 1; i <= count && error == noErr; ++i) {
+        FSRef file;
+        error = AEGetNthPtr(&files, i, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr);
+        if (error == noErr) auto_open_file(&file, print, !first_apple_event, &firstPrint);
+    }
+    AEDisposeDesc(&files);
+    return error;
+}
+
+template <bool print>
+OSErr OpenOrPrint(const AppleEvent* event, AppleEvent*, intptr_t) {
+    const OSErr error = do_open_and_print(event, print);
+    first_apple_event = true;
+    return error;
+}
+
+OSErr aevt_no_docs(const AppleEvent* event, AppleEvent*, intptr_t) {
+    first_apple_event = true;
+    SetFrontProcess(&gOurSN);
+    return MissedAnyParameters(event) ? OSErr{errAEParamMissed} : OSErr{noErr};
+}
+
+OSErr aevt_quit(const AppleEvent* event, AppleEvent* reply, intptr_t) {
+    if (MissedAnyParameters(event)) return errAEParamMissed;
+    can_quit = true;
+    if (quit_check()) return noErr;
+    const int32_t cancelled = userCanceledErr;
+    AEPutParamPtr(reply, keyErrorNumber, 'long', &cancelled, sizeof cancelled);
+    return userCanceledErr;
+}
+
+OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
+    Monitors::instance().recalculate();
+    insure_palettes_visibility();
+    fit_edit_windows();
+    return noErr;
+}
+
+// The truth value that an event carries; without one it stays. An error when there is something else.
+OSErr GetTruth(const AppleEvent* event, bool* value) {
+    AEDesc object;
+    if (AEGetParamDesc(event, keyDirectObject, typeWildCard, &object) != noErr) return noErr;
+    uint8_t byte = 0;
+    const bool good = object.descriptorType == 'bool' && AEGetDescDataSize(&object) == sizeof byte &&
+                      AEGetDescData(&object, &byte, sizeof byte) == noErr;
+    AEDisposeDesc(&object);
+    if (!good) return errAECoercionFail;
+    *value = byte != 0;
+    return noErr;
+}
+
+OSErr aevt_showWelcome(const AppleEvent*, AppleEvent*, intptr_t) {
+    if (std::exchange(can_show_welcome_screen, true)) do_welcome_screen(0, true);
+    return noErr;
+}
+
+OSErr aevt_hideWelcome(const AppleEvent* event, AppleEvent*, intptr_t) {
+    bool hides = !prefs.show_welcome;
+    if (const OSErr error = GetTruth(event, &hides)) return error;
+    prefs.show_welcome = !hides;
+    dispose_welcome_screen();
+    return noErr;
+}
+
+OSErr aevt_closeAllDocuments(const AppleEvent* event, AppleEvent*, intptr_t) {
+    bool silently = false;
+    if (const OSErr error = GetTruth(event, &silently)) return error;
+    close_all_documents(!silently);
+    return noErr;
+}
+
+OSErr aevt_queuedAction(const AppleEvent*, AppleEvent*, intptr_t) {
+    CWelcomeDialog::DoQueuedAction();
+    return noErr;
+}
+
+} // namespace
+
+void InstallAppleEventHandlers() {
+    constexpr struct {
+        AEEventClass eventClass;
+        AEEventID id;
+        AEEventHandlerUPP handler;
+    } handlers[] = {
+        {kCoreEventClass, kAEOpenApplication, aevt_no_docs},
+        {kCoreEventClass, kAEOpenDocuments, OpenOrPrint<false>},
+        {kCoreEventClass, kAEPrintDocuments, OpenOrPrint<true>},
+        {kCoreEventClass, kAEQuitApplication, aevt_quit},
+        {kCoreEventClass, kAESystemConfigNotice, aevt_display},
+        {kOwnEvents, kShowWelcome, aevt_showWelcome},
+        {kOwnEvents, kHideWelcome, aevt_hideWelcome},
+        {kOwnEvents, kCloseAllDocuments, aevt_closeAllDocuments},
+        {kOwnEvents, kQueuedAction, aevt_queuedAction},
+    };
+    for (const auto& [eventClass, id, handler] : handlers)
+        AEInstallEventHandler(eventClass, id, handler, 0, false);
+}
+
+void SendAppleEvent(AEEventClass eventClass, AEEventID id, const ProcessSerialNumber& target, DescType type,
+                    const void* data, size_t size) {
+    AEAddressDesc address;
+    AppleEvent event, reply;
+    if (AECreateDesc(typeProcessSerialNumber, &target, sizeof target, &address) != noErr) return;
+    OSErr error = AECreateAppleEvent(eventClass, id, &address, kAutoGenerateReturnID, kAnyTransactionID, &event);
+    if (error == noErr && type != typeNull) error = AEPutParamPtr(&event, keyDirectObject, type, data, size);
+    if (error == noErr) AESend(&event, &reply, kAENoReply, kAENormalPriority, -1, nullptr, nullptr);
+    AEDisposeDesc(&event);
+    AEDisposeDesc(&address);
+}
+
+void insure_palettes_visibility() {
+    for (const window_object* object : windows) {
+        if (!member(object, kMenuWindowObject)) continue;
+        Rect bounds;
+        GetWindowBounds(object->window, kWindowContentRgn, &bounds);
+        if (Monitors::instance().ensureVisible(bounds, false))
+            MoveWindow(object->window, bounds.left, bounds.top, true);
+    }
+}

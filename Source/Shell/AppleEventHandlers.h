@@ -1,0 +1,24 @@
+// Requests to the program: from the desktop, to open or print files and to quit; and from the program to itself, for
+// what must wait until the present call is over.
+#pragma once
+
+#include "Platform/AppleEvents.h"
+#include "Platform/Basics/Process.h"
+
+void InstallAppleEventHandlers();
+
+// The program's own requests.
+inline constexpr AEEventClass kOwnEvents = 'KVPC';
+enum : AEEventID {
+    kShowWelcome = 'welc',
+    kHideWelcome = 'hwel',       // with a truth value: whether it shows at the next start
+    kCloseAllDocuments = 'cdoc', // with a truth value: without asking for changes
+    kQueuedAction = 'qact',      // of the welcome screen
+};
+
+// Sends a request without waiting; of type typeNull it carries nothing.
+void SendAppleEvent(AEEventClass eventClass, AEEventID id, const ProcessSerialNumber& target, DescType type,
+                    const void* data, size_t size);
+
+// Moves palettes back that can't be seen any more.
+void insure_palettes_visibility();

@@ -1,0 +1,61 @@
+// Commands that choose tools, change the view and go from document to document.
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
+
+// --- Tools
+
+void CMDSetBrushTool(const CMDParams&) {
+    set_tool(ToolNumber::Brush);
+    external_set_draw_style_brush(false);
+}
+void CMDSetHandTool(const CMDParams&) { set_tool(ToolNumber::Hand); }
+void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
+void CMDSetDropperTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::Dropper);
+}
+void CMDSetPageRotateTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::RotatePage);
+}
+
+// --- The view
+
+static void ZoomByStep(bool out) {
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(area->GetNewScaleFactor(out), area, nullptr);
+}
+void CMDZoomIn(const CMDParams&) { ZoomByStep(false); }
+void CMDZoomOut(const CMDParams&) { ZoomByStep(true); }
+void CMDZoomToFit(const CMDParams&) {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    zoom_to_fit(true);
+    center_window(*area);
+}
+void CMDZoomToActual(const CMDParams&) {
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(kFixedOne, area, nullptr);
+}
+
+// --- Documents
+
+// Around the list of open documents, by as many places.
+static void GoOn(size_t places) {
+    const auto current = std::ranges::find(buffers, canvas::main_buffer);
+    if (current == buffers.end() || buffers.size() < 2) return;
+    make_buffer_active(buffers[(static_cast<size_t>(current - buffers.begin()) + places) % buffers.size()]);
+}
+void CMDNextDocument(const CMDParams&) { GoOn(1); }
+void CMDPrevDocument(const CMDParams& params) {
+    if (params.mayRun) GoOn(buffers.size() - 1);
+}
+
+void CMDSetCurrentImage(const CMDParams& params) {
+    const int index = params.menuItem - first_window_on_menu;
+    if (!params.menuID || index < 0 || index >= std::ssize(windows_on_menu)) return;
+    UmbrEditArea* area = windows_on_menu[static_cast<size_t>(index)];
+    if (area != UmbrEditArea::GetCurrent()) make_buffer_active(area->GetCanvas());
+}

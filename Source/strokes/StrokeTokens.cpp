@@ -1,0 +1,380 @@
+#include "Source/strokes/StrokeTokens.h"
+
+#include "Platform/Basics/Time.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/strokes/StrokeDriver.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+#include <vector>
+
+namespace {
+
+constexpr size_t kMostPoints = 20; // in a token
+
+// How a token holds its points: the first one whole, the others by their steps from point to point.
+enum PointFlags : uint16_t {
+    kLongX = 0x0001,
+    kLongY = 0x0002,
+    kTiltChanges = 0x0004,
+    kBearingChanges = 0x0008,
+    kWheelChanges = 0x0010,
+    kRotationChanges = 0x0020,
+};
+struct pen_value {
+    Fixed BrushSavePnt::*member;
+    uint16_t flag;
+};
+constexpr pen_value kPenValues[] = {{&BrushSavePnt::tilt, kTiltChanges},
+                                    {&BrushSavePnt::bearing, kBearingChanges},
+                                    {&BrushSavePnt::rotation, kRotationChanges},
+                                    {&BrushSavePnt::wheel, kWheelChanges}};
+constexpr Fixed kFull = kFixedOne; // of a pen value
+// A point is stored as its eight numbers. Old ones lack the last one or two.
+constexpr int32_t kPointSize = 32;
+static_assert(sizeof(BrushSavePnt) == kPointSize);
+
+std::vector<BrushSavePnt> waiting;
+
+// --- Recording
+
+class TokenPut {
+public:
+    explicit TokenPut(session_channel* channel) : channel_(channel) {}
+    template <typename T>
+    void operator()(const T& value, int16_t type) const {
+        channel_ ? token_put_inner(channel_, &value, sizeof value, type) : token_put(&value, sizeof value, type);
+    }
+    void header(int16_t token, uint16_t flags, int32_t payload) const {
+        (*this)(token_header{token, flags, kTokenHeaderSize + payload}, kItemHeader);
+    }
+    void byte(int value) const { (*this)(static_cast<uint8_t>(value), kItemBytes); }
+    void word(int value) const { (*this)(static_cast<uint16_t>(value), kItemShorts); }
+
+private:
+    session_channel* channel_;
+};
+
+uint16_t flags_of(const std::vector<BrushSavePnt>& points) {
+    constexpr int32_t kFarthest = 0x7FFFFE;
+    const auto is_far = [](Fixed from, Fixed to) { return std::abs(int64_t{to} - from) > kFarthest; };
+    uint16_t flags = 0;
+    for (size_t i = 1; i < points.size(); ++i) {
+        if (is_far(points[i - 1].x, points[i].x)) flags |= kLongX;
+        if (is_far(points[i - 1].y, points[i].y)) flags |= kLongY;
+        for (const auto& [member, flag] : kPenValues)
+            if (points[i].*member != points[0].*member) flags |= flag;
+    }
+    return flags;
+}
+
+int32_t step_size(uint16_t flags) {
+    int32_t size = (flags & kLongX ? 4 : 2) + (flags & kLongY ? 4 : 2) + 2;
+    for (const auto& [member, flag] : kPenValues)
+        size += flags & flag ? 2 : 0;
+    return size;
+}
+
+// The reference follows what a reader will see, so that what is cut off doesn't add up.
+void put_distance(const TokenPut& put, bool exact, Fixed to, Fixed& reference) {
+    if (exact) {
+        put(static_cast<int32_t>(static_cast<uint32_t>(to) - static_cast<uint32_t>(reference)), kItemLongs);
+        reference = to;
+    } else {
+        const int32_t step = (to - reference) >> 8;
+        put.word(step);
+        reference += step * 256;
+    }
+}
+
+void flush(session_channel* channel, std::vector<BrushSavePnt>& points) {
+    if (points.empty()) return;
+    const TokenPut put(channel);
+    if (points.size() == 1) {
+        put.header(token_point_9, 0, kPointSize);
+        put(points[0], kItemLongs);
+    } else {
+        const uint16_t flags = flags_of(points);
+        const auto steps = static_cast<int32_t>(points.size() - 1);
+        put.header(token_stroke_multipoint_9, flags, 2 + kPointSize + steps * step_size(flags));
+        put.word(steps + 1);
+        put(points[0], kItemLongs);
+        Fixed x = points[0].x, y = points[0].y;
+        for (size_t i = 1; i < points.size(); ++i) {
+            const BrushSavePnt& p = points[i];
+            put_distance(put, flags & kLongX, p.x, x);
+            put_distance(put, flags & kLongY, p.y, y);
+            put.byte(std::min(p.time - points[i - 1].time, 255));
+            put.byte(std::min(p.pressure, 0xFFFF) >> 8);
+            for (const auto& [member, flag] : kPenValues)
+                if (flags & flag) put.word(std::min(p.*member, 0xFFFF));
+        }
+    }
+    points.clear();
+}
+
+} // namespace
+
+void rec_stroke_start() {
+    waiting.clear();
+    rec_token(token_stroke_start);
+}
+
+void rec_point(BrushSavePnt* p) {
+    waiting.push_back(*p);
+    if (waiting.size() == kMostPoints) flush(nullptr, waiting);
+}
+
+void rec_stroke_end() {
+    flush(nullptr, waiting);
+    rec_token(token_stroke_end);
+}
+
+// --- Reading
+
+namespace {
+
+// The size of a whole point in each token that has one.
+int32_t point_size(int16_t token) {
+    switch (token) {
+    case token_point:
+    case token_stroke_multipoint:
+        return 24;
+    case token_point_6:
+    case token_stroke_multipoint_6:
+        return 28;
+    default:
+        return kPointSize;
+    }
+}
+
+bool read_point(session_channel* channel, int16_t token, BrushSavePnt& p) {
+    const int32_t size = point_size(token);
+    if (session_get_bytes(channel, &p, size, kItemLongs) != kSessionRead) return false;
+    if (size == 24) p.wheel = kFull;
+    if (size < kPointSize) p.rotation = 0;
+    return true;
+}
+
+class ItemGet {
+public:
+    explicit ItemGet(session_channel* channel) : channel_(channel) {}
+    template <typename T>
+    T get(int16_t type) {
+        T value{};
+        good = good && session_get_bytes(channel_, &value, sizeof value, type) == kSessionRead;
+        return value;
+    }
+    int byte() { return get<uint8_t>(kItemBytes); }
+    int word() { return get<uint16_t>(kItemShorts); }
+    Fixed step(bool exact) { return exact ? get<int32_t>(kItemLongs) : get<int16_t>(kItemShorts) * 256; }
+    bool good = true;
+
+private:
+    session_channel* channel_;
+};
+
+Fixed sum(Fixed a, Fixed b) { return static_cast<Fixed>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
+Fixed full_at(int stored, int full, int scale) { return stored == full ? kFull : stored * scale; }
+
+// Calls the function for each point of a token; false when it or the reading fails.
+template <typename Use>
+bool for_each_point(session_channel* channel, const token_header& header, Use use) {
+    const bool single = header.token == token_point || header.token == token_point_6 || header.token == token_point_9;
+    ItemGet items(channel);
+    const int count = single ? 1 : items.get<int16_t>(kItemShorts);
+    BrushSavePnt p;
+    if (!items.good || !read_point(channel, header.token, p) || !use(p, count <= 1)) return false;
+    for (int i = 1; i < count; ++i) {
+        p.x = sum(p.x, items.step(header.flags & kLongX));
+        p.y = sum(p.y, items.step(header.flags & kLongY));
+        p.time = sum(p.time, items.byte());
+        p.pressure = full_at(items.byte(), 255, 256);
+        for (const auto& [member, flag] : kPenValues)
+            if (header.flags & flag) p.*member = full_at(items.word(), 0xFFFF, 1);
+        if (!items.good || !use(p, i == count - 1)) return false;
+    }
+    return true;
+}
+
+// --- Text
+
+void print_point(const BrushSavePnt& p) {
+    const auto real = [](Fixed value) { return value / double{kFixedOne}; };
+    char line[256];
+    std::snprintf(line, sizeof line, "pnt x %7.2f y %7.2f time %d prs %4.2f tlt %4.2f brg %4.2f whl %4.2f rot %4.2f\n",
+                  real(p.x), real(p.y), p.time, real(p.pressure), real(p.tilt), real(p.bearing), real(p.wheel),
+                  real(p.rotation));
+    script_output(line);
+}
+
+bool parse_point(char** cursor, BrushSavePnt& p) {
+    p.pressure = kFull;
+    if (!kw_fixed(cursor, "x", &p.x, 1, 0) || !kw_fixed(cursor, "y", &p.y, 1, 0) ||
+        !kw_long(cursor, "time", &p.time, 1, 0))
+        return false;
+    const std::pair<const char*, Fixed BrushSavePnt::*> values[] = {{"prs", &BrushSavePnt::pressure},
+                                                                    {"tlt", &BrushSavePnt::tilt},
+                                                                    {"brg", &BrushSavePnt::bearing},
+                                                                    {"whl", &BrushSavePnt::wheel},
+                                                                    {"rot", &BrushSavePnt::rotation}};
+    for (const auto& [keyword, member] : values) {
+        skwhit(cursor);
+        if (**cursor == '\r' && member != &BrushSavePnt::bearing) break; // after a tilt its bearing must come
+        if (!kw_fixed(cursor, keyword, &(p.*member), 0, 1)) return false;
+    }
+    return assure_eol(cursor);
+}
+
+// --- Playing
+
+// Movies of a painting go on to their next frame also within a stroke.
+bool turn_frame_when_due(playback_state& state) {
+    if (!save_frames_on_playback || TickCount() - state.frame_tick < frame_time_delta) return true;
+    done_with_undo();
+    if (!frame_page_up(false)) return false;
+    start_undo_for_painting(1);
+    if (state.mapping) new_frame_select_all();
+    state.frame_tick = TickCount();
+    return true;
+}
+
+// Recorded points are those of the painted picture, the driver wants the document's.
+bool play_point(playback_state& state, BrushSavePnt p) {
+    constexpr int16_t kNoMemory = 11;
+    if (state.skip_stroke) return true;
+    Fixed place[] = {p.x, p.y};
+    if (state.mapping) xform_fixed_pnt(&state, place);
+    p.x = sum(place[0], main_drawing_picture ? main_drawing_picture->offset_h * kFixedOne : 0);
+    p.y = sum(place[1], main_drawing_picture ? main_drawing_picture->offset_v * kFixedOne : 0);
+    if (!std::exchange(state.first_point_pending, false)) {
+        draw_next_point(&p);
+        return true;
+    }
+    if (!test_brush_buffers_allocated()) {
+        stop_alert(kNoMemory);
+        return false;
+    }
+    draw_first_point(&p);
+    return true;
+}
+
+bool handle_points(int16_t mode, session_channel* channel, token_header* header, char** cursor) {
+    switch (mode) {
+    case kParseMode: {
+        std::vector<BrushSavePnt> points(1);
+        if (!parse_point(cursor, points[0])) return false;
+        flush(channel, points);
+        return true;
+    }
+    case kPrintMode:
+        return for_each_point(channel, *header, [](const BrushSavePnt& p, bool) { return print_point(p), true; });
+    case kPlayMode: {
+        playback_state& state = played_state(cursor);
+        return for_each_point(channel, *header, [&state](const BrushSavePnt& p, bool last) {
+            return play_point(state, p) && (last || turn_frame_when_due(state));
+        });
+    }
+    default:
+        return skip_token(channel, header);
+    }
+}
+
+// Where strokes can't be painted as pixels, the item is turned into a layer first.
+bool make_paintable(picture* target) {
+    const bool shows =
+        target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
+    const bool painted = target->kind != CruiserKind::Shape && target->kind != CruiserKind::Text &&
+                         target->kind != CruiserKind::Plugin && !shows;
+    if (painted) return true;
+    commit_to_floater_dialog(target);
+    target = get_drawing_buffer();
+    return target && target->kind == CruiserKind::Layer && set_drawing_buffer();
+}
+
+// Makes the brush and its target ready. False stops the script, after a message.
+bool begin_played_stroke(playback_state& state) {
+    constexpr int16_t kNoCloneSource = 110, kPluginBrushOnMask = 588, kNoTarget = 606, kCancel = 2;
+    constexpr int16_t kCloningMethods = 5;
+    state.in_stroke = state.first_point_pending = true;
+    state.skip_stroke = false;
+    BrushSubstitution::instance().switchToSubstitution();
+    if (pdef_modified()) {
+        standard_build_test(true);
+        state.skip_stroke = pdef_modified();
+    }
+    if ((bdef.clone_sample || get_methods_category() == kCloningMethods) && !clone_source) {
+        if (stop_cancel_alert(kNoCloneSource) == kCancel) {
+            aborted = true;
+            return false;
+        }
+        state.skip_stroke = true;
+    }
+    canvas* document = canvas::main_buffer;
+    if (!brush_can_paint_on(document, false)) return false;
+    if (!set_drawing_buffer()) {
+        stop_alert(kNoTarget);
+        return false;
+    }
+    state.skip_stroke |= !make_paintable(main_drawing_picture);
+    set_pen_type();
+    const mask_entry* mask = document->get_selected_mask();
+    if (plugin_brush_pcp && mask && mask->kind != MaskKind::Image) {
+        stop_alert(kPluginBrushOnMask);
+        return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void stroke_end_playback(playback_state* state) {
+    if (!state) return;
+    state->in_stroke = false;
+    if (!state->skip_stroke) draw_end();
+}
+
+bool proc_stroke_start(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_stroke_start, mode, channel, header, cursor, alternate)) return false;
+    return mode != kPlayMode || begin_played_stroke(played_state(cursor));
+}
+
+bool proc_stroke_end(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_stroke_end, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    stroke_end_playback(&played_state(cursor));
+    BrushSubstitution::instance().switchToMain();
+    return true;
+}
+
+#define POINT_HANDLER(name)                                                                                            \
+    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {              \
+        return handle_points(mode, channel, header, cursor);                                                           \
+    }
+POINT_HANDLER(point)
+POINT_HANDLER(point_6)
+POINT_HANDLER(point_9)
+POINT_HANDLER(stroke_multipoint)
+POINT_HANDLER(stroke_multipoint_6)
+POINT_HANDLER(stroke_multipoint_9)

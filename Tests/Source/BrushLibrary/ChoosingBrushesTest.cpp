@@ -1,0 +1,138 @@
+// Choosing among the brushes that ship and the user's own.
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/Progress.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/strokes/BrushStartUp.h"
+#include "Tests/Source/Workspaces/UserContent.h"
+
+namespace {
+
+class ChoosingBrushes : public UserContent {
+protected:
+    ChoosingBrushes() {
+        application_rsrcid = texts;
+        static const bool ready = (InitBrushEngine(), RIP_init() && brush_init());
+        EXPECT_TRUE(ready);
+        EXPECT_EQ(Start(), noErr);
+        EXPECT_EQ(contents().GetUmbraneSettings()->Open(PStr("Settings"), ContentDomain::User, 'KVST'), noErr);
+        StartProgram();
+    }
+
+    static void StartProgram() {
+        brush_library_name.clear();
+        CurrentBrushSelection::setCategory("", "");
+        CurrentBrushSelection::setVariant("", "");
+        bdef = {};
+        init_brushes();
+    }
+    static std::string Current() {
+        const BrushKeys brush = CurrentBrushSelection::keys();
+        return brush.library + '/' + brush.category + '/' + brush.variant;
+    }
+};
+
+} // namespace
+
+TEST_F(ChoosingBrushes, ComesBackToTheLastOneAtTheNextStart) {
+    EXPECT_EQ(Current(), "Umbrane Brushes/Brushes/Round Brush");
+    EXPECT_EQ(TextOf(bdef.variant_name), "Round Brush");
+    EXPECT_TRUE(built_bdef == bdef);
+
+    goto_brush_by_key("Pens", "Fineliner");
+    goto_brush_by_key("Erasers");
+    goto_brush_by_key("Pens"); // each category remembers its own
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+    save_MRUB();
+    StartProgram();
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+}
+
+TEST_F(ChoosingBrushes, PrefersTheUsersCopyOfAVariant) {
+    const BrushKeys pen{brush_library_name, "Pens", "Ink Pen"};
+    EXPECT_EQ(GetBrushDomain(pen, false), ContentDomain::Resources);
+    BrushDefinition own = *open_variant_file(pen);
+    own.radius = 25;
+    ASSERT_TRUE(save_variant_file(own, compute_variant_path(pen, VariantFile::Definition, ContentDomain::User)));
+    const BrushKeys made{brush_library_name, "Pens", "Quill"};
+    ASSERT_TRUE(save_variant_file(own, compute_variant_path(made, VariantFile::Definition, ContentDomain::User)));
+
+    goto_brush_by_key("Pens", "Ink Pen");
+    EXPECT_EQ(bdef.radius, 25);
+    EXPECT_FALSE(is_application_brush());
+    const std::vector<std::string> variants = get_variants(brush_library_name, "Pens");
+    EXPECT_EQ(std::ranges::count(variants, "Ink Pen"), 1);
+    goto_brush_by_key("Pens", "Quill");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Quill");
+}
+
+TEST_F(ChoosingBrushes, ReplacesWhatIsMissingBySomethingNear) {
+    const std::string before = Current();
+    goto_brush_by_key("Crayons");
+    EXPECT_EQ(Current(), before);
+    EXPECT_FALSE(address_variant("No Such Library", "Pens", "Ink Pen", true));
+    EXPECT_EQ(Current(), before);
+    EXPECT_FALSE(address_variant("Umbrane Brushes", "Pens", "Feather", true));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/" + get_variants("Umbrane Brushes", "Pens").front());
+    EXPECT_TRUE(address_variant("Umbrane Brushes", "Pencils", "2B Pencil", true));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pencils/2B Pencil");
+    // The remembered variant is unreadable.
+    Put("umbrane/Workspaces/Default/Brushes/Umbrane Brushes/Pens/CategoryData.xml", "<umbrane-brush-category-data>");
+    goto_brush_by_key("Pens");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/" + get_variants("Umbrane Brushes", "Pens").front());
+}
+
+TEST_F(ChoosingBrushes, StaysInsideTheLibraries) {
+    for (const char* name : {"..", "../..", "", "Pens/Ink Pen"}) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(compute_library_path(name, ContentDomain::User), "");
+        EXPECT_EQ(compute_category_path({"Umbrane Brushes", name, ""}, ContentDomain::User), "");
+        EXPECT_EQ(compute_variant_path({"Umbrane Brushes", "Pens", name}, VariantFile::Definition, ContentDomain::User),
+                  "");
+        EXPECT_FALSE(open_brush_library(name, false, true));
+    }
+    const struct {
+        const char *file, *folder;
+    } names[] = {{"Oils.lib", "Oils Brushes"}, {"My Brushes", "My Brushes"}, {"A.B.C", "A.B Brushes"}};
+    for (const auto& name : names)
+        EXPECT_EQ(convert_library_file_name_to_directory_name(name.file), name.folder);
+}
+
+namespace {
+
+// Plays a line of script text behind its keyword.
+bool Play(script_handler* handler, std::string text) {
+    playback_state state;
+    session_channel script;
+    script.kind = kMemorySession;
+    text += '\r';
+    char* cursor = text.data();
+    token_header header;
+    aborted = false;
+    return handler(kParseMode, &script, nullptr, &cursor, false) &&
+           session_get_bytes(&script, &header, kTokenHeaderSize, kItemHeader) == kSessionRead &&
+           handler(kPlayMode, &script, &header, as_cursor(&state), false);
+}
+
+} // namespace
+
+TEST_F(ChoosingBrushes, CanBeScripted) {
+    EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Fineliner")"));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+    EXPECT_TRUE(Play(proc_method_popup, " 13"));
+    EXPECT_EQ(get_methods_category(), MethodCategory::Cloning);
+    EXPECT_TRUE(Play(proc_restore_current_variant, ""));
+    EXPECT_EQ(bdef.pen_type, PenMethod::Opacity);
+    EXPECT_FALSE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")"));
+    EXPECT_TRUE(aborted);
+}

@@ -1,0 +1,105 @@
+#include "Source/ContentLibraries/PaperGrain.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/Core/ByteSwappers.h"
+#include "Source/Core/Digest.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Tests/Source/Workspaces/UserContent.h"
+
+namespace {
+
+class Papers : public UserContent {
+protected:
+    Papers() {
+        static const bool ready = (InstallFlippers(), RIP_init());
+        EXPECT_TRUE(ready);
+        EXPECT_EQ(Start(), noErr);
+        EXPECT_EQ(contents().GetUmbraneSettings()->Open(PStr("Settings"), ContentDomain::User, 'KVST'), noErr);
+        EXPECT_TRUE(init_papers());
+        Add("Four", 2, 2, {20, 60, 100, 200});
+        Add("Plain", 1, 1, {128});
+    }
+    ~Papers() override { contents().GetPaperTextures()->Close(); }
+
+    static void Add(const char* name, int16_t columns, int16_t rows, std::vector<uint8_t> cells,
+                    bool scramble = false) {
+        const Handle record = NewHandleClear(22 + static_cast<int32_t>(cells.size()));
+        const int16_t size[] = {2, columns, rows};
+        const int32_t start = 22;
+        memcpy(*record, size, sizeof size);
+        memcpy(*record + 18, &start, sizeof start);
+        std::ranges::copy(cells, *record + 22);
+        if (scramble) EncryptHandle(record);
+        const ResFileScope library(GetGrainRsrcid());
+        AddResource(record, 'KVPG', Unique1ID('KVPG'), PStr(name));
+        WriteResource(record);
+        ReleaseResource(record);
+    }
+    static std::vector<int> Row(int16_t row, int16_t column, int16_t count) {
+        std::vector<uint8_t> cells(static_cast<size_t>(count), 7);
+        grain_get(row, column, count, cells.data());
+        return {cells.begin(), cells.end()};
+    }
+    using Cells = std::vector<int>;
+};
+
+} // namespace
+
+TEST_F(Papers, RepeatOverTheCanvas) {
+    set_paper("Four");
+    EXPECT_EQ(Row(0, 0, 5), (Cells{20, 60, 20, 60, 20}));
+    EXPECT_EQ(Row(-1, -1, 3), (Cells{200, 100, 200}));
+    grain_row_org = 1;
+    EXPECT_EQ(Row(1, 0, 2), (Cells{20, 60}));
+    EXPECT_EQ(grain_x_ncols, 300);
+    // As brushes read it: on, without a look at the end of the paper.
+    EXPECT_EQ(static_cast<uint8_t>((*grain_body)[grain_x_ncols + 241]), 200);
+    EXPECT_EQ((Cells{gGrainMin, gGrainMedian, gGrainMax}), (Cells{20, 100, 200}));
+}
+
+TEST_F(Papers, KeepTheirSettings) {
+    set_paper("Four");
+    paper_state.contrast = kFixedOne / 2;
+    paper_state.brightness = kFixedOne;
+    paper_state.inverted = true;
+    set_paper("Plain");
+    EXPECT_EQ(Row(0, 0, 1), Cells{128});
+    save_paper_states();
+    set_paper("Four");
+    // Half as far from the middle, 128 lighter, then turned over between the lightest and the darkest.
+    EXPECT_EQ(Row(0, 0, 2), (Cells{255, 235}));
+    invert_grain();
+    EXPECT_EQ(Row(0, 0, 2), (Cells{202, 222}));
+    EXPECT_EQ(count_resources(contents().GetUmbraneSettings()->GetFRefNum(), 'PDTA'), 3);
+}
+
+TEST_F(Papers, ThatCannotBeHadLeaveTheGrainAsItIs) {
+    Add("Scrambled", 2, 1, {1, 2}, true);
+    Add("Empty", 0, 2, {});
+    Add("Cut", 100, 100, {1, 2, 3});
+    set_paper("Scrambled");
+    EXPECT_EQ(Row(0, 0, 2), (Cells{1, 2}));
+    for (const char* name : {"Missing", "Empty", "Cut"}) {
+        set_paper(name);
+        EXPECT_EQ(Row(0, 0, 2), (Cells{1, 2})) << name;
+        EXPECT_EQ(cur_grain_name, "Scrambled");
+    }
+}
+
+TEST_F(Papers, OfAnotherLibraryReplaceTheUsersOwn) {
+    const std::string other = At("Others.papers");
+    ASSERT_EQ(CopyFile(ShippedFile("Umbrane.papers"), other), noErr);
+    const FSSpec spec = SpecOf(other);
+    ASSERT_TRUE(open_grain_file("Others.papers", spec.vRefNum, spec.parID));
+    update_paper_selector();
+    EXPECT_EQ(CPaperSelector::getInstance()->GetIndexByKey("Artist Canvas") >= 0, true);
+    EXPECT_FALSE(load_fill_pattern("Four"));
+    EXPECT_EQ(grain_file_name, "Others.papers");
+
+    const FSSpec none = SpecOf(Put("None.papers", "no resources"));
+    EXPECT_FALSE(open_grain_file("None.papers", none.vRefNum, none.parID));
+    EXPECT_TRUE(load_fill_pattern("Artist Canvas"));
+}

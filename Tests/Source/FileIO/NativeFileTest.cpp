@@ -1,0 +1,256 @@
+#include <gtest/gtest.h>
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Alerts.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/Shape.h"
+#include "Tests/Basics/TestFolder.h"
+#include "Tests/Source/Document/Support.h"
+
+#include <csignal>
+#include <filesystem>
+#include <sstream>
+#include <sys/resource.h>
+
+// Files cannot grow beyond a length.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t length) : handler(std::signal(SIGXFSZ, SIG_IGN)) {
+        getrlimit(RLIMIT_FSIZE, &old);
+        const rlimit less{length, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &less);
+    }
+    ~FullDisk() {
+        setrlimit(RLIMIT_FSIZE, &old);
+        std::signal(SIGXFSZ, handler);
+    }
+
+private:
+    void (*handler)(int);
+    rlimit old;
+};
+
+class NativeFile : public DocumentTest {
+protected:
+    NativeFile() {
+        KeepFolderNumbersAside();
+        std::string pattern = (std::filesystem::temp_directory_path() / "native-XXXXXX").string();
+        folder = mkdtemp(pattern.data());
+        NoAlerts = true;
+    }
+    ~NativeFile() override {
+        NoAlerts = false;
+        std::filesystem::remove_all(folder);
+    }
+
+    // The bytes of the current document's file.
+    std::string Save() {
+        canvas* doc = canvas::main_buffer;
+        doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder));
+        doc->setFileName(PStr("saved.rif"));
+        EXPECT_EQ(save_data(doc, true), 0);
+        std::vector<uint8_t> bytes;
+        EXPECT_EQ(ReadFile(folder + "/saved.rif", &bytes), noErr);
+        return {bytes.begin(), bytes.end()};
+    }
+    // Reads a file as the current document.
+    canvas* Read(const std::string& bytes) {
+        Close();
+        std::istringstream in(bytes);
+        canvas::main_buffer = open_RIFF(in, nullptr, true, false);
+        return canvas::main_buffer;
+    }
+    static uint32_t Noise(int x, int y) { return (x * 2654435761u ^ y * 40503u) >> 7 & 0xFFFFFF; }
+
+    // Every plane's cells in document coordinates, around and inside the document.
+    static std::vector<uint32_t> Pixels(picture* p) {
+        std::vector<uint32_t> all, row(200);
+        for (int y = -20; y < 160; ++y) {
+            p->color_plane->pb_get_extended(y - p->offset_v, -20 - p->offset_h, 200, row.data());
+            all.insert(all.end(), row.begin(), row.end());
+        }
+        return all;
+    }
+
+    std::string folder;
+};
+
+template <typename T>
+T At(const std::string& bytes, size_t place) {
+    return GetBig<T>(bytes.data() + place);
+}
+
+// Reckoned by hand from the format.
+TEST_F(NativeFile, PutsAPlainPictureWhereOthersLookForIt) {
+    canvas* doc = Open(50, 100, 0x00FFFFFF);
+    const std::string coded = Save();
+    EXPECT_EQ(At<uint32_t>(coded, 0), 0x22000u);
+    EXPECT_EQ(At<uint16_t>(coded, 34), 2); // entries of the dictionary
+    EXPECT_EQ(At<uint32_t>(coded, 14), 368u);
+    EXPECT_EQ(At<uint32_t>(coded, 30), 0x00480000u);
+    EXPECT_EQ(At<uint32_t>(coded, 40), 0x3FE66666u);
+    EXPECT_EQ(At<uint16_t>(coded, 370), 20);
+    size_t end = 368;
+    for (int row = 0; row < 50; ++row)
+        end += At<uint16_t>(coded, end + 2);
+    EXPECT_EQ(end, 878u);
+    EXPECT_EQ(At<uint32_t>(coded, 52), 878u); // records begin
+    EXPECT_EQ(At<uint32_t>(coded, 56), 0u);
+    EXPECT_EQ(At<uint32_t>(coded, coded.size() - 4), 0u);
+
+    doc->uncompressed = true;
+    const std::string raw = Save();
+    EXPECT_EQ(At<uint16_t>(raw, 8), 3);
+    EXPECT_EQ(At<uint32_t>(raw, 14), 360u);
+    EXPECT_EQ(At<uint32_t>(raw, 360), 0x00FFFFFFu);
+    EXPECT_EQ(At<uint32_t>(raw, 52), 20360u);
+}
+
+class PaintedDocument : public NativeFile {
+protected:
+    // Layers, groups, masks, a channel and a shape; most pixels differ from their neighbours.
+    canvas* Make() {
+        canvas* doc = Open(120, 150, 0x80C0E0);
+        Paint(doc, {10, 10, 90, 140}, Noise);
+        doc->AddNote(PStr("of the picture"));
+        doc->wrap_on = true;
+        doc->resolution = 300.5f;
+
+        layer* low = AddLayer({-10, 20, 60, 170}, 0x204060);
+        Paint(low, {0, 30, 50, 60}, [](int x, int y) { return Noise(x, y) | 0x40000000; });
+        SetPascal(low->name, "Low");
+        low->opacity = 30000;
+        low->method = 7;
+        EXPECT_TRUE(new_layer_mask(low, {5, 5, 40, 40}, 200));
+        const uint8_t values[] = {1, 2, 3, 4, 5};
+        const Rect full = low->layer_mask->GetFullRect();
+        low->layer_mask->pixels->pb_put_mask_packed(20 - full.top, 30 - full.left, 5, values);
+        low->layer_mask->enabled = false;
+
+        auto* group = make_empty_cruiser_group();
+        SetPascal(group->name, "Group");
+        group->flags |= kCruiserHidden;
+        insqueue(doc->children.prev, group);
+        AddLayer({30, 30, 80, 80}, 0x10FF0000, group)->AddNote(PStr("of a layer"));
+
+        auto* item = new shape;
+        item->kind = CruiserKind::Shape;
+        item->fill_color = 0x123456;
+        item->n_points = 1;
+        item->point_handle = NewHandleClear(2 * sizeof(control_point));
+        reinterpret_cast<control_point*>(*item->point_handle)[1].point[0] = 77;
+        item->AddNote(PStr("s"));
+        insqueue(group->children.prev, item);
+
+        user_mask* channel = new_user_mask(doc, doc, PStr("Channel"));
+        channel->color = 0xFF00FF00;
+        channel->pixels->pb_put_mask_packed(50, 60, 5, values);
+        return doc;
+    }
+};
+
+TEST_F(PaintedDocument, ComesBackAsItWas) {
+    canvas* doc = Make();
+    const std::vector<uint32_t> page = Pixels(doc), low_pixels = Pixels(static_cast<picture*>(doc->children.next));
+    for (const bool raw : {false, true}) {
+        doc->uncompressed = raw;
+        doc = Read(Save());
+        ASSERT_TRUE(doc);
+        EXPECT_FALSE(read_in_part);
+        EXPECT_FALSE(has_selection);
+        EXPECT_EQ(doc->uncompressed, raw);
+        EXPECT_TRUE(Pixels(doc) == page);
+        EXPECT_EQ(TextOf(doc->note.get()), "of the picture");
+        EXPECT_TRUE(doc->wrap_on);
+        EXPECT_EQ(doc->resolution, 300.5f);
+
+        ASSERT_EQ(countqueue(&doc->children), 2);
+        auto* low = static_cast<layer*>(doc->children.next);
+        EXPECT_TRUE(Pixels(low) == low_pixels);
+        EXPECT_EQ(TextOf(low->name), "Low");
+        EXPECT_EQ(low->opacity, 30000);
+        EXPECT_EQ(low->method, 7);
+        EXPECT_TRUE(low->mask_on);
+        EXPECT_TRUE(low->bounds == (Rect{-10, 20, 60, 170}));
+        ASSERT_TRUE(low->layer_mask);
+        const Rect full = low->layer_mask->GetFullRect();
+        EXPECT_TRUE(full == (Rect{-10, 5, 60, 170}));
+        EXPECT_FALSE(low->layer_mask->enabled);
+        uint8_t values[6];
+        low->layer_mask->pixels->pb_get_mask_packed(20 - full.top, 30 - full.left, 6, values, false);
+        EXPECT_EQ(values[4], 5);
+        EXPECT_EQ(values[5], 200);
+
+        auto* group = static_cast<cruiser_group*>(doc->children.prev);
+        EXPECT_TRUE(group->is_hidden());
+        ASSERT_EQ(countqueue(&group->children), 2);
+        EXPECT_EQ(TextOf(static_cast<cruiser*>(group->children.next)->note.get()), "of a layer");
+        const auto* item = dynamic_cast<shape*>(static_cast<cruiser*>(group->children.prev));
+        ASSERT_TRUE(item);
+        EXPECT_EQ(item->fill_color, 0x123456u);
+        EXPECT_EQ(reinterpret_cast<const control_point*>(*item->point_handle)[1].point[0], 77);
+
+        ASSERT_EQ(countqueue(&doc->user_masks), 1);
+        const auto* channel = static_cast<user_mask*>(doc->user_masks.next);
+        EXPECT_EQ(TextOf(channel->name), "Channel");
+        EXPECT_EQ(channel->color, 0xFF00FF00u);
+        channel->pixels->pb_get_mask_packed(50, 60, 6, values, false);
+        EXPECT_EQ(values[4], 5);
+        EXPECT_EQ(values[5], 0);
+    }
+}
+
+TEST_F(PaintedDocument, KeepsWhatItDoesNotUnderstand) {
+    auto unknown = std::make_unique<kept_records>();
+    unknown->records.push_back({'Futr', 7, "later", {1, 2, 3}});
+    Make()->attachment = std::move(unknown);
+    canvas* doc = Read(Save());
+    doc = Read(Save());
+    const auto* kept = dynamic_cast<const kept_records*>(doc->attachment.get());
+    ASSERT_TRUE(kept && kept->records.size() == 1);
+    EXPECT_EQ(kept->records[0].id, 7);
+    EXPECT_EQ(kept->records[0].name, "later");
+    EXPECT_EQ(kept->records[0].data, (std::vector<uint8_t>{1, 2, 3}));
+}
+
+// Whatever the damage, the answer is a message or a document, and what is missing does not go unnoticed.
+TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
+    Make();
+    const std::string whole = Save();
+    int opened = 0;
+    for (size_t length = 0; length < whole.size() - 4; length += 97)
+        if (Read(whole.substr(0, length))) {
+            ++opened;
+            EXPECT_TRUE(read_in_part) << length;
+        }
+    EXPECT_GT(opened, 100);
+    constexpr int kChanges = 500;
+    for (int i = 0; i < kChanges; ++i) {
+        std::string changed = whole;
+        for (int n = 0; n < 3; ++n) // the first hundred bytes of a section matter most
+            changed[random() % (i % 2 ? whole.size() : 500)] = static_cast<char>(random());
+        if (canvas* doc = Read(changed); doc && i % 10 == 0) Save();
+    }
+}
+
+TEST_F(NativeFile, ReadsWhatIsOnePixelWide) {
+    Open(30, 1, 0x123456);
+    new_user_mask(canvas::main_buffer, canvas::main_buffer, nullptr);
+    ASSERT_TRUE(Read(Save()));
+    EXPECT_FALSE(read_in_part);
+}
+
+TEST_F(NativeFile, SaysWhenTheDiskIsFull) {
+    canvas* doc = Open(400, 400);
+    Paint(doc, doc->bounds, Noise);
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder));
+    doc->setFileName(PStr("saved.rif"));
+    const FullDisk disk(100000);
+    EXPECT_EQ(save_data(doc, true), 1);
+    EXPECT_FALSE(std::filesystem::exists(folder + "/saved.rif"));
+}
