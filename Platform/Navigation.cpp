@@ -417,8 +417,9 @@ struct NavChooser {
     }
 
     void acceptName() {
-        const std::string name = textOf(kName);
-        if (name.empty()) return;
+        if (textOf(kName).empty()) return;
+        call(kNavCBAccept);
+        const std::string name = textOf(kName); // the program may have completed it
         if (name.find('/') != name.npos || name == "." || name == "..") {
             AskQuestion(Look::Sign::caution,
                         "The name \u201C" + name +
@@ -439,7 +440,6 @@ struct NavChooser {
                         {"Cancel", "Replace"}, 1) != 2) {
             return SelectDialogItemText(dialog, kName, 0, 32767);
         }
-        call(kNavCBAccept);
         describe(files->folder(), &result);
         finished = accepted = true;
     }

@@ -73,7 +73,7 @@ enum : NavEventCallbackMessage {
     kNavCBShowDesktop = 6,
     kNavCBSelectEntry = 7,     // param: AEDescList of what is selected now
     kNavCBPopupMenuSelect = 8, // param: NavMenuItemSpec
-    kNavCBAccept = 9,
+    kNavCBAccept = 9,          // for saving, the last moment to change the name
     kNavCBCancel = 10,
     kNavCBAdjustPreview = 11,
 };

@@ -98,7 +98,6 @@
 #include "Source/strokes/StrokeLibrary.h"
 
 // Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
-void update_undo_redo_state() {}
 void add_undo_text_insert(cruiser*, int16_t, const char*) {}
 void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
 void add_undo_text_parameters(cruiser*) {}
@@ -114,7 +113,6 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void rec_create_floater(int16_t, int16_t, int16_t, int16_t, bool) {}
 void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
@@ -203,10 +201,8 @@ void clone_screen_update(Point) {}
 void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
-bool can_align_to_path() { return false; }
 
 // Wet media
-Fixed global_wet_fringe = 0;
 void DigitalWet::Translate(int, int) {}
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
@@ -724,12 +720,9 @@ void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
-void rec_close(bool, const unsigned char*) {}
 bool save_current_frame(multiframe_file*) { return false; }
 void end_frame_access(canvas*) {}
 void show_frame_stack(multiframe_file&) {}
-bool write_file(canvas*, bool, bool, bool) { return false; }
-void shortenFileName(TQzStringUTF8&, uint32_t) {}
 Rect DockedMargins() { return {}; }
 void CToolContextMMngr::DoSelect(EventRecord*, int16_t) {}
 void InfoPal_SetMousePt(Point) {}
@@ -789,10 +782,7 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-Fixed global_mouse_pressure = kFixedOne;
-Fixed global_mouse_wheel = kFixedOne;
 Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
-void rec_dry() {}
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
@@ -840,35 +830,39 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
-bool open_document_file(const char*) { return false; }
-bool open_file(const FSSpec*, bool, bool, bool, const unsigned char*) { return false; }
-bool open_file(const FSRef*, bool, bool, bool) { return false; }
-void auto_open_file(const FSRef*, bool, bool, bool*) {}
-canvas* read_file(FSSpec*, bool, bool, bool, bool, bool, bool, bool, bool, unsigned char*, const unsigned char*) {
-    return nullptr;
-}
-bool save_as(canvas*) { return false; }
-int16_t write_out_file(canvas*, int16_t, bool, bool, bool) { return -1; }
-void UmbrFileType::SetFileType(int16_t index) { type = index; }
-void UmbrFileType::SetWindow(WindowRef, bool) {}
-bool get_cfs_type(const FSSpec*, OSType*, bool) { return false; }
-void set_stdfile_location(int16_t, int32_t, AEDesc*) {}
-void get_stdfile_location(int16_t*, int32_t*) {}
-void read_filesave_settings(file_save_settings*) {}
-void write_filesave_settings(const file_save_settings*) {}
-void SavedSFState::Initialize() {}
-void SavedSFState::ReadLocations() {}
-void SavedSFState::SaveLocations() {}
-void SavedSFState::finalize() {}
-SFDirectory* SavedSFState::GetDefaultFolder(int16_t) { return nullptr; }
-SavedSFState* SavedSFState::GetInstance() {
-    static SavedSFState state;
-    return &state;
-}
-void rec_open(const unsigned char*) {}
-void rec_save() {}
-void rec_save_as(const unsigned char*, int16_t, int16_t) {}
-void rec_revert() {}
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/Core/Alerts.h"
+#include "Source/FileIO/Frames/PictFile.h"
+#include "Source/FileIO/Gif/Bmp.h"
+#include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Photoshop/PsdReader.h"
+#include "Source/FileIO/Photoshop/PsdWriter.h"
+#include "Source/FileIO/Printing/PrintLoop.h"
+#include "Source/FileIO/TiffJpeg/JpegDocument.h"
+#include "Source/FileIO/TiffJpeg/TiffReader.h"
+#include "Source/FileIO/TiffJpeg/TiffWriter.h"
+canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_BMP(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
+int16_t create_TIFF(const write_request&) { return not_written(); }
+int16_t save_PICT(const write_request&) { return not_written(); }
+int16_t create_PhotoShop(const write_request&) { return not_written(); }
+int16_t create_Bitmap(const write_request&) { return not_written(); }
+int16_t create_GIF(const write_request&) { return not_written(); }
+int16_t create_JPEG(const write_request&) { return not_written(); }
+bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_BMP_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
+void page_setup(bool) {}
+void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
 bool private_scrap_write = false;
 bool write_mac_scrap() { return true; }
@@ -876,9 +870,6 @@ void update_private_scrap() {}
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
-#include "Source/brushcontrols/BrushGlobals.h"
-#include "Source/strokes/BrushReset.h"
-void reset_interface() { update_brush_globals(); }
 void use_plugin_brush_settings(const BrushDefinition&) {}
 void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
 void reset_clone_cp() {}
@@ -895,8 +886,6 @@ void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
 bool plugin_floater_locked = false;
 bool commit_to_floater_dialog(cruiser*) { return false; }
-bool get_toggle_to_path() { return false; }
-void set_clone_sample(bool) {}
 void do_new_liquid_ink_layer(bool, bool) {}
 void do_new_water_color_layer(bool, bool) {}
 bool palette_mode_wants_source() { return false; }
@@ -933,7 +922,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/brushcontrols/WaterControls.h"
 int16_t GetBrushLooksRsrcid() { return -1; }
 void rec_current_library_items() {}
-void rec_wind_direction_change() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
@@ -1006,13 +994,8 @@ PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
 PENDING_SCRIPT(new_file)
 PENDING_SCRIPT(new_file_umbrane3)
-PENDING_SCRIPT(save)
-PENDING_SCRIPT(save_as)
-PENDING_SCRIPT(open)
-PENDING_SCRIPT(close)
 PENDING_SCRIPT(set_clone_source)
 PENDING_SCRIPT(auto_clone)
-PENDING_SCRIPT(dry)
 PENDING_SCRIPT(stroke_record)
 PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(stroke_playback)
@@ -1056,74 +1039,22 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
+PENDING_SCRIPT(new_mode)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
 PENDING_SCRIPT(weaving_change)
 PENDING_SCRIPT(weaving_draft)
 PENDING_SCRIPT(rectangle_fill)
-PENDING_SCRIPT(radius_slider)
-PENDING_SCRIPT(max_radius_slider)
-PENDING_SCRIPT(rdelta_slider)
-PENDING_SCRIPT(min_radius_fraction_slider)
-PENDING_SCRIPT(radius_log_slider)
-PENDING_SCRIPT(thinness_slider)
-PENDING_SCRIPT(base_angle_slider)
-PENDING_SCRIPT(delta_angle_slider)
-PENDING_SCRIPT(min_angle_slider)
-PENDING_SCRIPT(clumpiness_slider)
-PENDING_SCRIPT(thickness_slider)
-PENDING_SCRIPT(hair_scale_slider)
-PENDING_SCRIPT(scale_size_slider)
 PENDING_SCRIPT(fiber_h_scale)
 PENDING_SCRIPT(fiber_v_scale)
 PENDING_SCRIPT(fiber_h_thick)
 PENDING_SCRIPT(fiber_v_thick)
-PENDING_SCRIPT(h_jitter)
-PENDING_SCRIPT(s_jitter)
-PENDING_SCRIPT(v_jitter)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
-PENDING_SCRIPT(post_diffuse_slider)
-PENDING_SCRIPT(fringe_slider)
-PENDING_SCRIPT(resat_taper_slider)
-PENDING_SCRIPT(bleed_slider)
-PENDING_SCRIPT(resat_slider)
-PENDING_SCRIPT(njitter_slider)
-PENDING_SCRIPT(turn_slider)
-PENDING_SCRIPT(bristle_scale_slider)
-PENDING_SCRIPT(contact_angle_slider)
-PENDING_SCRIPT(cjtt_slider)
-PENDING_SCRIPT(cja_slider)
-PENDING_SCRIPT(jitter_slider)
-PENDING_SCRIPT(min_advance_slider)
-PENDING_SCRIPT(advance_slider)
-PENDING_SCRIPT(conc_slider)
-PENDING_SCRIPT(opacity_slider)
-PENDING_SCRIPT(tip)
-PENDING_SCRIPT(multi_check_box)
-PENDING_SCRIPT(new_brush_model_check_box)
-PENDING_SCRIPT(clone_sample_check_box)
-PENDING_SCRIPT(bristle_spread_check_box)
-PENDING_SCRIPT(edge_soften_check_box)
-PENDING_SCRIPT(random_grain_lookup_check_box)
 PENDING_SCRIPT(delay)
-PENDING_SCRIPT(random_cloning_check_box)
-PENDING_SCRIPT(radius_popup)
-PENDING_SCRIPT(jitter_popup)
-PENDING_SCRIPT(opacity_popup)
-PENDING_SCRIPT(conc_popup)
-PENDING_SCRIPT(graduation_popup)
-PENDING_SCRIPT(angle_popup)
-PENDING_SCRIPT(resat_popup)
-PENDING_SCRIPT(bleed_popup)
-PENDING_SCRIPT(rank1_popup)
-PENDING_SCRIPT(rank2_popup)
-PENDING_SCRIPT(rank3_popup)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
-PENDING_SCRIPT(dab_type)
-PENDING_SCRIPT(stroke_type)
 PENDING_SCRIPT(transparent_mask_check_box)
 PENDING_SCRIPT(show_selection_marquee)
 PENDING_SCRIPT(drop_with_mask)
@@ -1155,7 +1086,6 @@ PENDING_SCRIPT(join)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(release_compound)
 PENDING_SCRIPT(delete_control_points)
-PENDING_SCRIPT(convert_to_floater)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(tween)
 PENDING_SCRIPT(duplicate)
@@ -1196,6 +1126,7 @@ PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
+PENDING_SCRIPT(printable_colors_check_box)
 PENDING_SCRIPT(revert)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
@@ -1236,66 +1167,11 @@ PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
 PENDING_SCRIPT(clone_move)
-PENDING_SCRIPT(create_floater)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
-PENDING_SCRIPT(color_variability_type)
-PENDING_SCRIPT(brush_source)
-PENDING_SCRIPT(multi_color_brush_check_box)
-PENDING_SCRIPT(two_dimensional_well_check_box)
-PENDING_SCRIPT(size_invert_check_box)
-PENDING_SCRIPT(jitter_invert_check_box)
-PENDING_SCRIPT(grain_invert_check_box)
-PENDING_SCRIPT(opacity_invert_check_box)
-PENDING_SCRIPT(color_invert_check_box)
-PENDING_SCRIPT(angle_invert_check_box)
-PENDING_SCRIPT(resaturation_invert_check_box)
-PENDING_SCRIPT(bleed_invert_check_box)
-PENDING_SCRIPT(feature_size_invert_check_box)
-PENDING_SCRIPT(flow_invert_check_box)
-PENDING_SCRIPT(feature_size_popup)
-PENDING_SCRIPT(flow_popup)
-PENDING_SCRIPT(spread_slider)
-PENDING_SCRIPT(min_spread_slider)
-PENDING_SCRIPT(flow_slider)
-PENDING_SCRIPT(min_flow_slider)
-PENDING_SCRIPT(mouse_pressure_slider)
-PENDING_SCRIPT(mouse_tilt_slider)
-PENDING_SCRIPT(mouse_bearing_slider)
-PENDING_SCRIPT(mouse_wheel_slider)
-PENDING_SCRIPT(feature_size_slider)
-PENDING_SCRIPT(damping_slider)
-PENDING_SCRIPT(continuous_time_deposition_check_box)
-PENDING_SCRIPT(v7_direction)
-PENDING_SCRIPT(direction_angle_slider)
-PENDING_SCRIPT(direction_bleed_slider)
-PENDING_SCRIPT(direction_color_slider)
-PENDING_SCRIPT(direction_depth_slider)
-PENDING_SCRIPT(direction_feature_slider)
-PENDING_SCRIPT(direction_flow_slider)
-PENDING_SCRIPT(direction_grain_slider)
-PENDING_SCRIPT(direction_jitter_slider)
-PENDING_SCRIPT(direction_opacity_slider)
-PENDING_SCRIPT(direction_rank_slider)
-PENDING_SCRIPT(direction_resaturation_slider)
-PENDING_SCRIPT(direction_size_slider)
-PENDING_SCRIPT(direction_volume_slider)
-PENDING_SCRIPT(ncubicintermediates_slider)
-PENDING_SCRIPT(impasto_depth_slider)
-PENDING_SCRIPT(impasto_smoothing_slider)
-PENDING_SCRIPT(expr_depth_popup)
-PENDING_SCRIPT(depth_invert_check_box)
-PENDING_SCRIPT(rank_1_invert_check_box)
-PENDING_SCRIPT(rank_2_invert_check_box)
-PENDING_SCRIPT(rank_3_invert_check_box)
-PENDING_SCRIPT(draw_to_popup)
-PENDING_SCRIPT(depth_method_popup)
-PENDING_SCRIPT(impasto_invert_check_box)
-PENDING_SCRIPT(impasto_negative_depth_check_box)
-PENDING_SCRIPT(impasto_plow_slider)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_clear)
 PENDING_SCRIPT(impasto_toggle)
@@ -1309,27 +1185,6 @@ PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(distress)
 PENDING_SCRIPT(spot_color)
 PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(smoothness_slider)
-PENDING_SCRIPT(volume_slider)
-PENDING_SCRIPT(min_volume_slider)
-PENDING_SCRIPT(liquid_ink_type)
-PENDING_SCRIPT(min_feature_size_slider)
-PENDING_SCRIPT(volume_popup)
-PENDING_SCRIPT(volume_invert_check_box)
-PENDING_SCRIPT(random_volume_slider)
-PENDING_SCRIPT(random_size_slider)
-PENDING_SCRIPT(bristle_fraction_slider)
-PENDING_SCRIPT(bristle_random_volume_slider)
-PENDING_SCRIPT(bristle_random_size_slider)
-PENDING_SCRIPT(wetness_slider)
-PENDING_SCRIPT(pickup_slider)
-PENDING_SCRIPT(dry_rate_slider)
-PENDING_SCRIPT(evaporation_threshold_slider)
-PENDING_SCRIPT(diffusion_amount_slider)
-PENDING_SCRIPT(capillary_factor_slider)
-PENDING_SCRIPT(grain_soak_in_slider)
-PENDING_SCRIPT(diffuse_direc_amount_slider)
-PENDING_SCRIPT(diffuse_accurate_check_box)
 PENDING_SCRIPT(create_new_water_color_layer)
 PENDING_SCRIPT(create_new_liquid_ink_layer)
 PENDING_SCRIPT(text_create)
@@ -1342,7 +1197,6 @@ PENDING_SCRIPT(text_curve_change)
 PENDING_SCRIPT(text_cut)
 PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(wind_direction_change)
 PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(load_background_into_water_color_layer)
@@ -1352,29 +1206,9 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(delayed_diffuse_check_box)
-PENDING_SCRIPT(boost_slider)
-PENDING_SCRIPT(oil_load_slider)
-PENDING_SCRIPT(oil_viscosity_slider)
-PENDING_SCRIPT(oil_blend_slider)
-PENDING_SCRIPT(oil_bristling_slider)
-PENDING_SCRIPT(oil_clumpiness_slider)
-PENDING_SCRIPT(oil_trailoff_slider)
-PENDING_SCRIPT(oil_wetness_slider)
-PENDING_SCRIPT(subtractive_color_check_box)
-PENDING_SCRIPT(oil_dirty_mode_check_box)
 PENDING_SCRIPT(flip_canvas_vertical)
 PENDING_SCRIPT(flip_canvas_horizontal)
 PENDING_SCRIPT(canvas_rotate)
-PENDING_SCRIPT(oil_tip)
-PENDING_SCRIPT(deformable_brush_check_box)
-PENDING_SCRIPT(fanness_slider)
-PENDING_SCRIPT(roundness_slider)
-PENDING_SCRIPT(profile_slider)
-PENDING_SCRIPT(length_slider)
-PENDING_SCRIPT(rigidity_slider)
-PENDING_SCRIPT(friction_slider)
-PENDING_SCRIPT(height_min_slider)
 bool doing_mosaic = false;
 bool movie_playing = false;
 #include "Source/CanvasOps/Place.h"

@@ -8,8 +8,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/Alerts.h"
 #include "Source/PluginHost/PluginBrushes.h"
-#include "Source/brushcontrols/BrushGlobals.h"
-#include "Source/strokes/BrushReset.h"
+#include "Source/brushcontrols/BrushSettings.h"
 
 bool reset_clone_points_on_brush_build = true;
 

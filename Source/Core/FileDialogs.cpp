@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr size_t kLongestName = 31;
+constexpr size_t kLongestName = 100;
 constexpr int16_t kNewButtonItems = 907;
 
 // What a chooser's procedures need while it runs.
@@ -42,18 +42,7 @@ private:
 
 bool ShowItem(AEDesc* item, void* information, void* data, NavFilterModes) {
     const auto& chooser = *static_cast<const Chooser*>(data);
-    const auto& info = *static_cast<const NavFileOrFolderInfo*>(information);
-    if (item->descriptorType != 'fsrf' || !info.visible) return false;
-    if (info.isFolder || chooser.types.empty()) return true;
-    const auto isWanted = [&](OSType type) {
-        return std::find(chooser.types.begin(), chooser.types.end(), type) != chooser.types.end();
-    };
-    OSType type = info.fileInfo.fdType;
-    if (isWanted(type)) return true;
-    FSRef file;
-    if (AEGetDescData(item, &file, sizeof file) != noErr) return false;
-    GetFileTypeFromExt(&file, type);
-    return isWanted(type);
+    return is_shown_in_chooser(item, *static_cast<const NavFileOrFolderInfo*>(information), chooser.types);
 }
 
 void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
@@ -125,6 +114,17 @@ void OnNewButton(NavEventCallbackMessage message, NavCBRec* parameters, void*) {
 }
 
 } // namespace
+
+bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, std::span<const OSType> types) {
+    if (item->descriptorType != 'fsrf' || !info.visible) return false;
+    const auto isWanted = [&](OSType type) { return std::ranges::find(types, type) != types.end(); };
+    OSType type = info.fileInfo.fdType;
+    if (info.isFolder || types.empty() || isWanted(type)) return true;
+    FSRef file;
+    if (AEGetDescData(item, &file, sizeof file) != noErr) return false;
+    GetFileTypeFromExt(&file, type);
+    return isWanted(type);
+}
 
 void LimitFileName(unsigned char* name) {
     std::string text(TextOf(name));

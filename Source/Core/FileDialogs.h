@@ -3,6 +3,8 @@
 
 #include "Platform/Navigation.h"
 
+#include <span>
+
 // A type of the map stays; any other is replaced by the type of the name's extension, if there is one.
 void GetFileTypeFromExt(const unsigned char* name, OSType& type);
 void GetFileTypeFromExt(const FSRef* file, OSType& type);
@@ -32,5 +34,7 @@ bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned ch
 // Chooses a resource file of one or two types, or makes a new one of the first type.
 bool get_resource_filename(const unsigned char* title, unsigned char* name, int16_t* vRefNum, int32_t* dirID,
                            OSType type1, OSType type2, OSType creator, SFDirectory* remembered);
-// Cuts a name that someone typed to 31 characters, before its extension when that is near the end.
+// Whether a chooser of files of these types lists an item; without types, every file is listed.
+bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, std::span<const OSType> types);
+// Cuts a name that someone typed to 100 characters, before its extension when that is near the end.
 void LimitFileName(unsigned char* name);

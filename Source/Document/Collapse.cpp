@@ -18,7 +18,8 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
@@ -330,10 +331,10 @@ bool commit_shape(shape* item) {
 }
 
 void commit_mask(layer* item) {
-    constexpr int16_t kApplyMask = 331, kCannotUndo = 249;
+    constexpr int16_t kCannotUndo = 249;
     canvas* doc = canvas::main_buffer;
     if (!item->layer_mask) return;
-    const bool undoable = init_layer_mask_undo(doc, item, kApplyMask);
+    const bool undoable = init_layer_mask_undo(doc, item, token_apply_layer_mask);
     commit_step_open = false;
     if (!undoable && !doc->undo_off) {
         stop_alert(kCannotUndo);
@@ -347,32 +348,32 @@ void commit_mask(layer* item) {
 }
 
 void commit_item(cruiser* item) {
-    constexpr int16_t kCollapse = 136, kShape = 195, kPixelLayer = 284, kText = 312, kCannotCommit = 568;
+    constexpr int16_t kCannotCommit = 568;
     bool made = true;
     switch (item->kind) {
     case CruiserKind::Group:
-        open_commit_step(kCollapse);
+        open_commit_step(token_collapse);
         collapse_group(static_cast<cruiser_group*>(item));
         break;
     case CruiserKind::Shape:
         if (!is_drawn(*static_cast<shape*>(item))) return;
-        open_commit_step(kShape);
+        open_commit_step(token_convert_to_floater);
         made = commit_shape(static_cast<shape*>(item));
         break;
     case CruiserKind::Plugin:
-        open_commit_step(kPixelLayer);
+        open_commit_step(token_commit_to_floater);
         made = pf_to_floater(static_cast<cruiser_plugin*>(item), true);
         break;
     case CruiserKind::WaterColor:
-        open_commit_step(kPixelLayer);
+        open_commit_step(token_commit_to_floater);
         made = static_cast<water_color_layer*>(item)->Commit();
         break;
     case CruiserKind::LiquidInk:
-        open_commit_step(kPixelLayer);
+        open_commit_step(token_commit_to_floater);
         made = static_cast<liquid_ink_layer*>(item)->Commit();
         break;
     case CruiserKind::Text:
-        open_commit_step(kText);
+        open_commit_step(token_text_to_layers);
         convert_text_to_layers(static_cast<text_cruiser*>(item), false);
         break;
     default:
@@ -384,17 +385,23 @@ void commit_item(cruiser* item) {
 } // namespace
 
 void convert_to_floater() {
-    constexpr int16_t kCommit = 195;
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer) return;
     commit_step_open = false;
     for_all_selected_floaters(commit_item);
     doc->dirty = true;
-    rec_token(kCommit);
+    rec_token(token_convert_to_floater);
     redo_floating_picture();
 }
 
 void commit_all_layers() {
     commit_step_open = false;
     if (canvas::main_buffer) for_all_floaters_no_text(canvas::main_buffer, commit_item);
+}
+
+bool proc_convert_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
+    if (!handle_bare_token(token_convert_to_floater, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) convert_to_floater();
+    return true;
 }

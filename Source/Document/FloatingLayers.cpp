@@ -12,6 +12,8 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -24,7 +26,6 @@
 namespace {
 
 constexpr uint32_t kClear = 0xFF000000;
-constexpr int16_t kCreateFloater = 288;
 
 using PlaneOf = picture_database picture::*;
 constexpr PlaneOf kPlanes[] = {&picture::color_plane, &picture::wet_plane, &picture::digital_wet_plane,
@@ -181,7 +182,7 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
                  static_cast<int16_t>(x + width)};
     layer* item = water ? water_color_layer::Create(doc, &r) : make_floating_picture(doc, &r, color);
     if (!item) return nullptr;
-    const bool undoable = init_operations_undo(kCreateFloater);
+    const bool undoable = init_operations_undo(token_create_floater);
 
     item->fresh = true;
     item->level = 1;
@@ -210,6 +211,35 @@ void do_new_floater(bool water, bool above_current, uint32_t color) {
     if ((!doc->rect_selection && !doc->current_layer) || EmptyRect(&r)) r = {0, 0, doc->height, doc->width};
     if (!create_floater(doc, r.left, r.top, RectWidthOf(r), RectHeightOf(r), water, above_current, color, true))
         stop_alert(590);
+}
+
+namespace {
+
+struct floater_place {
+    int16_t x = 0, y = 0, width = 0, height = 0;
+};
+constexpr double kFarthest = 32767;
+constexpr token_field kFloaterPlace[] = {
+    {"x", kShortField, offsetof(floater_place, x), -kFarthest, kFarthest, {188}},
+    {"y", kShortField, offsetof(floater_place, y), -kFarthest, kFarthest, {189}},
+    {"width", kShortField, offsetof(floater_place, width), 1, kFarthest, {325}},
+    {"height", kShortField, offsetof(floater_place, height), 1, kFarthest, {326}},
+};
+
+} // namespace
+
+void rec_create_floater(int16_t x, int16_t y, int16_t width, int16_t height, bool water) {
+    const floater_place place{x, y, width, height};
+    rec_fields(token_create_floater, kFloaterPlace, &place, water);
+}
+
+// Played back, a new layer goes where the command would put it now.
+bool proc_create_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    floater_place place;
+    if (!handle_fields(token_create_floater, kFloaterPlace, &place, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode == kPlayMode) do_new_floater(header->flags & kAlternateToken, false, kClear);
+    return true;
 }
 
 cruiser* duplicate_cruiser(cruiser* item, const Rect* r) { return duplicate_cruiser(nullptr, item, r); }

@@ -5,8 +5,6 @@
 #include "Source/Document/Picture.h"
 
 class DocEvent;
-struct session_channel;
-struct token_header;
 
 // A new empty layer over a rectangle, linked into the document with its own undo step; or null.
 layer* create_floater(canvas* doc, int x, int y, int width, int height, bool water, bool above_current, uint32_t color,
@@ -14,7 +12,6 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
 // The New Layer command on the active document.
 void do_new_floater(bool water, bool above_current, uint32_t color);
 void rec_create_floater(int16_t x, int16_t y, int16_t width, int16_t height, bool water);
-bool proc_create_floater(int16_t mode, session_channel* channel, token_header* token, char** text, bool flag);
 
 // These return new layers that are linked nowhere, or null.
 layer* convert_PICT_to_floater(PicHandle pic);

@@ -3,9 +3,6 @@
 
 #include "Platform/Basics/Types.h"
 
-struct session_channel;
-struct token_header;
-
 // Paths as `filepath` makes them.
 void rec_open(const unsigned char* path);
 void rec_save();
@@ -13,9 +10,3 @@ void rec_save_as(const unsigned char* path, int16_t file_type, int16_t flags); /
 void rec_revert();
 // notCurrent: the document has to be named, as it is not the current one.
 void rec_close(bool notCurrent, const unsigned char* name);
-
-bool proc_open(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate);
-bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate);
-bool proc_save(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate);
-bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate);
-bool proc_revert(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate);

@@ -8,8 +8,8 @@ struct canvas;
 
 // --- Opening
 
-// A file as a new document in a window; asks for one when there is none. name: what to call the document.
-bool open_file(const FSSpec* file, bool quiet, bool report_errors, bool add_to_recent, const unsigned char* name);
+// A file as a new document in a window; asks for one when there is none.
+bool open_file(const FSSpec* file, bool quiet, bool report_errors, bool add_to_recent);
 bool open_file(const FSRef* file, bool quiet, bool report_errors, bool add_to_recent);
 // A path as it stands, not a link. False when nothing was opened.
 bool open_document_file(const char* path);
@@ -17,14 +17,19 @@ bool open_document_file(const char* path);
 // document that is printed.
 void auto_open_file(const FSRef* file, bool print, bool skip_libraries, bool* first_print);
 
-// The document of a file, without a window, or null. revert: its contents go into the current document. image_hose: a
-// source of nozzles is chosen. choose_only: the file is chosen, copied to `file`, and kChosenOnly comes back.
-// full_open: selection paths may become shapes. quiet: no questions. zero_frisket: the picture is to be placed.
-// prompt: the title of the chooser.
-canvas* read_file(FSSpec* file, bool revert, bool image_hose, bool choose_only, bool full_open, bool quiet,
-                  bool zero_frisket, bool report_errors, bool add_to_recent, unsigned char* name,
-                  const unsigned char* prompt);
-inline canvas* const kChosenOnly = reinterpret_cast<canvas*>(-1);
+struct read_options {
+    bool image_hose = false;    // ask for a source of nozzles, which are native documents in a folder of their own
+    bool although_open = false; // without it, a file that is open already only comes to the front
+    bool quiet = false;         // no questions
+    bool placing = false;       // the picture goes into another document
+    bool report_errors = true;
+    bool add_to_recent = true;
+};
+// The document of a file, without a window, or null; asks for one when there is none. prompt: the
+// title of the chooser.
+canvas* read_file(const FSSpec* file, const read_options& options, const unsigned char* prompt = nullptr);
+// Only asks for a file.
+bool choose_file(FSSpec* file);
 
 // --- Saving. False when the document was not written.
 
@@ -34,7 +39,7 @@ bool save_as(canvas* doc);
 
 // Writes the document under its name and in its format: 0, -1, or the format's own error. The old file stays until the
 // new one is whole.
-int16_t write_out_file(canvas* doc, int16_t save_mask, bool with_resources, bool keep_backup, bool ask);
+int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask);
 
 // Cuts the middle out of a long name.
 void shortenFileName(TQzStringUTF8& name, uint32_t longest);

@@ -10,6 +10,13 @@ enum : int16_t {
     BuiltBrush = 19,
     BrushCaution = 21,
     View = 23, // zoom or current document
+    BrushDryout = 44,
+    BrushGrain = 49,
+    LiquidInkType = 52,
+    BrushOpacity = 75,
+    BrushSize = 80,
+    BrushSource = 84,
+    BrushTip = 87,
     PageRotation = 96,
     Blue = 103, // or value
     Green = 104, // or saturation
@@ -17,16 +24,20 @@ enum : int16_t {
     Red = 107, // or hue
     Saturation = 108,
     Value = 110,
+    ColorVariabilityType = 111,
     CurrentBrush = 134,
     CurrentColor = 136,
     FillPreview = 138,
     CurrentPaper = 143,
     ScriptSelector = 146,
     ToolboxChoice = 147,
+    DabType = 155,
     DepthMethod = 185,
     CompositeMethod = 186,
     LayerList = 192,
     CurrentColor2 = 212,
+    ImpastoDepthMethod = 215,
+    ImpastoDrawTo = 216,
     MaskList = 222,
     PaperBrightness = 256,
     PaperColumns = 257,
@@ -45,6 +56,9 @@ enum : int16_t {
     ScriptRecord = 300,
     ScriptStep = 301,
     ShapeFill = 312,
+    StrokeType = 316,
+    UseCloneColor = 336,
+    WindDirection = 356,
     ZoomMenu = 358,
     CurrentVariant = 363,
     VariantLabel = 364,
@@ -54,7 +68,9 @@ enum : int16_t {
     InfoTopLeft = 369, // or the colour's red, green and blue
     InfoBottomRight = 370,
     FillSelector = 375,
+    UseCloneColorButton = 401,
     AlignToPath = 406,
+    OilTip = 407,
     CloneSource = 482,
 };
 }

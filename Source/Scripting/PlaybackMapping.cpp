@@ -173,4 +173,8 @@ void make_local_FSRef(FSRef* result, const unsigned char* name) {
     if (FSMakeFSRefChild(&folder, name, result) != noErr) *result = {};
 }
 
-void pathname_to_cfs(const unsigned char* path, FSSpec* result) { SpecFromPath(TextOf(path), result); }
+void pathname_to_cfs(const unsigned char* path, FSSpec* result) {
+    const std::string text(TextOf(path));
+    // Older scripts have "Volume:folder:file".
+    SpecFromPath(text.starts_with('/') ? text : POSIXPathFromHFS(UTF8FromMacRoman(text)), result);
+}

@@ -85,8 +85,8 @@ bool show_read_document(canvas* doc) {
     return true;
 }
 
-void open_document(FSSpec* file, bool addToRecent, unsigned char* name, unsigned char* prompt) {
-    canvas* doc = read_file(file, false, false, false, true, false, false, true, addToRecent, name, prompt);
+void open_document(const FSSpec* file, bool addToRecent, const unsigned char* prompt) {
+    canvas* doc = read_file(file, {.add_to_recent = addToRecent}, prompt);
     if (!doc || !show_read_document(doc)) return;
     Str255 path;
     if (FSSpec opened; FileOf(*doc, &opened) && filepath(opened, path)) rec_open(path);
@@ -94,7 +94,7 @@ void open_document(FSSpec* file, bool addToRecent, unsigned char* name, unsigned
 
 void do_file_open() {
     has_selection = false;
-    open_document(nullptr, true, nullptr, nullptr);
+    open_document(nullptr, true);
 }
 
 void open_recent_document(int16_t menuItem) {
@@ -102,10 +102,8 @@ void open_recent_document(int16_t menuItem) {
     if (index < 0) return;
     has_selection = false;
     current_recent_document = index;
-    Str255 name;
-    SetPascal(name, recent_documents()[index].name);
     if (FSSpec file; find_recent_document(index, &file))
-        open_document(&file, false, name, nullptr);
+        open_document(&file, false);
     else
         remove_current_file_from_recent_documents_list();
     current_recent_document = -1;
@@ -115,9 +113,8 @@ void do_file_place() {
     if (!canvas::main_buffer) return;
     FSSpec file;
     OSType type = 0;
-    if (read_file(&file, false, false, true, false, false, false, true, true, nullptr, nullptr) != kChosenOnly) return;
-    if (!get_cfs_type(&file, &type, true)) return;
-    canvas* source = read_file(&file, false, false, false, false, false, true, true, true, nullptr, nullptr);
+    if (!choose_file(&file) || !get_cfs_type(&file, &type, true)) return;
+    canvas* source = read_file(&file, {.although_open = true, .placing = true});
     if (!source) return;
     Str255 path = {};
     filepath(file, path);
@@ -273,12 +270,9 @@ void do_file_revert(bool noConfirm) {
     }
     FSSpec file;
     if (getCanvasFSSpec(doc, &file) != noErr) return;
-    Str255 name;
-    TQzStringUTF8(doc->getFileName()).ToPPtr(name);
     has_selection = false;
     // It is read as a document of its own, so that this one stays when the file can't be read.
-    constexpr bool kAlthoughOpen = true;
-    canvas* saved = read_file(&file, false, kAlthoughOpen, false, true, false, false, true, false, name, nullptr);
+    canvas* saved = read_file(&file, {.although_open = true, .add_to_recent = false});
     if (!saved) return;
     replace_document(doc, saved);
     Preprocess();

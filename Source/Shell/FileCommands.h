@@ -16,8 +16,8 @@ void do_brush_lab(); // shows the scratch pad, or makes it
 
 // --- Opening
 
-// Asks for a file when there is none. name: what to call the document; prompt: the chooser's title.
-void open_document(FSSpec* file, bool addToRecent, unsigned char* name, unsigned char* prompt);
+// Asks for a file when there is none. prompt: the chooser's title.
+void open_document(const FSSpec* file, bool addToRecent, const unsigned char* prompt = nullptr);
 void do_file_open();
 void open_recent_document(int16_t menuItem);
 void do_file_place(); // a picture as a layer of the document

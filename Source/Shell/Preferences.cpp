@@ -9,6 +9,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -254,4 +255,6 @@ void write_quit_data() {
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
     update_color_prefs();
     write_prefs_records();
+    const ResFileScope settings(SettingsFile());
+    SavedSFState::GetInstance()->SaveLocations();
 }

@@ -7,10 +7,11 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
-#include "Source/Scripting/Vocabulary.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -63,6 +64,11 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
     }
     ContentsManager& contents = *ContentsManager::GetInstance();
     if (!OpenContent(contents.GetUmbraneSettings(), ContentType::Settings, ContentDomain::User, 'KVST')) return false;
+    SavedSFState::GetInstance()->Initialize();
+    {
+        const ResFileScope settings(contents.GetUmbraneSettings()->GetFRefNum());
+        SavedSFState::GetInstance()->ReadLocations();
+    }
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
     load_prefs_libs();

@@ -1,7 +1,14 @@
+// Colours that vary along a stroke, colour from the clone source, and strokes that follow a path.
 #pragma once
+
+#include "Platform/Basics/Types.h"
+
+void set_color_variability_type(int16_t type); // a ColorVariability; recorded
+
+void set_clone_sample(bool on); // the brush takes its colour from the clone source
+void toggle_use_clone_color();  // by the user: recorded
 
 // Whether strokes can follow a path: the document has one and strokes are freehand. Turns the option off otherwise.
 bool can_align_to_path();
 bool get_toggle_to_path();
-
-void set_clone_sample(bool on); // the brush takes its colour from the clone source
+void toggle_align_to_path();

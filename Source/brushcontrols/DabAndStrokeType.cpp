@@ -1,26 +1,119 @@
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/BrushSettings.h"
+#include "Source/strokes/StrokeDriver.h"
 
 namespace {
 
-CRandom* BrushChance() {
-    CBrushGlobals* const* globals = glbUmbrane.fBrushGlobals; // null before the brush engine has started
-    return globals && *globals ? (*globals)->random.get() : nullptr;
+// The tips of oils follow the others.
+constexpr int16_t kNoTip = 6;
+int16_t shown_tip() {
+    const BrushDefinition& b = bdef;
+    if (b.is_deformable_brush() || b.is_digital_oil_brush())
+        return static_cast<int16_t>(std::min(b.oil_profile - DabProfile::Cusp, int32_t{kNoTip}));
+    if (b.dab_type == DabType::SinglePixel || b.is_computed_bristle_brush()) return kNoTip;
+    return static_cast<int16_t>(b.profile - DabProfile::Cusp);
+}
+int16_t shown_oil_tip() {
+    const bool oil_tip = brush_uses(BrushUse::OilTip) && bdef.oil_profile >= DabProfile::SoftRound;
+    return oil_tip ? static_cast<int16_t>(bdef.oil_profile - DabProfile::SoftRound) : kNoTip;
+}
+
+bool has_source() { return bdef.dab_type >= DabType::LineAirbrush && bdef.dab_type <= DabType::Rendered; }
+
+// Not every engine can paint from every source.
+void suit_source_to_dab() {
+    if (bdef.dab_type == DabType::Projection && bdef.brush_source == BrushSource::PatternOpacity)
+        set_brush_source(BrushSource::Pattern);
+    if (bdef.dab_type == DabType::LineAirbrush && bdef.brush_source > BrushSource::Gradient)
+        set_brush_source(BrushSource::Color);
+}
+
+void tip_changed() {
+    draw_brush_preview(false);
+    show_brush_tips();
+    standard_build_test(true);
+    if (bdef.is_deformable_brush()) set_up_new_brushes();
 }
 
 } // namespace
 
-int32_t get_new_brush_seed() {
-    CRandom* random = BrushChance();
-    return random ? random->Random() : 0;
+void set_dab_type(int16_t type) {
+    const int32_t previous = bdef.dab_type;
+    const auto take = [](int32_t dab_type) {
+        bdef.dab_type = dab_type;
+        suit_source_to_dab();
+        rendered_brush_update();
+        return standard_build_test(true) <= 0;
+    };
+    const bool built = take(type);
+    if (!built) take(previous);
+    inval_method_popup();
+    show_brush_types();
+    draw_brush_preview(false);
+    dim_brush_controls();
+    if (built) rec_short_parameter_change(parameter_dab_type, type);
+    display_brush_caution_icon();
 }
 
-void set_new_brush_seed(int32_t seed) {
-    if (CRandom* random = BrushChance()) random->SetSeed(seed);
+void set_stroke_type(int16_t type) {
+    bdef.stroke_type = type;
+    standard_build_test(true);
+    rec_short_parameter_change(parameter_stroke_type, type);
+    update_plugin_brushes();
+    inval_method_popup();
+    show_brush_types();
+    dim_brush_controls();
+    display_brush_caution_icon();
 }
+
+void set_brush_source(int16_t source) {
+    bdef.brush_source = source;
+    update_short_dispatcher(UpdateCategory::BrushSource, source, false);
+    inval_method_popup();
+    rec_short_parameter_change(parameter_brush_source, source);
+    display_brush_caution_icon();
+}
+
+void set_brush_tip(int32_t profile) {
+    bdef.profile = bdef.oil_profile = profile;
+    tip_changed();
+    rec_short_parameter_change(parameter_tip, static_cast<int16_t>(profile));
+}
+
+void set_brush_oil_tip(int32_t profile) {
+    bdef.oil_profile = profile;
+    tip_changed();
+    rec_short_parameter_change(parameter_oil_tip, static_cast<int16_t>(profile));
+}
+
+void show_brush_types() {
+    update_short_dispatcher(UpdateCategory::DabType, static_cast<int16_t>(bdef.dab_type), false);
+    update_short_dispatcher(UpdateCategory::StrokeType, bdef.stroke_type, false);
+    update_short_dispatcher(UpdateCategory::BrushSource, bdef.brush_source, false);
+    show_brush_tips();
+}
+
+void show_brush_tips() {
+    update_short_dispatcher(UpdateCategory::BrushTip, shown_tip(), false);
+    update_short_dispatcher(UpdateCategory::OilTip, shown_oil_tip(), false);
+}
+
+void dim_type_controls() {
+    enable_disable_objects_in_updt_cat(has_source(), UpdateCategory::BrushSource, false);
+    enable_disable_objects_in_updt_cat(brush_uses(BrushUse::Tip), UpdateCategory::BrushTip, false);
+    enable_disable_objects_in_updt_cat(brush_uses(BrushUse::OilTip), UpdateCategory::OilTip, false);
+}
+
+// --- The engines of computed dabs
 
 void rendered_brush_update() {
     CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
@@ -34,4 +127,70 @@ void rendered_brush_update() {
 void set_up_new_brushes() {
     const CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
     if (bdef.is_computed_brush() && globals && globals->current) globals->current->SetUp();
+}
+
+namespace {
+
+CRandom* brush_chance() {
+    const CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;
+    return globals ? globals->random.get() : nullptr;
+}
+
+} // namespace
+
+int32_t get_new_brush_seed() {
+    CRandom* random = brush_chance();
+    return random ? random->Random() : 0;
+}
+
+void set_new_brush_seed(int32_t seed) {
+    if (CRandom* random = brush_chance()) random->SetSeed(seed);
+}
+
+// --- Scripts
+
+namespace {
+
+bool play_choice(const parameter_field& field, void (*choose)(int16_t), int16_t mode, session_channel* channel,
+                 char** cursor) {
+    int32_t choice = 0;
+    if (!handle_parameter(field, &choice, mode, channel, cursor)) return false;
+    if (mode == kPlayMode) choose(static_cast<int16_t>(choice));
+    return true;
+}
+
+constexpr parameter_field radio_buttons(int16_t parameter, int16_t label) {
+    return {parameter, kNumber, {label, list_row::kRadioButtons, 4}};
+}
+constexpr parameter_field tip_field(int16_t parameter) { return {parameter, kNumber, {50}, 0, 5}; }
+
+} // namespace
+
+bool proc_dab_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(radio_buttons(parameter_dab_type, 45), set_dab_type, mode, channel, cursor);
+}
+bool proc_stroke_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(radio_buttons(parameter_stroke_type, 41), set_stroke_type, mode, channel, cursor);
+}
+bool proc_brush_source(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(radio_buttons(parameter_brush_source, 45), set_brush_source, mode, channel, cursor);
+}
+bool proc_tip(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(
+        tip_field(parameter_tip), [](int16_t profile) { set_brush_tip(profile); }, mode, channel, cursor);
+}
+bool proc_oil_tip(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(
+        tip_field(parameter_oil_tip), [](int16_t profile) { set_brush_oil_tip(profile); }, mode, channel, cursor);
+}
+// Older scripts choose the kind of stroke by two check boxes.
+bool proc_multi_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(
+        {parameter_multi_check_box, kChecked, {17, list_row::kCheckBox}},
+        [](int16_t on) { set_stroke_type(on ? StrokeType::Multi : StrokeType::Single); }, mode, channel, cursor);
+}
+bool proc_new_brush_model_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return play_choice(
+        {parameter_new_brush_model_check_box, kChecked, {16, list_row::kCheckBox}},
+        [](int16_t on) { set_stroke_type(on ? StrokeType::Rake : StrokeType::Single); }, mode, channel, cursor);
 }

@@ -1,4 +1,5 @@
-// Settings of wells, impasto, airbrushes, liquid ink and oil, and what a mouse stands for.
+// Settings of wells, impasto, airbrushes and liquid ink that are more than a number or a switch, and what a mouse
+// stands for.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -6,3 +7,19 @@
 // The pressure and the wheel of a pointer that has none, 16.16 from 0 to 1.0.
 extern Fixed global_mouse_pressure;
 extern Fixed global_mouse_wheel;
+
+// How far a stroke goes before its paint runs out, as a logarithm; the last value stands for "never".
+extern Fixed global_resat_taper;
+inline constexpr Fixed kNeverRunsOut = 10 * kFixedOne;
+void set_resat_taper(Fixed taper);
+
+extern Fixed global_min_spread; // of airbrushes; no brush keeps it
+
+// Pop-ups, from 0: colour, depth or both; how depth is painted; the kind of liquid ink.
+void draw_to_changeproc(int16_t choice);
+int16_t draw_to_valueproc();
+void depth_method_changeproc(int16_t choice);
+void set_liquid_ink_type(int16_t choice);
+
+void update_media_globals(); // another brush has become current
+void show_media_settings();  // in their controls

@@ -1,4 +1,4 @@
-// Controls of wet paint.
+// Wet paint: drying it, and the wind that drives it.
 #pragma once
 
 void rec_dry(); // records the command that dries it

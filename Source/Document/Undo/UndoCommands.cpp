@@ -6,6 +6,7 @@
 #include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Framework/DataSource.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -18,6 +19,12 @@ Rect undo_redraw;
 bool do_pf_rerender = false;
 
 namespace {
+
+namespace Framework = Tessary::Umbrane::Framework;
+
+// Palettes show these.
+Framework::DataSource<bool> can_undo(Framework::DataSourceNames::kEnableUndoSource, false);
+Framework::DataSource<bool> can_redo(Framework::DataSourceNames::kEnableRedoSource, false);
 
 undo_stack_entry* first_of(queue& steps) {
     return emptyqueue(&steps) ? nullptr : static_cast<undo_stack_entry*>(steps.next);
@@ -117,6 +124,13 @@ void redo() {
     } while (group != 0 && step && step->meta_group == group);
     rec_redo();
     update_undo_redo_state();
+}
+
+void update_undo_redo_state() {
+    const canvas* doc = canvas::main_buffer;
+    if (doc && doc->flags & kCruiserCloneReference) return;
+    can_undo = doc && !emptyqueue(&doc->undo_queue);
+    can_redo = doc && !emptyqueue(&doc->redo_queue);
 }
 
 void* get_undo_checkpoint() {

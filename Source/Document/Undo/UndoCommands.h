@@ -3,16 +3,12 @@
 
 #include "Platform/Basics/Types.h"
 
-struct session_channel;
-struct token_header;
 struct undo_stack_entry;
 
 // With discard the steps are thrown away without a redraw.
 void undo(bool discard);
 void redo();
 
-bool proc_undo(int16_t mode, session_channel* channel, token_header* token, char** text, bool flag);
-bool proc_redo(int16_t mode, session_channel* channel, token_header* token, char** text, bool flag);
 void rec_undo();
 void rec_redo();
 

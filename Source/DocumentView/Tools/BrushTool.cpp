@@ -92,7 +92,7 @@ bool SnapsToPath(const UmbrEditArea& area, uint32_t modifiers) {
 void GiveCloneSource(canvas* doc) {
     if (doc->frame_stack || doc->isTutorial()) {
         doc->EmbedCloneSourceFromSelf();
-    } else if (canvas* source = read_file(nullptr, false, false, false, true, false, false, true, false, nullptr, nullptr)) {
+    } else if (canvas* source = read_file(nullptr, {.add_to_recent = false})) {
         doc->EmbedCloneSourceFromCanvas(*source);
         dispose_picture(source);
     }
@@ -251,9 +251,10 @@ bool CBrushTool::track_down(const DocEvent& e) {
 
     picture* target = get_drawing_buffer();
     if (!target) return false;
-    const bool shows = target->kind == CruiserKind::Layer && !target->is_document &&
-                       static_cast<layer*>(target)->is_reference();
-    if ((target->kind == CruiserKind::Shape && IsSubstitutedBrushTool()) || target->kind == CruiserKind::Text || shows) {
+    const bool shows =
+        target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
+    if ((target->kind == CruiserKind::Shape && IsSubstitutedBrushTool()) || target->kind == CruiserKind::Text ||
+        shows) {
         commit_to_floater_dialog(target);
         return false;
     }
@@ -317,8 +318,7 @@ void CBrushTool::track_move(const DocEvent& e) {
     StrokePoints& points = StrokePoints::Instance();
     // Every sample since the last time, however long a redraw took. The spooler shows the paint and waits.
     for (BrushSavePnt p; brush_tracking && CSpooler::getInstance().dragEvent(&p);) {
-        if (prefs.enhanced_brush_ghost && prefs.brush_ghost)
-            ShowOutline(*e.area, p, points.InWindow(p));
+        if (prefs.enhanced_brush_ghost && prefs.brush_ghost) ShowOutline(*e.area, p, points.InWindow(p));
         points.Add(p, SnapsToPath(*e.area, GetCurrentKeyModifiers()));
     }
 }

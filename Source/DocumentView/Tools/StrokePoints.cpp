@@ -12,7 +12,6 @@
 
 bool g_use_brush_inbetweens = true;
 int32_t g_brush_inbetweens = 3;
-Fixed global_damping = 0;
 
 namespace Tessary::Umbrane::Tools {
 namespace {

@@ -22,10 +22,10 @@ private:
     std::iostream& stream;
 };
 
-// Leaves them as they were when the file is no document.
-void read_RIFF_size(std::iostream& stream, int16_t& rows, int16_t& columns);
+// False, with both numbers as they were, when the file is no document.
+bool read_RIFF_size(std::iostream& stream, int16_t& rows, int16_t& columns);
 
 // The thumbnail that the document carries, or else the preview of its resource fork; null without one.
-void read_RIFF_preview(std::iostream& stream, const FSSpec* file, PicHandle& picture);
-PicHandle getEmbeddedThumbnail(std::iostream& stream, const RIFF_Header& header);
-void read_preview(const FSSpec* file, PicHandle& picture);
+PicHandle read_RIFF_preview(std::istream& stream, const FSSpec* file);
+PicHandle getEmbeddedThumbnail(std::istream& stream);
+PicHandle read_preview(const FSSpec* file);

@@ -26,8 +26,8 @@ TEST(FileTypes, FollowTheExtension) {
 
 TEST(FileNames, KeepTheirExtensionWhenCut) {
     const std::pair<std::string, std::string> names[] = {
-        {std::string(30, 'n') + ".extension", std::string(21, 'n') + ".extension"},
-        {"a." + std::string(40, 'n'), "a." + std::string(29, 'n')},
+        {std::string(99, 'n') + ".extension", std::string(90, 'n') + ".extension"},
+        {"a." + std::string(140, 'n'), "a." + std::string(98, 'n')},
         {"short.tif", "short.tif"}};
     for (const auto& [typed, expected] : names) {
         Str255 name;

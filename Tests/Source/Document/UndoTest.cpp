@@ -9,6 +9,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Framework/DataSource.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -366,6 +367,29 @@ TEST_F(UndoTest, StepsOfOneCommandGoTogetherUnderItsName) {
     EXPECT_EQ(newest_undo_step(doc)->meta_name, L"");
     redo();
     EXPECT_EQ(Kept(doc->undo_queue), 4);
+}
+
+TEST_F(UndoTest, PalettesHearWhatCanBeUndone) {
+    using namespace Tessary::Umbrane::Framework;
+    const auto can = [] {
+        std::string text;
+        for (const char* name : {DataSourceNames::kEnableUndoSource, DataSourceNames::kEnableRedoSource}) {
+            const auto* source = dynamic_cast<DataSource<bool>*>(DataSourceRegistry::instance().find(name));
+            text += !source ? '?' : source->getValue() ? '+' : '-';
+        }
+        return text;
+    };
+    canvas* doc = Open(100, 100);
+    const Rect r{0, 0, 10, 10};
+    save_for_undo(doc, &r, kFill);
+    save_for_undo(doc, &r, kFill);
+    EXPECT_EQ(can(), "+-");
+    undo(false);
+    EXPECT_EQ(can(), "++");
+    undo(false);
+    EXPECT_EQ(can(), "-+");
+    save_for_undo(doc, &r, kFill);
+    EXPECT_EQ(can(), "+-");
 }
 
 TEST_F(UndoTest, PreviewsGoBackToTheirCheckpoint) {

@@ -1,0 +1,109 @@
+#include "Source/FileIO/DocumentKinds.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/FileDialogs.h"
+#include "Source/FileIO/Frames/PictFile.h"
+#include "Source/FileIO/Gif/Bmp.h"
+#include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Native/RiffPreview.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/Photoshop/PsdReader.h"
+#include "Source/FileIO/Photoshop/PsdWriter.h"
+#include "Source/FileIO/TiffJpeg/JpegDocument.h"
+#include "Source/FileIO/TiffJpeg/TiffReader.h"
+#include "Source/FileIO/TiffJpeg/TiffWriter.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr OSType kCreator = 'KVPC';
+constexpr OSType kNoDocument = '\?\?\?\?';
+
+canvas* open_native(std::istream& in, const read_request& wishes) {
+    return open_RIFF(in, &wishes.file, true, wishes.placing);
+}
+int16_t save_native(const write_request& wishes) { return save_data(&wishes.doc, wishes.with_resources); }
+bool native_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
+    return read_RIFF_size(in, rows, columns);
+}
+
+constexpr document_kind kTable[] = {
+    {'RIFF', ".rif", 105, open_native, save_native, native_size},
+    {'TIFF', ".tif", 106, open_TIFF, create_TIFF, read_TIFF_size},
+    {'PICT', ".pct", 107, open_PICT, save_PICT, read_PICT_size},
+    {'8BPS', ".psd", 208, open_PhotoShop, create_PhotoShop, read_plopper_size},
+    {'BMP ', ".bmp", 109, open_BMP, create_Bitmap, read_BMP_size},
+    {'GIFf', ".gif", 407, open_GIF, create_GIF, read_GIF_size},
+    {'JPEG', ".jpg", 414, open_JPEG, create_JPEG, read_JPEG_size},
+};
+static_assert(std::size(kTable) == UmbrFileType::kKinds);
+
+} // namespace
+
+const document_kind* find_document_kind(int16_t index) {
+    return index >= 1 && index <= UmbrFileType::kKinds ? &kTable[index - 1] : nullptr;
+}
+
+void UmbrFileType::SetFileType(int16_t index) {
+    constexpr int16_t kOnSystemDisk = -32768;
+    type = index;
+    if (proxy_updates) SetWindowProxyCreatorAndType(window, kCreator, sot2type(index), kOnSystemDisk);
+}
+
+void UmbrFileType::SetWindow(WindowRef document_window, bool proxyUpdates) {
+    window = document_window;
+    proxy_updates = window && proxyUpdates;
+    SetFileType(type);
+}
+
+int16_t UmbrFileType::type2sot(OSType type) {
+    const auto found = std::ranges::find(kTable, type, &document_kind::type);
+    return found == std::end(kTable) ? int16_t{None} : static_cast<int16_t>(found - kTable + 1);
+}
+
+OSType UmbrFileType::sot2type(int16_t index) {
+    const document_kind* kind = find_document_kind(index);
+    return kind ? kind->type : kNoDocument;
+}
+
+int16_t get_file_type(const unsigned char* name) {
+    OSType type = 0;
+    GetFileTypeFromExt(name, type);
+    return UmbrFileType::type2sot(type);
+}
+
+bool is_right_extension(const unsigned char* name, int16_t index) { return get_file_type(name) == index; }
+
+void remove_extension(unsigned char* name) {
+    const size_t dot = TextOf(name).rfind('.');
+    if (dot != std::string_view::npos && dot > 0) name[0] = static_cast<unsigned char>(dot);
+}
+
+void append_extension(unsigned char* name, int16_t index, bool lowercase) {
+    const document_kind* kind = find_document_kind(index);
+    if (!kind || !name) return;
+    std::string extension = kind->extension;
+    if (!lowercase) std::ranges::transform(extension, extension.begin(), [](char c) { return std::toupper(c); });
+    SetPascal(name, std::string(TextOf(name)) + extension);
+}
+
+bool get_cfs_type(const FSSpec* file, OSType* type, bool report) {
+    int16_t fork = 0;
+    const OSErr error = FSpOpenDF(file, fsRdPerm, &fork);
+    if (error == noErr) {
+        FSClose(fork);
+        FInfo info;
+        FSpGetFInfo(file, &info);
+        *type = info.fdType;
+        GetFileTypeFromExt(file->name, *type);
+        return true;
+    }
+    if (!report) return false;
+    if (error != tmfoErr) ParamText(nullptr, file->name, nullptr, nullptr);
+    stop_alert(error == tmfoErr ? 18 : 347);
+    return false;
+}

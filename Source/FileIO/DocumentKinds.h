@@ -1,0 +1,67 @@
+// The kinds of files that documents are opened from and saved as.
+#pragma once
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Windows.h"
+#include "Source/Core/Qz/ByteString.h"
+
+#include <iosfwd>
+
+struct canvas;
+
+// The kind of file that a document is saved as.
+class UmbrFileType {
+public:
+    enum : int16_t { None = -1, Riff = 1, Tiff, Pict, Photoshop, Bmp, Gif, Jpeg };
+    static constexpr int16_t kKinds = 7;
+
+    int16_t GetFileType() const { return type; }
+    void SetFileType(int16_t index);
+    // The document's window shows the kind in its title bar, if wanted.
+    void SetWindow(WindowRef window, bool proxyUpdates);
+
+    static int16_t type2sot(OSType type); // None for what is no document
+    static OSType sot2type(int16_t index);
+
+private:
+    int16_t type = Riff;
+    WindowRef window = nullptr;
+    bool proxy_updates = false;
+};
+
+// What readers and writers are told.
+struct read_request {
+    const FSSpec& file;
+    bool quiet = false;   // no questions
+    bool placing = false; // the picture goes into another document: its pixels carry no selection
+    bool report_errors = true;
+};
+struct write_request {
+    canvas& doc; // its file name is that of a new file; document_name is its own
+    const TQzString& document_name;
+    bool keep_mask = true;      // the selection goes into the file, where the format has room for it
+    bool with_resources = true; // what documents keep beside their pixels
+    bool ask = true;            // for the format's options
+};
+enum WriteResult : int16_t { kWritten = 0, kWriteFailed = 1, kWriteCancelled = 3 };
+
+struct document_kind {
+    OSType type;
+    const char* extension;
+    int16_t name; // its number in string list 1
+
+    // A new document, or null after a message.
+    canvas* (*read)(std::istream& in, const read_request& wishes);
+    int16_t (*write)(const write_request& wishes);
+    // False for a file of another kind.
+    bool (*measure)(std::fstream& in, const FSSpec& file, int16_t& rows, int16_t& columns);
+};
+const document_kind* find_document_kind(int16_t index); // null for numbers outside of 1 to 7
+
+// The kind that a name's extension stands for, or None.
+int16_t get_file_type(const unsigned char* name);
+bool is_right_extension(const unsigned char* name, int16_t index);
+void remove_extension(unsigned char* name);
+void append_extension(unsigned char* name, int16_t index, bool lowercase);
+// The type of a file that can be read; report: a message says why it cannot.
+bool get_cfs_type(const FSSpec* file, OSType* type, bool report);

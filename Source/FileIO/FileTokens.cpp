@@ -1,0 +1,134 @@
+#include "Source/FileIO/FileTokens.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <cstddef>
+
+namespace {
+
+struct opened_file {
+    int16_t convert_paths = 0;
+    Str255 path = {};
+};
+constexpr int16_t kPathLabel = 93;
+constexpr token_field kOpenFields[] = {
+    {"convert_paths", kShortField, offsetof(opened_file, convert_paths), 0, 2, {435, list_row::kRadioButtons, 3}},
+    {nullptr, kStringField, offsetof(opened_file, path), 1, 0, {kPathLabel}},
+};
+
+struct saved_file {
+    Str255 path = {};
+    int16_t kind = 0;
+    int16_t flags = 0;
+};
+enum SavedFlags : int16_t { kKeepMask = 1, kUncompressed = 2 };
+constexpr double kMost = 32767;
+constexpr token_field kSaveFields[] = {
+    {nullptr, kStringField, offsetof(saved_file, path), 1, 0, {kPathLabel}},
+    {"type", kShortField, offsetof(saved_file, kind), -kMost, kMost, {6, list_row::kPopup}},
+    {"flags", kShortField, offsetof(saved_file, flags), -kMost, kMost, {95}},
+};
+
+} // namespace
+
+void rec_open(const unsigned char* path) {
+    opened_file file{.convert_paths = convert_paths_reply};
+    pstrcpy(file.path, path);
+    rec_fields(token_open, kOpenFields, &file, true);
+}
+
+void rec_save() { rec_token(token_save); }
+
+void rec_save_as(const unsigned char* path, int16_t file_type, int16_t flags) {
+    saved_file file{.kind = file_type, .flags = flags};
+    pstrcpy(file.path, path);
+    rec_fields(token_save_as, kSaveFields, &file);
+}
+
+void rec_revert() { rec_token(token_revert); }
+
+void rec_close(bool notCurrent, const unsigned char* name) {
+    if (notCurrent) rec_pascal_string(token_change_file, name);
+    rec_token(token_close);
+}
+
+bool proc_open(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
+    opened_file file;
+    // Older scripts name the path alone.
+    const bool whole = mode == kParseMode ? alternate : header->flags & kAlternateToken;
+    const auto fields = std::span(kOpenFields).subspan(whole ? 0 : 1);
+    if (mode == kParseMode && !whole) {
+        if (!input_qstring(text, file.path) || !assure_eol(text)) return false;
+        rec_fields(token_open, kOpenFields, &file, true, channel);
+        return true;
+    }
+    if (mode == kPrintMode && !whole) {
+        if (!handle_fields(token_open, fields, &file, kPlayMode, channel, header, text, false)) return false;
+        script_output(("umbrane5_open convert_paths 0 \"" + std::string(TextOf(file.path)) + "\"\n").c_str());
+        return true;
+    }
+    if (!handle_fields(token_open, fields, &file, mode, channel, header, text, alternate)) return false;
+    if (mode != kPlayMode) return true;
+
+    convert_paths_reply = file.convert_paths;
+    FSSpec spec;
+    pathname_to_cfs(file.path, &spec);
+    if (!open_file(&spec, true, true, true)) return false;
+    rec_open(file.path);
+    return true;
+}
+
+bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
+    saved_file file;
+    if (!handle_fields(token_save_as, kSaveFields, &file, mode, channel, header, text, alternate)) return false;
+    canvas* doc = canvas::main_buffer;
+    if (mode != kPlayMode || !doc) return true;
+
+    FSSpec spec;
+    pathname_to_cfs(file.path, &spec);
+    setCanvasParentFromFSSpec(doc, &spec);
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(spec.realName));
+    doc->file_type->SetFileType(file.kind);
+    doc->uncompressed = file.flags & kUncompressed;
+    doc->save_state = 1;
+    if (write_file(doc, false, file.flags & kKeepMask, true)) {
+        doc->UpdateWindowTitle();
+        redo_windows_menu();
+        doc->dirty = false;
+    }
+    menu_update();
+    return true;
+}
+
+bool proc_save(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
+    if (mode == kParseMode) return rec_token_direct(channel, token_save), true; // whatever stands behind it
+    if (!handle_bare_token(token_save, mode, channel, header, text, alternate)) return false;
+    if (mode == kPlayMode) do_file_save(true, false, true);
+    return true;
+}
+
+bool proc_revert(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
+    if (!handle_bare_token(token_revert, mode, channel, header, text, alternate)) return false;
+    if (mode == kPlayMode) do_file_revert(true);
+    return true;
+}
+
+bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
+    if (!handle_bare_token(token_close, mode, channel, header, text, alternate)) return false;
+    if (mode == kPlayMode) close_file(false);
+    return true;
+}

@@ -1,0 +1,295 @@
+#include "Source/FileIO/OpenAndSave.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Printing/PrintLoop.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/RecentDocuments.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/autopainting/Underpainting.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+// --- Opening
+
+namespace {
+
+constexpr OSType kDocumentTypes[] = {'RIFF', 'TIFF', '8BPS', 'BMP ', 'GIFf', 'JPEG', 'PICT'};
+
+bool ask_for_file(FSSpec* file, bool image_hose, const unsigned char* prompt, const OpenFurther& open_further) {
+    SavedSFState& folders = *SavedSFState::GetInstance();
+    return choose_documents(std::span(kDocumentTypes).first(image_hose ? 1 : std::size(kDocumentTypes)),
+                            image_hose ? folders.ImageHose : folders.Open, prompt, *file, open_further);
+}
+
+canvas* open_already(const std::string& path) {
+    const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
+        return doc->save_state && doc->GetEditArea() && doc->getFullPathPOSIX().UTF8() == path;
+    });
+    return found == buffers.end() ? nullptr : *found;
+}
+
+void name_after(canvas& doc, const std::string& path) {
+    const size_t name = path.rfind('/') + 1;
+    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(path.substr(0, name)));
+    doc.setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(name)));
+}
+
+// The document, or null after a message.
+canvas* read_document(const FSSpec& file, const read_options& options) {
+    OSType type = 0;
+    if (!get_cfs_type(&file, &type, options.report_errors)) return nullptr;
+    const int16_t index = UmbrFileType::type2sot(type);
+    const document_kind* kind = find_document_kind(index);
+    if (!kind) return stop_alert(19), nullptr;
+    const std::string path = PathFromSpec(file);
+    std::ifstream in(path, std::ios::binary);
+    set_wait_cursor();
+    read_in_part = false;
+    canvas* doc = kind->read(in, {file, options.quiet, options.placing, options.report_errors});
+    if (!doc) return nullptr;
+    if (std::vector<stored_record> none; index != UmbrFileType::Riff) read_resources(doc, &file, none);
+    if (RIP_GetTempFileOverflow()) {
+        dispose_cruiser(doc);
+        return stop_alert(20), nullptr;
+    }
+    name_after(*doc, path);
+    doc->file_type->SetFileType(index);
+    constexpr float kLeastResolution = 0.2f, kUsualResolution = 72;
+    if (doc->resolution < kLeastResolution) doc->resolution = kUsualResolution;
+    // The file of a document that lacks a part stays as it is: Save asks for another name.
+    doc->save_state = !read_in_part;
+    return doc;
+}
+
+} // namespace
+
+canvas* read_file(const FSSpec* given, const read_options& options, const unsigned char* prompt) {
+    FSSpec file;
+    if (given) {
+        file = *given;
+    } else {
+        OpenFurther open_further;
+        if (options.add_to_recent && !options.image_hose)
+            open_further = [](const FSSpec& further) { open_document(&further, true); };
+        if (!ask_for_file(&file, options.image_hose, prompt, open_further)) return nullptr;
+    }
+
+    if (canvas* doc = options.although_open || options.image_hose ? nullptr : open_already(PathFromSpec(file))) {
+        make_buffer_active(doc);
+        return nullptr;
+    }
+    canvas* doc = read_document(file, options);
+    if (!doc) {
+        remove_current_file_from_recent_documents_list();
+        return nullptr;
+    }
+    if (options.add_to_recent && !options.image_hose)
+        add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+    return doc;
+}
+
+bool choose_file(FSSpec* file) { return ask_for_file(file, false, nullptr, nullptr); }
+
+bool open_file(const FSSpec* file, bool quiet, bool report_errors, bool add_to_recent) {
+    canvas* doc = read_file(file, {.quiet = quiet, .report_errors = report_errors, .add_to_recent = add_to_recent});
+    return doc && show_read_document(doc);
+}
+
+bool open_file(const FSRef* ref, bool quiet, bool report_errors, bool add_to_recent) {
+    FSSpec file;
+    const bool known = ref && SpecFromPath(PathFromRef(*ref), &file) == noErr;
+    return open_file(known ? &file : nullptr, quiet, report_errors, add_to_recent);
+}
+
+bool open_document_file(const char* path) {
+    FSSpec file;
+    return path && SpecFromPath(path, &file) == noErr && open_file(&file, false, true, true);
+}
+
+void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* first_print) {
+    constexpr OSType kLibraries[] = {'KVWZ', 'KVPB', 'KVBL', 'KVPP', 'KVSE', 'K5SD', 'KVGZ',
+                                     'KVPF', 'PATL', 'NOZL', 'PICD', 'MSWT', 'SCRT', 'PWS '};
+    FSSpec file;
+    OSType type = 0;
+    if (!ref || SpecFromPath(PathFromRef(*ref), &file) != noErr) return;
+    dispose_welcome_screen();
+    if (!get_cfs_type(&file, &type, true)) return;
+    if (std::ranges::find(kLibraries, type) != std::end(kLibraries)) {
+        if (print)
+            stop_alert(44);
+        else if (!skip_libraries)
+            open_library_file(type, file);
+        return;
+    }
+    if (!open_file(&file, true, true, true) || !print) return;
+    if (*first_print) page_setup(true);
+    printloop(*first_print);
+    close_file(false);
+    *first_print = false;
+}
+
+// --- Saving
+
+namespace {
+
+constexpr int16_t kNames = 4000; // parts of names, a list of strings
+
+std::string NamePart(int16_t index) {
+    Str255 text;
+    GetIndString(text, kNames, index);
+    return text[0] ? UTF8FromPascal(text) : "~"; // never the document's own name
+}
+
+bool exists(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::symlink_status(path, error).type() != std::filesystem::file_type::not_found;
+}
+
+// The name in the folder that a new file can have until it is whole; empty when all are taken.
+std::string temporary_name(const std::string& folder, const std::string& name) {
+    constexpr int kLastNumber = 999;
+    constexpr size_t kMostBytes = 200; // companions have longer names
+    const std::string infix = NamePart(1);
+    TQzStringUTF8 base = TQzStringUTF8::FromUTF8(std::filesystem::path(name).stem().string());
+    for (uint32_t longest = 100; longest > 10; longest -= 10) {
+        shortenFileName(base, longest);
+        if (base.UTF8().size() + infix.size() <= kMostBytes) break;
+    }
+    for (int n = 1; n <= kLastNumber; ++n) {
+        const std::string digits = std::to_string(n);
+        const std::string candidate = base.UTF8() + infix + std::string(3 - digits.size(), '0') + digits;
+        if (!exists(folder + candidate)) return candidate;
+    }
+    return {};
+}
+
+// The new file takes the place of the old one in one step: at any moment the document's name stands for one of them,
+// whole. The old one may stay beside it.
+OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_backup) {
+    std::error_code error;
+    const std::filesystem::path linked = std::filesystem::canonical(path, error);
+    if (error) return MoveFile(fresh, path);
+
+    const std::string target = linked.string(); // a link goes on pointing to the file
+    std::filesystem::permissions(fresh, std::filesystem::status(linked, error).permissions(), error);
+    if (!keep_backup) return MoveFile(fresh, target);
+    const std::string backup =
+        (linked.parent_path() / linked.stem()).string() + NamePart(2) + linked.extension().string();
+    DeleteFile(backup);
+    std::filesystem::create_hard_link(target, backup, error);
+    if (error || exists(CompanionPath(target)))
+        if (const OSErr failed = CopyFile(target, backup)) return failed;
+    return MoveFile(fresh, target);
+}
+
+// False when the user would rather not lose what the format has no room for.
+bool accept_losses(const canvas& doc) {
+    const int16_t kind = doc.file_type->GetFileType();
+    const auto accept = [](int16_t message) {
+        Str255 text;
+        GetIndString(text, 1, message);
+        ParamText(text, nullptr, nullptr, nullptr);
+        constexpr int16_t kQuestion = 146;
+        return caution_alrt(kQuestion) != kStdCancelItemIndex;
+    };
+    if (kind == UmbrFileType::Riff) return true;
+    if (kind != UmbrFileType::Photoshop && !emptyqueue(&doc.children) && !accept(336)) return false;
+    return emptyqueue(&doc.mosaic_tiles) || accept(542);
+}
+
+void say_not_created(const std::string& name) {
+    Str255 text;
+    PascalFromUTF8(text, name);
+    ParamText(nullptr, nullptr, nullptr, text);
+    stop_alert(21);
+}
+
+} // namespace
+
+int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask) {
+    const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
+    if (!kind || (with_resources && ask && !accept_losses(*doc))) return -1;
+    set_wait_cursor();
+    const TQzStringUTF8 own_name = doc->getNameOnDisk();
+    const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
+    const std::string temporary = temporary_name(folder, own_name.UTF8());
+    FSRef old;
+    const bool is_protected = RefFromPath(path, &old) == noErr && FSIsFileReadOnly(&old);
+    if (temporary.empty() || is_protected) return say_not_created(own_name.UTF8()), -1;
+
+    const TQzDynamicString document_name = doc->getFileName();
+    doc->setOriginalFileName(document_name);
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(temporary));
+    const bool flat = kind->type != UmbrFileType::sot2type(UmbrFileType::Riff);
+    const bool rendered = flat && rasterize_all_shapes_temporary(doc, true) != 0;
+    const int16_t result = kind->write({*doc, document_name, save_mask, with_resources, with_resources && ask});
+    if (rendered) release_all_shapes_temporary(doc);
+    doc->setNameOnDisk(own_name);
+    doc->setOriginalFileName(TQzDynamicString());
+    if (result != kWritten) return result;
+
+    if (put_in_place(folder + temporary, path, keep_backup) != noErr) {
+        DeleteFile(folder + temporary);
+        return say_not_created(own_name.UTF8()), -1;
+    }
+    // Under its own name the file may tell its type by itself.
+    if (FInfo info; GetFileInfo(path, &info) == noErr) SetFileInfo(path, info);
+    return kWritten;
+}
+
+bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
+    if (forceSaveAs || !doc->save_state || write_out_file(doc, saveMask, true, prefs.keep_backup, ask) != kWritten)
+        return save_as(doc);
+    rec_save();
+    return true;
+}
+
+bool save_as(canvas* doc) {
+    const TQzStringUTF8 name = doc->getNameOnDisk(), folder = doc->getPathPOSIX();
+    const int16_t kind = doc->file_type->GetFileType();
+    const bool uncompressed = doc->uncompressed;
+    for (bool first = true; get_save_file(doc, first); first = false) {
+        ApplyUnderpainting();
+        const int16_t result = write_out_file(doc, so_savemask, true, prefs.keep_backup, true);
+        if (result == kWriteCancelled) break;
+        if (result != kWritten) continue;
+        doc->save_state = 1;
+        Str255 path;
+        if (FSSpec file; getCanvasFSSpec(doc, &file) == noErr && filepath(file, path))
+            rec_save_as(path, doc->file_type->GetFileType(), static_cast<int16_t>(so_savemask | so_uncompressed << 1));
+        return true;
+    }
+    doc->setPathPOSIX(folder);
+    doc->setNameOnDisk(name);
+    doc->file_type->SetFileType(kind);
+    doc->uncompressed = uncompressed;
+    return false;
+}
+
+void shortenFileName(TQzStringUTF8& name, uint32_t longest) {
+    constexpr uint32_t kDots = 3;
+    if (name.Length() <= longest || longest <= kDots) return;
+    const uint32_t last = (longest - kDots) / 2, first = longest - kDots - last;
+    TQzStringUTF8 end = name;
+    end.SubString(name.Length() - last, last);
+    name.SetLength(first);
+    name += TQzStringUTF8::FromUTF8("...") + end;
+}

@@ -1,0 +1,167 @@
+#include "Source/FileIO/DocumentDialogs.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Shell/Cursors.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace {
+
+constexpr int16_t kItems = 904;
+constexpr OSType kEveryType = '****';
+
+// Numbers into the places of a text that say %d.
+std::string FillIn(std::string text, std::initializer_list<int> numbers) {
+    for (const int number : numbers)
+        if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
+    return text;
+}
+std::string Message(int16_t number) {
+    Str255 text;
+    GetIndString(text, 1, number);
+    return std::string(TextOf(text));
+}
+
+std::vector<FSSpec> FilesOf(const AEDescList& list) {
+    std::vector<FSSpec> files;
+    FSSpec file;
+    AEKeyword keyword = 0;
+    while (AEGetNthPtr(&list, static_cast<int32_t>(files.size() + 1), typeFSS, &keyword, nullptr, &file, sizeof file,
+                       nullptr) == noErr)
+        files.push_back(file);
+    return files;
+}
+
+class OpenChooser {
+public:
+    explicit OpenChooser(std::span<const OSType> types) : types(types) {}
+
+    static bool Shows(AEDesc* item, void* info, void* data, NavFilterModes) {
+        const auto& chooser = *static_cast<const OpenChooser*>(data);
+        const auto shown = chooser.filter == kEveryType ? chooser.types : std::span(&chooser.filter, 1);
+        return is_shown_in_chooser(item, *static_cast<const NavFileOrFolderInfo*>(info), shown);
+    }
+
+    static void OnEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
+        static_cast<OpenChooser*>(data)->Handle(message, *parameters);
+    }
+
+private:
+    enum Item : int16_t { kSpare = 1, kSpareLabel, kDimensions, kSize, kKind };
+
+    void Handle(NavEventCallbackMessage message, NavCBRec& parameters) {
+        const auto* parameter = parameters.eventData.eventDataParms.param;
+        switch (message) {
+        case kNavCBCustomize: {
+            Rect& area = parameters.customRect;
+            area.bottom = std::max<int16_t>(area.bottom, static_cast<int16_t>(area.top + 20));
+            return;
+        }
+        case kNavCBStart:
+            if (const ::Handle items = GetResource('DITL', kItems))
+                has_items = NavCustomControl(parameters.context, kNavCtlAddControlList, items) == noErr &&
+                            NavCustomControl(parameters.context, kNavCtlGetFirstControlID, &first) == noErr;
+            return;
+        case kNavCBSelectEntry:
+            return Describe(parameters, *static_cast<const AEDescList*>(parameter));
+        case kNavCBPopupMenuSelect: {
+            const OSType entry = static_cast<const NavMenuItemSpec*>(parameter)->menuType;
+            filter = entry == 0 ? kEveryType : types[entry - 1];
+            return;
+        }
+        default:
+            return;
+        }
+    }
+
+    // Kind and size of the selected file.
+    void Describe(const NavCBRec& parameters, const AEDescList& selection) {
+        std::string dimensions, size, kind_name;
+        const std::vector<FSSpec> files = FilesOf(selection);
+        OSType type = 0;
+        const bool one = files.size() == 1 && get_cfs_type(&files[0], &type, false);
+        if (const document_kind* kind = one ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr) {
+            std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
+            int16_t rows = 0, columns = 0;
+            if (in.good() && kind->measure(in, files[0], rows, columns)) {
+                dimensions = FillIn(Message(102), {rows, columns});
+                size = FillIn(Message(103), {static_cast<int>((int64_t{rows} * columns * 4 + 1023) / 1024)});
+                kind_name = Message(kind->name);
+            }
+        }
+        SetText(parameters, kDimensions, dimensions);
+        SetText(parameters, kSize, size);
+        SetText(parameters, kKind, kind_name);
+    }
+
+    void SetText(const NavCBRec& parameters, Item item, const std::string& text) const {
+        ::Handle handle = nullptr;
+        if (has_items)
+            GetDialogItem(NavGetDialog(parameters.context), static_cast<int16_t>(first + item), nullptr, &handle,
+                          nullptr);
+        if (handle) SetDialogItemText(handle, PStr(text));
+    }
+
+    std::span<const OSType> types;
+    OSType filter = kEveryType;
+    bool has_items = false;
+    int16_t first = 0;
+};
+
+} // namespace
+
+bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, const unsigned char* title, FSSpec& file,
+                      const OpenFurther& open_further) {
+    NavDialogOptions options;
+    NavGetDefaultDialogOptions(&options);
+    options.dialogOptionFlags |=
+        kNavDontAutoTranslate | kNavDontAddTranslateItems | kNavAllowPreviews | kNavSelectDefaultLocation;
+    if (!open_further) options.dialogOptionFlags &= ~kNavAllowMultipleFiles;
+    if (title)
+        SetPascal(options.windowTitle, TextOf(title));
+    else
+        GetIndString(options.windowTitle, 1, 8);
+    NavMenuItemSpec entry;
+    GetIndString(entry.menuItemName, 400, 139);
+    options.popupExtension.push_back(entry);
+    for (const OSType type : types) {
+        entry.menuType = static_cast<OSType>(options.popupExtension.size());
+        GetIndString(entry.menuItemName, 1, find_document_kind(UmbrFileType::type2sot(type))->name);
+        options.popupExtension.push_back(entry);
+    }
+
+    AEDesc location;
+    if (remembered.volume) set_stdfile_location(remembered.volume, remembered.folder, &location);
+    OpenChooser chooser(types);
+    NavReplyRecord reply;
+    const OSErr error =
+        NavGetFile(&location, &reply, &options, OpenChooser::OnEvent, nullptr, OpenChooser::Shows, nullptr, &chooser);
+    AEDisposeDesc(&location);
+    std::vector<FSSpec> files;
+    if (error == noErr) files = FilesOf(reply.selection);
+    NavDisposeReply(&reply);
+    if (files.empty()) return false;
+    remembered = {files[0].parID, static_cast<int16_t>(-files[0].vRefNum)};
+    set_stdfile_location(remembered.volume, remembered.folder);
+    for (size_t i = 1; i < files.size() && open_further; ++i)
+        open_further(files[i]);
+    file = files[0];
+    return true;
+}
+
+bool ContinueWithLayerConversionDialog(int16_t id) {
+    DialogRef dialog = GetCenterDialogNoShow(id);
+    if (!dialog) return true;
+    set_arrow_cursor();
+    ShowWindow(GetDialogWindow(dialog));
+    int16_t item = 0;
+    while (item != kStdOkItemIndex && item != kStdCancelItemIndex)
+        ModalDialog(nullptr, &item);
+    DisposeDialog(dialog);
+    set_wait_cursor();
+    return item == kStdOkItemIndex;
+}

@@ -1,0 +1,27 @@
+// The folders in which choosers begin, one for each kind, kept in the settings.
+#pragma once
+
+#include "Platform/AppleEvents.h"
+#include "Source/Core/FileDialogs.h"
+
+// The folder where the next chooser begins, and where the last one ended. The descriptor is for a chooser.
+void set_stdfile_location(int16_t volume, int32_t folder, AEDesc* location = nullptr);
+void get_stdfile_location(int16_t* volume, int32_t* folder);
+
+class SavedSFState {
+public:
+    static SavedSFState* GetInstance();
+    static void finalize();
+
+    void Initialize();    // the user's documents
+    void ReadLocations(); // with the settings file current
+    void SaveLocations();
+
+    // The folder of the content kinds 1 to 10; null for others.
+    SFDirectory* GetDefaultFolder(int16_t kind);
+
+    SFDirectory Umbrane; // of the program
+    SFDirectory Open, SaveAs, Movies, ImageHose, Libraries, Friskets, Sessions, Weavings, Gradations, Lightings,
+        ColorSets, BrushLibrary, ColorMixerColors, ColorMixerPad, CustomPalettes, BrushLooks, Nozzles, ImagePortfolio,
+        Papers, Patterns, KeySets, WorkspaceArchives;
+};

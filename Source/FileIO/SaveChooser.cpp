@@ -1,0 +1,241 @@
+#include "Source/FileIO/DocumentDialogs.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Shell/Preferences.h"
+
+#include <algorithm>
+
+int16_t sot = UmbrFileType::Riff;
+canvas* so_picture = nullptr;
+int16_t so_uncompressed = 0;
+int16_t so_savemask = 1;
+int16_t so_append = 1;
+
+namespace {
+
+constexpr int16_t kItems = 905;
+constexpr uint8_t kLongestName = 100; // without an extension that the chooser appends
+constexpr uint8_t kExtension = 4;
+
+class SaveChooser {
+public:
+    explicit SaveChooser(const file_save_settings& settings)
+        : lowercase(settings.lowercase != 0),
+          may_append(settings.append_mode != kAlways && settings.append_mode != kNever) {
+        so_append = settings.append_mode == kAlways || (may_append && settings.last_append);
+    }
+
+    // An extension that stands for a kind of document gives way to that of the chosen one.
+    void NameAfterKind(unsigned char* name) const {
+        if (get_file_type(name) != UmbrFileType::None) remove_extension(name);
+        if (so_append) append_extension(name, sot, lowercase);
+    }
+
+    static void OnEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
+        static_cast<SaveChooser*>(data)->Handle(message, *parameters);
+    }
+
+private:
+    enum Mode : int16_t { kAlways = 1, kNever = 2 };
+    enum Item : int16_t { kUncompressed = 1, kSaveMask, kLabel, kAppend, kLowercase };
+
+    void Handle(NavEventCallbackMessage message, NavCBRec& parameters) {
+        context = parameters.context;
+        switch (message) {
+        case kNavCBCustomize: {
+            Rect& area = parameters.customRect;
+            area.bottom = std::max<int16_t>(area.bottom, static_cast<int16_t>(area.top + 48));
+            return;
+        }
+        case kNavCBStart:
+            return Start();
+        case kNavCBPopupMenuSelect:
+            sot = static_cast<int16_t>(
+                static_cast<const NavMenuItemSpec*>(parameters.eventData.eventDataParms.param)->menuType + 1);
+            so_savemask = 1;
+            ShowOptions();
+            return FollowKind();
+        case kNavCBAccept:
+            if (so_append) FollowKind();
+            break;
+        case kNavCBEvent:
+            if (parameters.eventData.eventDataParms.event->what == mouseDown) Hit(parameters.eventData.itemHit - first);
+            break;
+        default:
+            break;
+        }
+        if (message != kNavCBTerminate) LimitName();
+    }
+
+    void Start() {
+        if (const ::Handle items = GetResource('DITL', kItems))
+            has_items = NavCustomControl(context, kNavCtlAddControlList, items) == noErr &&
+                        NavCustomControl(context, kNavCtlGetFirstControlID, &first) == noErr;
+        NavMenuItemSpec entry;
+        entry.menuType = static_cast<OSType>(sot - 1);
+        NavCustomControl(context, kNavCtlSelectCustomType, &entry);
+        ShowOptions();
+    }
+
+    void Hit(int item) {
+        switch (item) {
+        case kUncompressed:
+            so_uncompressed = !so_uncompressed;
+            break;
+        case kSaveMask:
+            so_savemask = !so_savemask;
+            break;
+        case kAppend:
+            if (may_append) so_append = !so_append;
+            break;
+        case kLowercase:
+            lowercase = !lowercase;
+            break;
+        default:
+            return;
+        }
+        ShowOptions();
+        if (item == kAppend || item == kLowercase) FollowKind();
+    }
+
+    // What a format leaves no choice about shows as it will be.
+    void ShowOptions() {
+        const bool native = sot == UmbrFileType::Riff, layered = native || sot == UmbrFileType::Photoshop;
+        const bool compresses = sot == UmbrFileType::Gif || sot == UmbrFileType::Jpeg;
+        const bool has_alpha = sot == UmbrFileType::Photoshop || sot == UmbrFileType::Tiff;
+        Show(kUncompressed, layered, layered ? so_uncompressed != 0 : !compresses);
+        Show(kSaveMask, has_alpha, has_alpha ? so_savemask != 0 : native);
+        Show(kAppend, may_append, so_append != 0);
+        Show(kLowercase, so_append != 0, lowercase);
+    }
+
+    void Show(Item item, bool enabled, bool on) {
+        ControlRef box = nullptr;
+        if (!has_items ||
+            GetDialogItemAsControl(NavGetDialog(context), static_cast<int16_t>(first + item), &box) != noErr)
+            return;
+        SetControlValue(box, on);
+        enabled ? ActivateControl(box) : DeactivateControl(box);
+    }
+
+    void FollowKind() {
+        Str255 name = {}, followed = {};
+        NavCustomControl(context, kNavCtlGetEditFileName, name);
+        pstrcpy(followed, name);
+        NameAfterKind(followed);
+        if (!pcomp(name, followed)) NavCustomControl(context, kNavCtlSetEditFileName, followed);
+    }
+
+    void LimitName() {
+        Str255 name = {};
+        NavCustomControl(context, kNavCtlGetEditFileName, name);
+        const bool appended = so_append && is_right_extension(name, sot);
+        if (name[0] <= kLongestName + (appended ? kExtension : 0)) return;
+        name[0] = kLongestName;
+        if (appended) append_extension(name, sot, lowercase);
+        NavCustomControl(context, kNavCtlSetEditFileName, name);
+    }
+
+    NavContext context = nullptr;
+    bool has_items = false;
+    int16_t first = 0;
+    bool lowercase;
+    bool may_append;
+};
+
+} // namespace
+
+bool get_save_file(canvas* doc, bool first) {
+    SavedSFState& folders = *SavedSFState::GetInstance();
+    if (first) {
+        sot = doc->file_type->GetFileType();
+        so_picture = doc;
+        so_uncompressed = doc->uncompressed;
+        so_savemask = 1;
+    }
+    NavDialogOptions options;
+    NavGetDefaultDialogOptions(&options);
+    options.dialogOptionFlags |= kNavDontAutoTranslate | kNavSelectDefaultLocation;
+    options.dialogOptionFlags &= ~kNavAllowStationery;
+    GetIndString(options.message, 1, 9);
+    for (int16_t index = 1; const document_kind* kind = find_document_kind(index); ++index) {
+        NavMenuItemSpec entry;
+        entry.menuCreator = 'extn';
+        entry.menuType = static_cast<OSType>(index - 1);
+        GetIndString(entry.menuItemName, 1, kind->name);
+        options.popupExtension.push_back(entry);
+    }
+
+    AEDesc location;
+    const SFDirectory& start = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
+    if (start.volume) set_stdfile_location(start.volume, start.folder, &location);
+    file_save_settings settings;
+    read_filesave_settings(&settings);
+    SaveChooser chooser(settings);
+    doc->getFileName().ToPPtr(options.savedFileName);
+    chooser.NameAfterKind(options.savedFileName);
+    NavReplyRecord reply;
+    const OSErr error =
+        NavPutFile(&location, &reply, &options, SaveChooser::OnEvent, UmbrFileType::sot2type(sot), '****', &chooser);
+    AEDisposeDesc(&location);
+    const std::string path = reply.path;
+    NavDisposeReply(&reply);
+    if (error != noErr || path.empty()) return false;
+
+    settings.last_append = so_append;
+    write_filesave_settings(&settings);
+    const size_t slash = path.rfind('/') + 1;
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(path.substr(0, slash)));
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(slash)));
+    doc->uncompressed = so_uncompressed;
+    doc->file_type->SetFileType(sot);
+    int16_t volume = 0;
+    SFDirectory& chosen = folders.SaveAs;
+    if (FolderFromPath(path.substr(0, slash), &volume, &chosen.folder) == noErr)
+        chosen.volume = static_cast<int16_t>(-volume);
+    set_stdfile_location(chosen.volume, chosen.folder);
+    return true;
+}
+
+// --- Settings: six numbers, of which the last two lie in the file with their low byte first
+
+namespace {
+constexpr ResType kSettings = 'KVVE';
+constexpr int32_t kSettingsSize = 12;
+
+template <typename Settings, typename Field>
+void for_each_field(Settings& s, Field field) {
+    for (auto* value : {&s.append_mode, &s.lowercase, &s.reserved[0], &s.reserved[1], &s.last_append, &s.last_reserved})
+        field(*value);
+}
+} // namespace
+
+void read_filesave_settings(file_save_settings* settings) {
+    if (!settings) return;
+    *settings = {};
+    const ResourceHelper file(SettingsFile(), true);
+    Handle record = Get1IndResource(kSettings, 1);
+    if (!record || GetHandleSize(record) < kSettingsSize) return;
+    const char* from = *record;
+    for_each_field(*settings, [&](int16_t& value) {
+        std::memcpy(&value, from, sizeof value);
+        from += sizeof value;
+    });
+}
+
+void write_filesave_settings(const file_save_settings* settings) {
+    if (!settings) return;
+    const ResourceHelper file(SettingsFile(), true);
+    std::vector<int16_t> values;
+    for_each_field(*settings, [&](int16_t value) { values.push_back(value); });
+    if (Handle old = Get1IndResource(kSettings, 1)) DestroyResourceAndHandle(old);
+    int16_t id = Unique1ID(kSettings);
+    add_resource(CurResFile(), kSettingsSize, values.data(), kSettings, id, PStr("KVVE"), true);
+}

@@ -1,0 +1,93 @@
+#include "Source/brushcontrols/ColourVariability.h"
+
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/BrushSettings.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+void set_color_variability_type(int16_t type) {
+    bdef.color_variability_type = type;
+    update_short_dispatcher(UpdateCategory::ColorVariabilityType, type, false);
+    dim_brush_controls();
+    rec_short_parameter_change(parameter_color_variability_type, type);
+    set_standard_store_level_procs();
+    color_squares_update(true, true);
+    set_up_new_brushes();
+}
+
+// --- Colour from the clone source
+
+void set_clone_sample(bool on) {
+    bdef.clone_sample = on;
+    update_short_dispatcher(UpdateCategory::UseCloneColor, on, false);
+    // The chosen colours have no use then.
+    const bool cloned = on && CToolSelector::GetCurrentTool()->IsBrushingTool();
+    for (const int16_t colors : {UpdateCategory::CurrentColor, UpdateCategory::BackgroundColor})
+        enable_disable_objects_in_updt_cat(!cloned, colors, false);
+    update_bool_dispatcher(UpdateCategory::UseCloneColorButton, cloned, false);
+}
+
+void toggle_use_clone_color() {
+    set_clone_sample(!bdef.clone_sample);
+    rec_short_parameter_change(parameter_clone_sample_check_box, bdef.clone_sample);
+}
+
+// --- Strokes along a path
+
+namespace {
+
+bool align_to_path = false;
+
+bool has_path(canvas* document) {
+    CruiserIterator items(&document->children, false, true);
+    while (const cruiser* item = items.next_item())
+        if (item->kind == CruiserKind::Shape) return true;
+    return false;
+}
+
+} // namespace
+
+bool get_toggle_to_path() { return align_to_path; }
+
+bool can_align_to_path() {
+    if (canvas::main_buffer && has_path(canvas::main_buffer) && !get_draw_style_brush_value()) return true;
+    align_to_path = false;
+    update_bool_dispatcher(UpdateCategory::AlignToPath, false, false);
+    return false;
+}
+
+void toggle_align_to_path() {
+    align_to_path = !align_to_path;
+    update_bool_dispatcher(UpdateCategory::AlignToPath,
+                           align_to_path && CToolSelector::GetCurrentTool()->IsBrushingTool(), false);
+}
+
+// --- Scripts
+
+bool proc_color_variability_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    int32_t type = 0;
+    if (!handle_parameter({parameter_color_variability_type, kNumber, {45, list_row::kRadioButtons, 4}}, &type, mode,
+                          channel, cursor))
+        return false;
+    if (mode == kPlayMode) set_color_variability_type(static_cast<int16_t>(type));
+    return true;
+}
+
+bool proc_clone_sample_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    int32_t on = 0;
+    if (!handle_parameter({parameter_clone_sample_check_box, kChecked, {15, list_row::kCheckBox}}, &on, mode, channel,
+                          cursor))
+        return false;
+    if (mode != kPlayMode) return true;
+    set_clone_sample(on != 0);
+    rec_short_parameter_change(parameter_clone_sample_check_box, on != 0);
+    return true;
+}

@@ -1,0 +1,133 @@
+#include "Source/brushcontrols/SizeOpacityGrain.h"
+
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/BrushSettings.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
+
+Fixed pdw_max_radius_log = 0;
+
+namespace {
+
+float as_float(Fixed value) { return static_cast<float>(value) / kFixedOne; }
+
+// Null when there is none to set.
+BrushDefinition* brush_to_set(bool substitution) {
+    BrushSubstitution& brushes = BrushSubstitution::instance();
+    return substitution ? brushes.getSubstitution() : brushes.getMainBrush();
+}
+
+void size_changed(bool live) {
+    set_up_new_brushes();
+    update_fixed_dispatcher(UpdateCategory::BrushSize, pdw_max_radius_log, live);
+    draw_brush_preview(true);
+}
+
+} // namespace
+
+void set_max_radius(Fixed radius, bool substitution) {
+    if (BrushDefinition* brush = brush_to_set(substitution)) brush->radius = as_float(radius);
+    if (!substitution) pdw_max_radius_log = FixLog(radius);
+    size_changed(false);
+}
+
+void set_max_radius_log(Fixed log, bool substitution) { set_max_radius(FixExp(log), substitution); }
+
+void brush_size_dragged() {
+    if (BrushDefinition* brush = brush_to_set(false)) brush->radius = as_float(FixExp(pdw_max_radius_log));
+    size_changed(true);
+}
+
+void brush_size_released() {
+    rec_long_parameter_change(parameter_max_radius_slider, to_fixed(brush_to_set(false)->radius));
+    standard_build_test(true);
+}
+
+void set_brush_opacity(Fixed opacity, bool substitution) {
+    if (BrushDefinition* brush = brush_to_set(substitution)) brush->opacity = as_float(opacity);
+    if (!substitution) global_opacity = opacity;
+    update_fixed_dispatcher(UpdateCategory::BrushOpacity, global_opacity, false);
+}
+
+void brush_opacity_released() {
+    rec_long_parameter_change(parameter_conc_slider, global_opacity);
+    set_brush_state_opacity(global_opacity);
+}
+
+void set_brush_grain(Fixed grain, bool substitution) {
+    if (BrushDefinition* brush = brush_to_set(substitution)) brush->grain = as_float(grain);
+    if (!substitution) global_grain = grain;
+    update_fixed_dispatcher(UpdateCategory::BrushGrain, global_grain, false);
+}
+
+void update_size_globals() { pdw_max_radius_log = FixLog(std::max(to_fixed(bdef.radius), 1)); }
+
+void show_brush_size() { update_fixed_dispatcher(UpdateCategory::BrushSize, pdw_max_radius_log, false); }
+
+// --- Scripts
+
+namespace {
+
+constexpr double kLargestLog = 6.62008; // of the radius 750
+
+// As the playback scales it.
+Fixed scaled(Fixed radius, const playback_state& state) {
+    return state.mapping ? FixedProduct(radius, state.scale_x) : radius;
+}
+
+// The size as older scripts have it: the middle between the largest and the smallest radius and how far they lie from
+// it, both as logarithms.
+struct SizeRange {
+    double middle, spread;
+};
+
+SizeRange size_range() {
+    const double largest = std::log(std::max(bdef.radius, 0x1p-16f));
+    const double spread = bdef.min_radius_fraction > 0 ? std::log(double{bdef.min_radius_fraction}) / -2 : largest / 2;
+    return {largest - spread, spread};
+}
+
+void set_size_range(const SizeRange& range) {
+    set_max_radius(to_fixed(std::exp(range.middle + range.spread)), false);
+    set_brush_slider(slider_of_parameter(parameter_min_radius_fraction_slider), to_fixed(std::exp(-2 * range.spread)));
+}
+
+} // namespace
+
+bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    constexpr parameter_field kField{parameter_max_radius_slider, kReal, {51, list_row::kSlider}, 0, 750};
+    Fixed radius = 0;
+    if (!handle_parameter(kField, &radius, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    set_max_radius(scaled(radius, played_state(cursor)), false);
+    rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
+    return true;
+}
+
+bool proc_radius_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    constexpr parameter_field kField{parameter_radius_slider, kReal, {51, list_row::kSlider, 6}, 0, kLargestLog};
+    Fixed mean = 0;
+    if (!handle_parameter(kField, &mean, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    mean = FixLog(scaled(FixExp(mean), played_state(cursor)));
+    set_size_range({mean / double{kFixedOne}, size_range().spread});
+    rec_long_parameter_change(parameter_radius_slider, mean);
+    return true;
+}
+
+bool proc_rdelta_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    constexpr parameter_field kField{parameter_rdelta_slider, kReal, {52, list_row::kSlider, 7}, 0, 1};
+    Fixed spread = 0;
+    if (!handle_parameter(kField, &spread, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    set_size_range({size_range().middle, spread / double{kFixedOne}});
+    rec_long_parameter_change(parameter_rdelta_slider, spread);
+    return true;
+}

@@ -1,0 +1,46 @@
+#include "Source/brushcontrols/WaterControls.h"
+
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Document/Picture.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/WetMedia/DigitalWet.h"
+
+void rec_dry() { rec_token(token_dry); }
+
+bool proc_dry(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_dry, mode, channel, header, cursor, alternate)) return false;
+    canvas* document = canvas::main_buffer;
+    if (mode != kPlayMode || !document) return true;
+    picture* target = document->current_layer ? static_cast<picture*>(document->current_layer) : document;
+    if (target->digital_wet) DigitalWet::DryAll(target, global_wet_fringe);
+    return true;
+}
+
+// --- The wind
+
+namespace {
+
+struct wind {
+    float direction = 0; // radians
+};
+constexpr token_field kWind[] = {{nullptr, kFloatField, offsetof(wind, direction), 0, 6.2831855, {320}, false, "%f"}};
+
+} // namespace
+
+void rec_wind_direction_change() {
+    const wind now{bdef.diffuse_direction};
+    rec_fields(token_wind_direction_change, kWind, &now);
+}
+
+bool proc_wind_direction_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                bool alternate) {
+    wind recorded;
+    if (!handle_fields(token_wind_direction_change, kWind, &recorded, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode) return true;
+    bdef.diffuse_direction = recorded.direction;
+    update_void_dispatcher(UpdateCategory::WindDirection, true);
+    return true;
+}

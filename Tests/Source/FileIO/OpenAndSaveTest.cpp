@@ -1,0 +1,145 @@
+#include "Source/FileIO/OpenAndSave.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Alerts.h"
+#include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Tests/Basics/TestFolder.h"
+#include "Tests/Source/Document/Support.h"
+#include "Tests/Source/FileIO/FullDisk.h"
+
+#include <fstream>
+#include <sys/wait.h>
+#include <thread>
+
+// Saving without anybody to answer questions: choosers end at once, and messages go to the log.
+class Saving : public DocumentTest {
+protected:
+    Saving() {
+        KeepFolderNumbersAside();
+        FSSpec texts;
+        SpecFromPath(ShippedFile("Umbrane.rsrc"), &texts);
+        FSpOpenResFile(&texts, fsRdPerm);
+        std::string pattern = (std::filesystem::temp_directory_path() / "saving-XXXXXX").string();
+        folder = mkdtemp(pattern.data()) + std::string("/");
+        NoAlerts = true;
+    }
+    ~Saving() override {
+        NoAlerts = false;
+        std::filesystem::remove_all(folder);
+    }
+
+    canvas* Make(uint32_t color, int side = 300) {
+        canvas* doc = Open(side, side, color);
+        doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder));
+        doc->setNameOnDisk(TQzStringUTF8::FromUTF8("Гавань.rif"));
+        doc->save_state = 1;
+        return doc;
+    }
+    static int16_t Save(canvas* doc, bool keep_backup = true) {
+        return write_out_file(doc, true, true, keep_backup, false);
+    }
+    std::set<std::string> Names() const {
+        std::set<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(folder))
+            names.insert(entry.path().filename());
+        return names;
+    }
+    // Of the first pixel in the file of that name; -1 when it does not open whole.
+    int64_t ColorIn(const std::string& name) {
+        std::ifstream in(folder + name, std::ios::binary);
+        canvas* doc = open_RIFF(in, nullptr, false, false);
+        const int64_t color = doc && !read_in_part ? int64_t{doc->color_plane->GetPixel(0, 0)} : -1;
+        dispose_cruiser(doc);
+        return color;
+    }
+
+    std::string folder;
+};
+
+TEST_F(Saving, KeepsTheFileBeforeAsOneBackup) {
+    for (const uint32_t color : {0x111111, 0x222222, 0x333333})
+        ASSERT_EQ(Save(Make(color)), 0);
+    EXPECT_EQ(Names(), (std::set<std::string>{"Гавань.rif", "Гавань backup.rif"}));
+    EXPECT_EQ(ColorIn("Гавань.rif"), 0x333333);
+    EXPECT_EQ(ColorIn("Гавань backup.rif"), 0x222222);
+}
+
+TEST_F(Saving, LeavesTheOldFileAloneWhenItFails) {
+    ASSERT_EQ(Save(Make(0x111111)), 0);
+    canvas* doc = Make(0x222222);
+    const auto old_is_there = [&] {
+        EXPECT_EQ(doc->getNameOnDisk().UTF8(), "Гавань.rif");
+        EXPECT_EQ(ColorIn("Гавань.rif"), 0x111111);
+    };
+    {
+        const FullDisk disk(1000);
+        EXPECT_NE(Save(doc), 0);
+    }
+    EXPECT_EQ(Names().size(), 1u);
+    old_is_there();
+    std::filesystem::permissions(folder + "Гавань.rif", std::filesystem::perms::owner_read);
+    EXPECT_NE(Save(doc), 0);
+    old_is_there();
+}
+
+TEST_F(Saving, GivesUpWhenNoTemporaryNameIsLeft) {
+    canvas* doc = Make(0x111111);
+    Str255 infix;
+    GetIndString(infix, 4000, 1);
+    for (int n = 1; n <= 999; ++n) {
+        const std::string digits = std::to_string(n);
+        std::ofstream(folder + "Гавань" + UTF8FromPascal(infix) + std::string(3 - digits.size(), '0') + digits);
+    }
+    EXPECT_EQ(Save(doc), -1);
+    EXPECT_EQ(Names().size(), 999u);
+    EXPECT_EQ(doc->getNameOnDisk().UTF8(), "Гавань.rif");
+}
+
+TEST_F(Saving, LeavesAWholeFileWhenTheProgramIsKilled) {
+    canvas* doc = Make(0x111111, 1000);
+    ASSERT_EQ(Save(doc), 0);
+    for (int run = 0; run < 8; ++run) {
+        const pid_t child = fork();
+        if (child == 0)
+            for (;;)
+                Save(doc, run % 2 != 0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10 + 7 * run));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        EXPECT_EQ(ColorIn("Гавань.rif"), 0x111111) << run;
+    }
+}
+
+TEST_F(Saving, FollowsLinks) {
+    ASSERT_EQ(Save(Make(0x111111)), 0);
+    std::filesystem::rename(folder + "Гавань.rif", folder + "real.rif");
+    std::filesystem::create_symlink("real.rif", folder + "Гавань.rif");
+    ASSERT_EQ(Save(Make(0x222222)), 0);
+    EXPECT_TRUE(std::filesystem::is_symlink(folder + "Гавань.rif"));
+    EXPECT_EQ(ColorIn("real.rif"), 0x222222);
+}
+
+TEST(DocumentNames, CarryTheirKind) {
+    const std::tuple<const char*, int16_t, const char*> names[] = {
+        {"photo.JPEG", UmbrFileType::Jpeg, "photo"}, {"a.b.psd", UmbrFileType::Photoshop, "a.b"},
+        {".rif", UmbrFileType::Riff, ".rif"},        {"v1.2", UmbrFileType::None, "v1"},
+        {"plain", UmbrFileType::None, "plain"},
+    };
+    for (const auto& [text, kind, base] : names) {
+        Str255 name;
+        SetPascal(name, text);
+        EXPECT_EQ(get_file_type(name), kind) << text;
+        remove_extension(name);
+        EXPECT_EQ(TextOf(name), base);
+    }
+    Str255 name;
+    SetPascal(name, "pic");
+    append_extension(name, UmbrFileType::Gif, false);
+    EXPECT_EQ(TextOf(name), "pic.GIF");
+
+    TQzStringUTF8 longer = TQzStringUTF8::FromUTF8("abcdefghij");
+    shortenFileName(longer, 8);
+    EXPECT_EQ(longer.UTF8(), "abc...ij");
+}
