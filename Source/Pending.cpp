@@ -765,6 +765,7 @@ void text_tool_return(canvas*) {}
 void text_arrow_key(canvas*, uint8_t) {}
 void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
+void text_loop(canvas*) {}
 #include "Source/Shell/Commands/Shortcuts.h"
 bool segmented_strokes = false;
 void external_set_draw_style_brush(bool) {}
@@ -992,15 +993,17 @@ PENDING_SCRIPT(negative)
 PENDING_SCRIPT(color_mask)
 PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
+PENDING_SCRIPT(save)
+PENDING_SCRIPT(save_as)
+PENDING_SCRIPT(open)
+PENDING_SCRIPT(close)
 PENDING_SCRIPT(new_file)
 PENDING_SCRIPT(new_file_umbrane3)
-PENDING_SCRIPT(set_clone_source)
 PENDING_SCRIPT(auto_clone)
 PENDING_SCRIPT(stroke_record)
 PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(stroke_playback)
 PENDING_SCRIPT(stroke_auto_playback)
-PENDING_SCRIPT(change_file)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(capture_brush)
@@ -1071,7 +1074,6 @@ PENDING_SCRIPT(pattern_change)
 PENDING_SCRIPT(nozzle_scale_slider)
 PENDING_SCRIPT(pattern_scale_slider)
 PENDING_SCRIPT(variant_body)
-PENDING_SCRIPT(save_as_eps)
 PENDING_SCRIPT(paper_body)
 PENDING_SCRIPT(weave_body)
 PENDING_SCRIPT(pattern_body)
@@ -1214,6 +1216,7 @@ bool movie_playing = false;
 #include "Source/CanvasOps/Place.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 bool place_image_reference(canvas*, const unsigned char*) { return false; }
+bool new_frame_output(int16_t, int16_t, int16_t, double, int16_t, int16_t, int16_t, uint32_t) { return false; }
 bool save_movie_dialog(MovieOutput&) { return false; }
 bool frame_stack_to_qt_movie() { return false; }
 bool save_numbered_files() { return false; }

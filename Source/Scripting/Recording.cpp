@@ -128,6 +128,7 @@ void rec_end_time(session_channel* channel) { put_time(channel, token_end_time);
 void rec_artist_name(session_channel* channel) { rec_pascal_string_direct(channel, token_artist_name, PStr("")); }
 
 void rec_start_rnd_direct(session_channel* channel) {
+    if (!random_going) start_rnd();
     const int32_t seeds[] = {seed, get_new_brush_seed()};
     put_header(channel, token_start_rnd, 0, sizeof seeds);
     put(channel, seeds, sizeof seeds, kItemLongs);

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/NumericFields.h"
@@ -34,7 +33,6 @@ session_channel* start_recording_session(bool full) {
     if (document && is_selection(document, &rectangle) && rectangle)
         rec_playback_reference(channel, &document->selection_bounds);
     if (full) {
-        if (!random_going) start_rnd();
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_state_stuff();

@@ -47,6 +47,15 @@ int32_t size_of(const token_field& field, const void* values) {
 
 // --- Text
 
+// Until one answers false.
+template <typename Work>
+bool for_each_in_text(std::span<const token_field> fields, Work work) {
+    for (const bool leads : {true, false})
+        for (const token_field& field : fields)
+            if (field.leads == leads && !work(field)) return false;
+    return true;
+}
+
 bool parse_colour(char** cursor, uint32_t& colour) {
     int16_t red = 0, green = 0, blue = 0;
     if (!kw_short(cursor, "red", &red, 0, 255) || !kw_short(cursor, "green", &green, 0, 255) ||
@@ -120,10 +129,11 @@ std::string printed(const token_field& field, const void* values) {
 
 void print_fields(const char* keyword, std::span<const token_field> fields, const void* values) {
     std::string line = keyword;
-    for (const token_field& field : fields) {
+    for_each_in_text(fields, [&](const token_field& field) {
         if (field.keyword) line.append(" ").append(field.keyword);
         line.append(" ").append(printed(field, values));
-    }
+        return true;
+    });
     script_output((line + '\n').c_str());
 }
 
@@ -207,8 +217,8 @@ void rec_fields(int16_t token, std::span<const token_field> fields, const void* 
 bool handle_fields(int16_t token, std::span<const token_field> fields, void* values, int16_t mode,
                    session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (mode == kParseMode) {
-        for (const token_field& field : fields)
-            if (!parse_field(field, values, cursor)) return false;
+        if (!for_each_in_text(fields, [&](const token_field& field) { return parse_field(field, values, cursor); }))
+            return false;
         if (!assure_eol(cursor)) return false;
         rec_fields(token, fields, values, alternate, channel);
         return true;

@@ -45,6 +45,7 @@ struct token_field {
     list_row row = {};
     bool optional = false;        // may be missing at the end of a line and of an old token: the value then stays
     const char* format = nullptr; // of the printed value, for printf; null: the usual one
+    bool leads = false;           // in text it stands before the others
 };
 
 // Parses a line and records it, prints, reads or lists a token, as the mode asks. In play mode the values are filled in

@@ -148,7 +148,7 @@ void quick_clone(const QuickClone& options) {
 }
 
 void CMDClone(const CMDParams& params) {
-    params.keyEvent.modifiers & optionKey ? clone_open(nullptr, false) : do_clone();
+    params.keyEvent.modifiers& optionKey ? clone_open(nullptr, false) : do_clone();
 }
 void CMDCloneOpen(const CMDParams&) { clone_open(nullptr, false); }
 void CMDQuickClone(const CMDParams&) { quick_clone(PreferredClone()); }

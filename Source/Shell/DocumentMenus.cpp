@@ -13,6 +13,8 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuTable.h"
@@ -143,6 +145,7 @@ void redo_windows_menu() {
 void set_clone_source(canvas* document) {
     if (!document) return;
     use_as_clone_source(document);
+    rec_c_string(token_set_clone_source, document->getFileName().StrGet());
     update_menu_category(MenuFact::CloneSource, 1);
     mark_clone_source();
     if (!clone_tracing) return;

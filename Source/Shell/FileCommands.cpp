@@ -41,8 +41,10 @@ void do_file_new(int kind) {
     scratch.resolution = 72;
     if (kind != kScratchPad && !new_picture_size(new_picture, false)) return;
     const NewPicture& p = kind == kScratchPad ? scratch : new_picture;
-    new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color, kind,
-             nullptr);
+    if (new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color, kind,
+                 nullptr) &&
+        kind == 0)
+        rec_new_file_umbrane3();
 }
 
 void do_brush_lab() {

@@ -19,6 +19,7 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 bool marquee_animate = false;
@@ -28,6 +29,10 @@ namespace {
 
 constexpr int16_t kTempFileFull = 74;
 constexpr int16_t kDiskError = 75;
+
+void EraseBrushGhost() {
+    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
+}
 
 // --- Watercolour flows while nobody paints
 
@@ -53,6 +58,7 @@ void LetWatercolourFlow() {
     if (!layer || !layer->suspension_loop(&changed)) return;
     layer->draw_R(&changed, true);
     OffsetRect(&changed, layer->offset_h, layer->offset_v);
+    EraseBrushGhost();
     inval_picture_rect(document, &changed);
 }
 
@@ -101,6 +107,7 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
         if (idle->idle_work_due && DoBackgroundWork() && active_layer) idle->sleep_ticks = 0;
     }
     idle_obj_with_focus();
+    if (!were_done && idle && idle->sleep_ticks && canvas::main_buffer) text_loop(canvas::main_buffer);
 }
 
 // --- The pointer
@@ -139,6 +146,7 @@ uint32_t track_cursor(const EventRecord& event) {
     WindowRef window = nullptr;
     const WindowPartCode part = FindWindow(event.where, &window);
     const bool overDocument = area && window == area->GetWindow();
+    if (!overDocument || part != inContent) EraseBrushGhost();
     if (prefs.tool_tips) {
         if (!window || window != last) dispose_global_tool_tip();
         if (get_global_tool_tip()) sleep = kAtOnce;

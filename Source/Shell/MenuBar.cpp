@@ -212,6 +212,7 @@ void load_menus() {
 void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
     const auto id = static_cast<MenuID>(choice >> 16);
     const auto item = static_cast<int16_t>(choice);
+    HiliteMenu(0);
     if (menu_table_item* entry = get_menu_table_item(id)) {
         execute_menu_command(*entry, item, modifiers, control);
     } else {
@@ -224,7 +225,6 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
             choose_other(id, item);
         }
     }
-    HiliteMenu(0);
     if (need_DrawMenuBar) {
         need_DrawMenuBar = false;
         DrawMenuBar();
@@ -266,7 +266,6 @@ void modal_menu_state(bool on) {
     if (in_modal_menu_state == (dialogs > 0)) return;
     in_modal_menu_state = dialogs > 0;
     if (in_modal_menu_state) {
-        HiliteMenu(0); // of the command that shows the dialog
         disable_enable_all_menu_items(false);
         for (const MenuItemIndex item : {1, 3, 4})
             if (item <= item_count(apple_menu)) DisableMenuItem(apple_menu, item);

@@ -23,3 +23,6 @@ extern NewPicture new_picture;
 // False when the user gave up, and then nothing has changed. The dialog begins with what it was last told, and
 // remembers it for the next time; with useGiven it begins with the given values and remembers nothing.
 bool new_picture_size(NewPicture& picture, bool useGiven);
+
+// Records the document that has just been made with these settings.
+void rec_new_file_umbrane3();

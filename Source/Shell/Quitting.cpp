@@ -1,5 +1,6 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Tablet.h"
@@ -8,11 +9,15 @@
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/StringTable.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/Spooler.h"
@@ -22,12 +27,14 @@ bool can_quit = false;
 bool serialize_quit() {
     save_MRUB();
     save_paper_states();
+    update_color_prefs();
     write_quit_data();
     return true;
 }
 
 bool quit_check() {
     if (!can_quit) return false;
+    dispose_welcome_screen();
     if (!were_done) {
         if (movie_playing || doing_mosaic) return false;
         if (!close_all_documents(true) || !serialize_quit()) return false;
@@ -45,9 +52,12 @@ bool quit_check() {
 void clean_up() {
     DisposeRgn(save_GrayRgn);
     save_GrayRgn = nullptr;
+    shape_defaults.reset();
 }
 
 void finalize_statics() {
+    SavedSFState::finalize();
+    CSCKManager::FinalizeSCKManager();
     CStringSubstitution::shutdown();
     Tessary::Umbrane::Framework::String::Table::finalize();
     CWorkspaceManager::finalize();

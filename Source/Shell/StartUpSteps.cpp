@@ -14,6 +14,7 @@
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -120,7 +121,8 @@ constexpr StartUpStep kSteps[] = {
     {"brushes", brush_init, 8},
     {"defaults", Do<init_shape_defaults, init_color_picker>},
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
-    {"menus", Do<load_menus, InstallApplicationEventHandlerOnAppTarget>},
+    {"menus",
+     Do<init_fkeys, load_fkey_settings, load_menus, build_templates_menu, InstallApplicationEventHandlerOnAppTarget>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"papers and brushes", Do<init_papers, init_brushes>},

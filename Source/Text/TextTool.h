@@ -8,4 +8,5 @@ void delete_text_character(canvas* doc, uint8_t key); // before the caret, or be
 void text_tool_return(canvas* doc);
 void text_arrow_key(canvas* doc, uint8_t key);
 void text_arrow_key_select(canvas* doc, uint8_t key);
+void text_loop(canvas* doc);         // blinks the caret
 void text_tool_changed(canvas* doc); // its box shows otherwise; an empty text goes

@@ -18,6 +18,7 @@ constexpr int32_t kFirstSeed = 0x1234567;
 
 // The Park-Miller minimal standard generator.
 int32_t next_random(int32_t state) {
+    if (state == 0 || state == 0x7FFFFFFF) state = kFirstSeed; // they would come back for ever
     const int32_t next = 16807 * (state % 127773) - 2836 * (state / 127773);
     return next > 0 ? next : next + 0x7FFFFFFF;
 }

@@ -40,7 +40,8 @@ protected:
     }
 
     static int16_t Record(const std::function<void()>& work, const char* name = "Script") {
-        const Channel channel(start_recording_session(true));
+        const Channel channel(start_recording_session(false));
+        rec_start_rnd();
         work();
         token_end(channel.get());
         name_session(*channel, PStr(name), true);

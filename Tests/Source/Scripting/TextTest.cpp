@@ -39,6 +39,9 @@ TEST_F(ScriptText, ReadsWhatItWrites) {
                                "start_random 7 -8\n"
                                "color red 224 green 29 blue 45\n"
                                "background_color red 0 green 255 blue 1\n"
+                               "new_3 \"Sea\" width 640 height 480 resolution   72.00000 width_unit 1 height_unit 2 "
+                               "resolution_unit 1 paper_color red 255 green 250 blue 240 movie 0 frames 1\n"
+                               "quick_clone clear_image 1 tracing_paper 0 switch_brush 1 clone_color 0\n"
                                "instruction_string \"press hard\"\n"
                                "is_umbrane_3\n";
     EXPECT_EQ(ThereAndBack(script), script);

@@ -1,0 +1,169 @@
+// Scripts make documents, name them and save them for printers.
+#include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/Frames/FrameExport.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/NewPicture.h"
+
+namespace {
+
+struct NewDocument {
+    NewPicture picture;
+    int16_t movie = 0;
+    Str255 name = {};
+};
+
+constexpr int16_t kUnitMenu = 105; // of the width; the others' follow
+constexpr token_field kNewDocument[] = {
+    {"width", kShortField, offsetof(NewDocument, picture.width), 1, 32767, {87}},
+    {"height", kShortField, offsetof(NewDocument, picture.height), 1, 32767, {88}},
+    {"resolution", kDoubleField, offsetof(NewDocument, picture.resolution), 1, 10000, {89}},
+    {"width_unit", kShortField, offsetof(NewDocument, picture.width_unit), 1, 7, {kUnitMenu, list_row::kPopup}},
+    {"height_unit", kShortField, offsetof(NewDocument, picture.height_unit), 1, 7, {kUnitMenu + 1, list_row::kPopup}},
+    {"resolution_unit",
+     kShortField,
+     offsetof(NewDocument, picture.resolution_unit),
+     1,
+     2,
+     {kUnitMenu + 2, list_row::kPopup}},
+    {"paper_color", kColourField, offsetof(NewDocument, picture.paper_color), 1, 0, {90}},
+    {"movie", kShortField, offsetof(NewDocument, movie), 0, 1, {91, list_row::kCheckBox}},
+    {"frames", kShortField, offsetof(NewDocument, picture.frames), 0, 32767, {92}},
+    {.keyword = nullptr, .type = kStringField, .offset = offsetof(NewDocument, name), .row = {93}, .leads = true},
+};
+constexpr std::span<const token_field> kOldNewDocument(kNewDocument, 7); // without movies and names
+
+// Without a name it is untitled.
+bool Make(const NewDocument& document) {
+    const NewPicture& p = document.picture;
+    if (!document.movie)
+        return new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color,
+                        0, document.name[0] ? document.name : nullptr);
+    if (!new_frame_output(p.frames, p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit,
+                          p.paper_color))
+        return false;
+    canvas::main_buffer->setFileName(document.name);
+    canvas::main_buffer->UpdateWindowTitle();
+    redo_windows_menu();
+    return true;
+}
+
+bool Play(NewDocument& document) {
+    document.picture.is_movie = document.movie != 0;
+    new_picture = document.picture;
+    if (Make(document)) rec_new_file_umbrane3();
+    return true;
+}
+
+} // namespace
+
+void rec_new_file_umbrane3() {
+    NewDocument document{new_picture, new_picture.is_movie};
+    SetPascal(document.name, canvas::main_buffer->getFileName().StrGet());
+    rec_fields(token_new_file_umbrane3, kNewDocument, &document);
+}
+
+bool proc_new_file(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    NewDocument document;
+    if (!handle_fields(token_new_file, kOldNewDocument, &document, mode, channel, header, cursor, alternate))
+        return false;
+    return mode != kPlayMode || Play(document);
+}
+
+bool proc_new_file_umbrane3(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
+    NewDocument document;
+    if (!handle_fields(token_new_file_umbrane3, kNewDocument, &document, mode, channel, header, cursor, alternate))
+        return false;
+    return mode != kPlayMode || Play(document);
+}
+
+// --- Open documents, by their names
+
+namespace {
+
+struct DocumentName {
+    Str255 name = {};
+};
+constexpr token_field NameField(int16_t label) {
+    return {nullptr, kStringField, offsetof(DocumentName, name), 1, 0, {label}};
+}
+
+// The first in the order of opening; null when none has that name.
+canvas* OpenDocument(const unsigned char* name) {
+    const auto found = std::ranges::find_if(buffers, [name](const canvas* doc) {
+        return IdenticalString(PStr(doc->getFileName().StrGet()), name, nullptr) == 0;
+    });
+    return found == buffers.end() ? nullptr : *found;
+}
+
+} // namespace
+
+bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
+    static constexpr token_field kFields[] = {NameField(38)};
+    DocumentName source;
+    if (!handle_fields(token_set_clone_source, kFields, &source, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode) return true;
+    if (canvas* doc = OpenDocument(source.name)) use_as_clone_source(doc);
+    return true;
+}
+
+bool proc_change_file(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    static constexpr token_field kFields[] = {NameField(93)};
+    DocumentName wanted;
+    if (!handle_fields(token_change_file, kFields, &wanted, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (canvas* doc = OpenDocument(wanted.name)) {
+        const RecordingPause recordedBelow;
+        make_buffer_active(doc);
+    }
+    rec_pascal_string(token_change_file, wanted.name);
+    return true;
+}
+
+// --- Saving for printers, as old scripts ask for it. The options are kept in the script; documents are saved in a
+// format that the program has.
+
+bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    enum Flags : int16_t { kSaveMask = 1, kUncompressed = 2 };
+    struct values {
+        Str255 path = {};
+        int16_t type = 0, flags = 0, options = 0, spot_type = 0;
+    };
+    constexpr double kMost = 32767;
+    static constexpr token_field kFields[] = {
+        {nullptr, kStringField, offsetof(values, path), 1, 0, {93}},
+        {"type", kShortField, offsetof(values, type), -kMost, kMost, {94}},
+        {"flags", kShortField, offsetof(values, flags), -kMost, kMost, {95}},
+        {"flags2", kShortField, offsetof(values, options), -kMost, kMost, {343}},
+        {"spot_type", kShortField, offsetof(values, spot_type), -kMost, kMost, {344}},
+    };
+    values read;
+    if (!handle_fields(token_save_as_eps, kFields, &read, mode, channel, header, cursor, alternate)) return false;
+    canvas* doc = canvas::main_buffer;
+    if (mode != kPlayMode || !doc) return true;
+    FSSpec file;
+    pathname_to_cfs(read.path, &file);
+    doc->setFileName(file.name);
+    setCanvasParentFromFSSpec(doc, &file);
+    if (read.type >= UmbrFileType::Riff && read.type <= UmbrFileType::kKinds) doc->file_type->SetFileType(read.type);
+    doc->save_state = 1;
+    doc->uncompressed = read.flags & kUncompressed;
+    if (!write_file(doc, false, read.flags & kSaveMask, true)) return true;
+    doc->UpdateWindowTitle();
+    redo_windows_menu();
+    doc->dirty = false;
+    menu_update();
+    return true;
+}
