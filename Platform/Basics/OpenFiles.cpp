@@ -148,12 +148,6 @@ OSErr FSCloseFork(int16_t refNum) {
     return noErr;
 }
 
-OSErr FSFlushFork(int16_t refNum) {
-    const Fork* fork = ForkOf(refNum);
-    if (!fork) return rfNumErr;
-    return fsync(fork->file) == 0 ? noErr : ErrorFromSystem(errno);
-}
-
 OSErr FSReadFork(int16_t refNum, uint16_t positionMode, int64_t positionOffset, uint32_t count, void* buffer,
                  uint32_t* actual) {
     if (actual) *actual = 0;

@@ -10,7 +10,6 @@ void FreeFileNumber(int16_t refNum);
 std::string PathOfOpenFile(int16_t refNum); // follows renames; empty when not open
 
 bool IsOpenForWriting(const std::string& path); // as a data fork
-OSErr FSFlushFork(int16_t refNum);              // returns when the contents are on the disk
 
 // Resource files learn of the first change to a file's own data, which may hold their resources so far.
 void SetDataChangeListener(void (*listener)(const std::string& path));

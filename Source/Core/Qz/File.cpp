@@ -1,7 +1,6 @@
 #include "Source/Core/Qz/File.h"
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Basics/OpenFiles.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Qz/ByteString.h"
 #include "Source/Core/Qz/Folder.h"
