@@ -52,6 +52,12 @@ void open_template_file_from_menu(int16_t item);
 // Opens a copy as an untitled document.
 bool open_template_with_path(const char* path);
 
+// --- Brushes and papers to choose from
+
+void build_brush_menus();
+// False for another menu.
+bool choose_from_brush_menus(MenuID id, int16_t item);
+
 // --- Menus that others fill or show
 
 extern MenuRef apple_menu, file_menu, help_menu;
