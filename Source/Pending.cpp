@@ -329,7 +329,6 @@ void before_install_plugins() {}
 bool script_is_shown() { return false; }
 bool script_is_selected() { return false; }
 bool script_list_has_scrap() { return false; }
-void execute_recording() {}
 bool average_legal(const UmbrEditArea*) { return false; }
 bool make_compound_legal(const UmbrEditArea*) { return false; }
 bool release_compound_legal(const UmbrEditArea*) { return false; }
@@ -338,7 +337,6 @@ bool convert_shapes_to_selections_legal() { return false; }
 int tween_legal(const UmbrEditArea*) { return 1; }
 bool display_shape_marquee = true;
 bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
-void activate_prefs_dialog(int16_t) {}
 void do_html_help(int16_t, int16_t, bool) {}
 void do_html_help(const std::wstring&, const std::wstring&, bool) {}
 void do_video_browser(const std::string&) {}
@@ -376,6 +374,7 @@ PENDING_COMMAND(CMDApplySurfaceTexture)
 PENDING_COMMAND(CMDAutoOstrelin)
 PENDING_COMMAND(CMDAutoPlayback)
 PENDING_COMMAND(CMDBrightnessContrast)
+PENDING_COMMAND(CMDBuildBrush)
 PENDING_COMMAND(CMDBrushTrackingPrefs)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
@@ -447,7 +446,6 @@ PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleMediumThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleNoThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
-PENDING_COMMAND(CMDGeneralPrefs)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
@@ -482,7 +480,6 @@ PENDING_COMMAND(CMDMasksMenuToggleMediumThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
-PENDING_COMMAND(CMDMemoryPrefs)
 PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
@@ -517,7 +514,6 @@ PENDING_COMMAND(CMDPaste)
 PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
-PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
@@ -541,7 +537,6 @@ PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDScriptInsertDelay)
-PENDING_COMMAND(CMDScriptOptions)
 PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
@@ -758,7 +753,6 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;

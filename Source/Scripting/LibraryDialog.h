@@ -7,6 +7,12 @@
 // an entry of string list 400. -1 keeps what the dialog has.
 int16_t slib_dialog(int16_t button_title, int16_t window_title);
 void do_playback_script(); // chooses a script and plays it
+void execute_recording();  // plays the script whose name ends with a backslash and the next key pressed
+
+// A name for a script: at most 31 characters. The second asks again until the name is free or may be used again.
+bool ask_script_name(unsigned char* name);
+bool choose_script_name(unsigned char* name);
+
 void session_options();
 
 extern bool record_state; // a full recording starts with the state of the brush

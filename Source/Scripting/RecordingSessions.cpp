@@ -21,6 +21,8 @@
 
 session_channel* rec_chan = nullptr;
 
+static constexpr int16_t kDiskError = 75;
+
 session_channel* start_recording_session(bool full) {
     session_channel* channel = token_start(session_storage_type, kScriptSession);
     if (!channel) return nullptr;
@@ -43,58 +45,6 @@ session_channel* start_recording_session(bool full) {
 
 // --- Ending and naming
 
-namespace {
-
-constexpr int16_t kNameDialog = 58;
-constexpr int16_t kUntitled = 6; // of string list 1
-constexpr int16_t kDiskError = 75;
-constexpr int16_t kNameTooLong = 335;
-constexpr int16_t kReplaceAlert = 83;
-constexpr size_t kLongestName = 31;
-
-// The name that the recording gets; false when the user gives it up.
-bool choose_free_name(unsigned char* name) {
-    while (ask_script_name(name)) {
-        if (find_session(name) < 0) return true;
-        ParamText(name, nullptr, nullptr, nullptr);
-        if (caution_alrt(kReplaceAlert) != 1) continue;
-        delete_session(name);
-        return true;
-    }
-    return false;
-}
-
-} // namespace
-
-bool ask_script_name(unsigned char* name) {
-    constexpr int16_t kOk = 1, kCancel = 2, kName = 3;
-    const DialogRef dialog = GetCenterDialogNoShow(kNameDialog);
-    if (!dialog) return false;
-    if (!name[0]) GetIndString(name, 1, kUntitled);
-    SetDialogItemText(ItemText(dialog, kName), name);
-    SelectDialogItemText(dialog, kName, 0, 32767);
-    ShowWindow(GetDialogWindow(dialog));
-    const ModalMenus modal;
-    int16_t item = 0;
-    for (bool asking = true; asking;) {
-        Str255 typed;
-        GetDialogItemText(ItemText(dialog, kName), typed);
-        ControlRef ok = nullptr;
-        if (GetDialogItemAsControl(dialog, kOk, &ok) == noErr) typed[0] ? ActivateControl(ok) : DeactivateControl(ok);
-        ModalDialog(nullptr, &item);
-        GetDialogItemText(ItemText(dialog, kName), typed);
-        asking = item != kOk && item != kCancel;
-        if (item == kOk && typed[0] > kLongestName) {
-            stop_alert(kNameTooLong);
-            asking = true;
-        } else if (item == kOk) {
-            SetPascal(name, TextOf(typed));
-        }
-    }
-    DisposeDialog(dialog);
-    return item == kOk;
-}
-
 void end_recording_session(session_channel* channel) {
     const std::unique_ptr<session_channel> owned(channel);
     rec_end_time(channel);
@@ -104,10 +54,9 @@ void end_recording_session(session_channel* channel) {
         return;
     }
     Str255 name = {};
-    if (choose_free_name(name))
-        name_session(*channel, name, false);
-    else
-        delete_last_recording(channel);
+    if (!choose_script_name(name)) return delete_last_recording(channel);
+    delete_session(name);
+    name_session(*channel, name, false);
 }
 
 void delete_last_recording(session_channel* channel) {

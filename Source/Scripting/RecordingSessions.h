@@ -15,9 +15,5 @@ void end_recording_session(session_channel* channel);
 // Removes what an ended channel has stored.
 void delete_last_recording(session_channel* channel);
 
-bool ask_script_name(unsigned char* name); // false: cancelled
-
 // Ends recordings and playbacks before the workspace changes.
 void terminate_scripts();
-
-void execute_recording(); // plays the script whose name ends with a backslash and the next key pressed

@@ -9,7 +9,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/LibraryDialog.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/MenuCategories.h"

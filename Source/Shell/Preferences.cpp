@@ -137,7 +137,9 @@ std::array<uint8_t, kPrefsSize> PackPrefs(const prefs_record& p) {
 
 void WritePrefs() { WriteRecord('VRMP', kGeneralRecords, PackPrefs(prefs)); }
 
-void HandPrefsToRasterLibrary() {
+} // namespace
+
+void hand_prefs_to_raster_library() {
     IRIP& raster = *RIP_instance();
     raster.SetSystemPreferences(
         reinterpret_cast<const char*>(static_cast<ConstStr255Param>(PStr(prefs.scratch_volume))));
@@ -146,8 +148,6 @@ void HandPrefsToRasterLibrary() {
     GetIndString(name, 3, 16);
     raster.SetTempFileName(name);
 }
-
-} // namespace
 
 void load_prefs() {
     const std::vector<uint8_t> record = LoadRecord('VRMP', kGeneralRecords, kPrefsSize);
@@ -161,7 +161,7 @@ void load_prefs() {
         prefs = DefaultPrefs();
         WritePrefs();
     }
-    HandPrefsToRasterLibrary();
+    hand_prefs_to_raster_library();
     restore_grid_settings();
 }
 

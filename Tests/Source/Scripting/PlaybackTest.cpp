@@ -82,10 +82,10 @@ std::vector<BrushSavePnt> Curve(int count) {
     std::vector<BrushSavePnt> points;
     for (int i = 0; i < count; ++i) {
         const double turn = i * 0.2;
-        points.push_back({.x = Truncate((200 + 90 * std::cos(turn)) * 256) * 256,
-                          .y = Truncate((120 + 70 * std::sin(turn)) * 256) * 256,
+        points.push_back({.x = Truncate((200 + 90 * std::cos(turn)) * kFixedOne),
+                          .y = Truncate((120 + 70 * std::sin(turn)) * kFixedOne),
                           .time = i * 2,
-                          .pressure = (i * 9 % 255) * 256,
+                          .pressure = i * 2311 % 65537,
                           .tilt = i * 100,
                           .wheel = kFixedOne});
     }
