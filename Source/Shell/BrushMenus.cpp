@@ -4,13 +4,12 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
-#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 
 namespace {
 
-const std::string kBrushesMenu = "4CDA9072-0409-4DC2-92E5-024AF6D0602A";
-const std::string kPapersMenu = "0B69BA56-79D7-45E0-A157-A8AE9FABDB46";
+constexpr MenuID kBrushesMenu = 310;
+constexpr MenuID kPapersMenu = 311;
 constexpr MenuID kFirstCategoryMenu = 3000;
 constexpr int kMostCategories = 200;
 
@@ -52,22 +51,33 @@ void list_categories(MenuRef menu) {
 
 } // namespace
 
-void build_brush_menus() {
-    if (const MenuRef menu = GetMenuInfo(kBrushesMenu).menu) list_categories(menu);
-    if (const MenuRef menu = GetMenuInfo(kPapersMenu).menu) list_papers(menu);
+void add_brush_menus(MenuRef tools) {
+    AppendMenu(tools, PStr("(-"));
+    for (const MenuID id : {kBrushesMenu, kPapersMenu}) {
+        const MenuRef menu = GetMenu(id);
+        if (!menu) continue;
+        InsertMenu(menu, kInsertHierarchicalMenu);
+        Str255 title;
+        append_name(tools, std::string(TextOf(GetMenuTitle(menu, title))), false);
+        SetMenuItemHierarchicalID(tools, CountMenuItems(tools), id);
+    }
 }
 
-bool choose_from_brush_menus(MenuID id, int16_t item) {
-    if (id == GetMenuInfo(kPapersMenu).id) {
+void list_brushes_and_papers() {
+    if (const MenuRef menu = GetMenuHandle(kBrushesMenu)) list_categories(menu);
+    if (const MenuRef menu = GetMenuHandle(kPapersMenu)) list_papers(menu);
+}
+
+void choose_brush_or_paper(MenuID id, int16_t item) {
+    if (id == kPapersMenu) {
         CPaperSelector& papers = *CPaperSelector::getInstance();
         if (papers.SelectByIndex(item - 1)) papers.OnSelectionChanged();
-        return true;
+        return;
     }
     const std::string category = CBrushSelector::getInstance()->GetKey(id - kFirstCategoryMenu);
     const MenuRef menu = GetMenuHandle(id);
-    if (category.empty() || !menu) return false;
+    if (category.empty() || !menu) return;
     Str255 variant;
     GetMenuItemText(menu, item, variant);
     goto_brush_by_key(category, std::string(TextOf(variant)));
-    return true;
 }

@@ -178,7 +178,7 @@ void choose_other(MenuID id, int16_t item) {
     } else if (id == GetMenuInfo(kTemplatesMenu).id) {
         open_template_file_from_menu(item);
     } else {
-        choose_from_brush_menus(id, item);
+        choose_brush_or_paper(id, item);
     }
 }
 
@@ -209,6 +209,7 @@ void load_menus() {
     palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
     first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
     MenuIDPFloaters = -1;
+    if (const MenuRef tools = GetMenuInfo(kToolsMenu).menu) add_brush_menus(tools);
     DrawMenuBar();
 }
 
@@ -236,7 +237,7 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
 }
 
 OSStatus UpdateMenuRef(MenuRef menu) {
-    if (menu == GetMenuInfo(kToolsMenu).menu) build_brush_menus();
+    if (menu == GetMenuInfo(kToolsMenu).menu) list_brushes_and_papers();
     for (int16_t item = 1; item <= item_count(menu); ++item) {
         MenuID submenu = 0;
         if (GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu && !in_modal_menu_state)

@@ -54,9 +54,10 @@ bool open_template_with_path(const char* path);
 
 // --- Brushes and papers to choose from
 
-void build_brush_menus();
-// False for another menu.
-bool choose_from_brush_menus(MenuID id, int16_t item);
+void add_brush_menus(MenuRef tools);
+void list_brushes_and_papers(); // before these menus open
+// Ignores the items of other menus.
+void choose_brush_or_paper(MenuID id, int16_t item);
 
 // --- Menus that others fill or show
 
