@@ -59,17 +59,6 @@ void end_recording_session(session_channel* channel) {
     name_session(*channel, name, false);
 }
 
-void delete_last_recording(session_channel* channel) {
-    if (channel->kind != kResourceSession || channel->first_chunk_id < 0) return;
-    const ResFileScope file(channel->resource_file);
-    const ResLoadScope unloaded(false);
-    for (int id = channel->first_chunk_id; id < channel->next_chunk_id; ++id) {
-        const ResType type = id == channel->first_chunk_id ? channel->first_type : channel->next_type;
-        if (const Handle chunk = Get1Resource(type, static_cast<int16_t>(id))) DestroyResourceAndHandle(chunk);
-    }
-    UpdateResFile(channel->resource_file);
-}
-
 void terminate_scripts() {
     if (full_recording)
         session_stop();

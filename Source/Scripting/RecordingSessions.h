@@ -12,8 +12,5 @@ extern session_channel* rec_chan; // the full recording, while full_recording is
 session_channel* start_recording_session(bool full);
 // Stores the recording under a name that the user chooses, or removes it, and deletes the channel.
 void end_recording_session(session_channel* channel);
-// Removes what an ended channel has stored.
-void delete_last_recording(session_channel* channel);
-
 // Ends recordings and playbacks before the workspace changes.
 void terminate_scripts();

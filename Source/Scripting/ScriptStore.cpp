@@ -3,7 +3,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
@@ -16,11 +15,6 @@ namespace {
 
 constexpr ResType kFirstChunk = 'RECS';
 constexpr ResType kNextChunk = 'RECC';
-constexpr ResType kThumbnail = 'SESP';
-
-void remove_resource(ResType type, int16_t id) {
-    if (const Handle resource = Get1Resource(type, id)) DestroyResourceAndHandle(resource);
-}
 
 } // namespace
 
@@ -58,16 +52,12 @@ int16_t find_session(const unsigned char* name) {
 }
 
 void delete_session(const unsigned char* name) {
-    const int16_t first = find_session(name);
-    if (first < 0) return;
-    const ResUpdateScope together;
-    const ResFileScope file(GetSessionRsrcid());
-    const ResLoadScope unloaded(false);
-    remove_resource(kThumbnail, first);
-    remove_resource(kFirstChunk, first);
-    for (int id = first + 1; id <= INT16_MAX && Get1Resource(kNextChunk, static_cast<int16_t>(id)); ++id)
-        remove_resource(kNextChunk, static_cast<int16_t>(id));
-    UpdateResFile(GetSessionRsrcid());
+    session_channel session;
+    session.resource_file = GetSessionRsrcid();
+    session.first_type = kFirstChunk;
+    session.next_type = kNextChunk;
+    session.first_chunk_id = find_session(name);
+    delete_last_recording(&session);
 }
 
 void name_session(const session_channel& recording, const unsigned char* name, bool blank) {

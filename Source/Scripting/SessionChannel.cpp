@@ -11,7 +11,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/ItemFormat.h"
-#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/TokenRegistry.h"
 
@@ -203,6 +202,25 @@ void token_end(session_channel* channel) {
         delete_last_recording(channel);
     }
     channel->data = {};
+}
+
+void delete_last_recording(const session_channel* channel) {
+    if (channel->kind != kResourceSession || channel->first_chunk_id < 0) return;
+    const ResUpdateScope together;
+    const ResFileScope file(channel->resource_file);
+    const ResLoadScope unloaded(false);
+    const auto remove = [](ResType type, int id) {
+        const Handle resource = id <= INT16_MAX ? Get1Resource(type, static_cast<int16_t>(id)) : nullptr;
+        if (!resource) return false;
+        DestroyResourceAndHandle(resource);
+        DisposeHandle(resource);
+        return true;
+    };
+    if (channel->first_type == 'RECS') remove('SESP', channel->first_chunk_id);
+    remove(channel->first_type, channel->first_chunk_id);
+    for (int id = channel->first_chunk_id + 1; remove(channel->next_type, id);)
+        ++id;
+    UpdateResFile(channel->resource_file);
 }
 
 // --- Reading

@@ -48,6 +48,9 @@ session_channel* token_start(int16_t kind, int16_t use);
 // Stores the session. When that fails the channel has kFailed set and nothing stays behind in the file.
 void token_end(session_channel* channel);
 
+// Removes what an ended recording has stored, with its small picture.
+void delete_last_recording(const session_channel* channel);
+
 // Opens a session for reading: null when there is none with that id. Its name is copied to `name` if wanted. The data
 // of a session in memory is filled in by the caller. To be ended with session_term, then deleted.
 session_channel* session_init(int16_t kind, int16_t id, int16_t use, unsigned char* name);
