@@ -249,8 +249,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 // Scripts, shell
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
-bool temp_suspend_broadcasting() { return false; }
-void temp_resume_broadcasting(bool) {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
@@ -374,8 +372,6 @@ PENDING_COMMAND(CMDApplySurfaceTexture)
 PENDING_COMMAND(CMDAutoOstrelin)
 PENDING_COMMAND(CMDAutoPlayback)
 PENDING_COMMAND(CMDBrightnessContrast)
-PENDING_COMMAND(CMDBuildBrush)
-PENDING_COMMAND(CMDBrushTrackingPrefs)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
@@ -633,25 +629,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
@@ -961,12 +938,6 @@ PENDING_SCRIPT(negative)
 PENDING_SCRIPT(color_mask)
 PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
-PENDING_SCRIPT(save)
-PENDING_SCRIPT(save_as)
-PENDING_SCRIPT(open)
-PENDING_SCRIPT(close)
-PENDING_SCRIPT(new_file)
-PENDING_SCRIPT(new_file_umbrane3)
 PENDING_SCRIPT(auto_clone)
 PENDING_SCRIPT(stroke_record)
 PENDING_SCRIPT(stroke_stop_playback)
@@ -1010,7 +981,6 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_mode)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1096,8 +1066,6 @@ PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
-PENDING_SCRIPT(printable_colors_check_box)
-PENDING_SCRIPT(revert)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
