@@ -42,6 +42,9 @@ struct session_channel : queue {
 // The sessions that are being recorded.
 extern queue session_channels;
 
+// Where sessions of a use are kept: file and types, and no session yet.
+session_channel session_store(int16_t use);
+
 // Starts recording; null when there is no room for it. `use` matters for resource sessions only. The caller sets
 // kReceivesAll for what the user does, ends the session, and deletes the channel.
 session_channel* token_start(int16_t kind, int16_t use);
