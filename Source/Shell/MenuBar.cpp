@@ -49,7 +49,6 @@ const std::string kBrushCreatorKeys = "C1B58420-11A1-4F75-929B-B6689495C5E6";
 const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790";
 const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
 const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
-const std::string kToolsMenu = "F1217472-ED1B-58AA-BD85-A8F1A67586D8";
 const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
 const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
 const std::string kPaletteLayoutMenu = "BD11FAEC-656D-4EA1-8572-67E784D3A4AC";
@@ -178,7 +177,7 @@ void choose_other(MenuID id, int16_t item) {
     } else if (id == GetMenuInfo(kTemplatesMenu).id) {
         open_template_file_from_menu(item);
     } else {
-        choose_brush_or_paper(id, item);
+        choose_painting_item(id, item);
     }
 }
 
@@ -209,7 +208,7 @@ void load_menus() {
     palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
     first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
     MenuIDPFloaters = -1;
-    if (const MenuRef tools = GetMenuInfo(kToolsMenu).menu) add_brush_menus(tools);
+    if (const MenuRef tools = GetMenuInfo(kToolsMenu).menu) add_painting_items(tools);
     DrawMenuBar();
 }
 

@@ -1,17 +1,25 @@
-// The lists of brushes and papers in the Tools menu: a menu for each category of brushes, and one of all papers.
+// What one paints with, at the end of the Tools menu: the colour, a menu for each category of brushes, and one of
+// papers.
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 
 namespace {
 
-constexpr MenuID kBrushesMenu = 310;
-constexpr MenuID kPapersMenu = 311;
+constexpr MenuID kPaintingItems = 310;
+enum PaintingItem { kColour = 1, kBrushes, kPapers };
+constexpr MenuID kBrushesMenu = 311;
+constexpr MenuID kPapersMenu = 312;
 constexpr MenuID kFirstCategoryMenu = 3000;
 constexpr int kMostCategories = 200;
+
+int16_t colour_item = 0; // in the Tools menu
 
 void append_name(MenuRef menu, const std::string& name, bool checked) {
     AppendMenu(menu, PStr("x"));
@@ -51,15 +59,21 @@ void list_categories(MenuRef menu) {
 
 } // namespace
 
-void add_brush_menus(MenuRef tools) {
+void add_painting_items(MenuRef tools) {
+    const MenuRef items = GetMenu(kPaintingItems);
+    if (!items) return;
     AppendMenu(tools, PStr("(-"));
-    for (const MenuID id : {kBrushesMenu, kPapersMenu}) {
-        const MenuRef menu = GetMenu(id);
-        if (!menu) continue;
-        InsertMenu(menu, kInsertHierarchicalMenu);
-        Str255 title;
-        append_name(tools, std::string(TextOf(GetMenuTitle(menu, title))), false);
-        SetMenuItemHierarchicalID(tools, CountMenuItems(tools), id);
+    for (MenuItemIndex item = 1; item <= CountMenuItems(items); ++item) {
+        AppendMenu(tools, PStr("x"));
+        const uint16_t last = CountMenuItems(tools);
+        CopyMenuItemData(items, item, tools, last);
+        if (item == kColour) {
+            colour_item = static_cast<int16_t>(last);
+            continue;
+        }
+        const MenuID id = item == kBrushes ? kBrushesMenu : kPapersMenu;
+        InsertMenu(NewMenu(id, PStr("")), kInsertHierarchicalMenu);
+        SetMenuItemHierarchicalID(tools, last, id);
     }
 }
 
@@ -68,7 +82,13 @@ void list_brushes_and_papers() {
     if (const MenuRef menu = GetMenuHandle(kPapersMenu)) list_papers(menu);
 }
 
-void choose_brush_or_paper(MenuID id, int16_t item) {
+void choose_painting_item(MenuID id, int16_t item) {
+    if (id == GetMenuInfo(kToolsMenu).id) {
+        uint32_t colour = fore_rgb_color;
+        if (item == colour_item && choose_local_color(colour, colour, nullptr, nullptr))
+            set_fg_bg_colors(colour, back_rgb_color);
+        return;
+    }
     if (id == kPapersMenu) {
         CPaperSelector& papers = *CPaperSelector::getInstance();
         if (papers.SelectByIndex(item - 1)) papers.OnSelectionChanged();
