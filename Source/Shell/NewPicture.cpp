@@ -98,9 +98,7 @@ void new_update(DialogRef dialog, DialogItemIndex item) {
         frame_the_titled_box(dialog, area, item, true);
         return;
     }
-    Look::outline(area, 0, 1, 0);
-    InsetRect(&area, 1, 1);
-    Look::fill(area, pc_color);
+    Look::colourField(area, pc_color, HasUserItemFocus(dialog, item));
 }
 
 class NewPictureDialog {
@@ -113,6 +111,7 @@ public:
             GetDialogItem(dialog, item, &kind, &handle, &area);
             SetDialogItem(dialog, item, kind, UserItemHandle(new_update), &area);
         }
+        TakeKeysInUserItem(dialog, kPaper);
         pc_color = picture.paper_color;
         for (Length* length : {&width, &height}) {
             SetControlValue(Unit(length->unitItem), length->unit);

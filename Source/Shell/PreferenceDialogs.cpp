@@ -79,12 +79,7 @@ void prefs_user_proc(DialogRef dialog, DialogItemIndex item) {
     Handle handle = nullptr;
     Rect area;
     GetDialogItem(dialog, item, &kind, &handle, &area);
-    if (item == kColour) {
-        Look::outline(area, 0, 1, 0);
-        InsetRect(&area, 1, 1);
-        Look::fill(area, shown->cursor_color);
-        return;
-    }
+    if (item == kColour) return Look::colourField(area, shown->cursor_color, HasUserItemFocus(dialog, item));
     Look::fill(area, 0xFFFFFF); // as on paper
     const CCrsrHandle cursor =
         Tessary::Umbrane::CCursor::find_color_cursor(painting_cursor(shown->cursor_style, shown->cursor_index));
@@ -113,6 +108,7 @@ public:
             page.SetDrawing(item, draw_separator_line_proc);
         for (const int16_t item : {int16_t{kPreview}, int16_t{kColour}})
             page.SetDrawing(item, prefs_user_proc);
+        TakeKeysInUserItem(page.Dialog(), kColour);
         SetControlValue(page.Control(kStyle), static_cast<int16_t>(edited.cursor_style));
         SetControlValue(page.Control(kUnits), static_cast<int16_t>(edited.units));
         if (!welcome_screen_available()) HideDialogItem(page.Dialog(), kWelcome);
