@@ -249,8 +249,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 // Scripts, shell
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
-bool temp_suspend_broadcasting() { return false; }
-void temp_resume_broadcasting(bool) {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
@@ -374,8 +372,6 @@ PENDING_COMMAND(CMDApplySurfaceTexture)
 PENDING_COMMAND(CMDAutoOstrelin)
 PENDING_COMMAND(CMDAutoPlayback)
 PENDING_COMMAND(CMDBrightnessContrast)
-PENDING_COMMAND(CMDBuildBrush)
-PENDING_COMMAND(CMDBrushTrackingPrefs)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
@@ -536,7 +532,6 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDScriptInsertDelay)
 PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
@@ -633,25 +628,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
@@ -889,7 +865,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/WaterControls.h"
-int16_t GetBrushLooksRsrcid() { return -1; }
 void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
@@ -897,9 +872,9 @@ void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
-// What scripts can't do yet: such a token ends their reading and playing.
+// What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
-    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
@@ -961,12 +936,6 @@ PENDING_SCRIPT(negative)
 PENDING_SCRIPT(color_mask)
 PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
-PENDING_SCRIPT(save)
-PENDING_SCRIPT(save_as)
-PENDING_SCRIPT(open)
-PENDING_SCRIPT(close)
-PENDING_SCRIPT(new_file)
-PENDING_SCRIPT(new_file_umbrane3)
 PENDING_SCRIPT(auto_clone)
 PENDING_SCRIPT(stroke_record)
 PENDING_SCRIPT(stroke_stop_playback)
@@ -1010,7 +979,6 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_mode)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1023,7 +991,6 @@ PENDING_SCRIPT(fiber_h_thick)
 PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
-PENDING_SCRIPT(delay)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
 PENDING_SCRIPT(transparent_mask_check_box)
@@ -1077,7 +1044,6 @@ PENDING_SCRIPT(free_transform)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(set_transform)
 PENDING_SCRIPT(place)
-PENDING_SCRIPT(view_mask)
 PENDING_SCRIPT(floater_body)
 PENDING_SCRIPT(quick_warp)
 PENDING_SCRIPT(scissors_click)
@@ -1096,8 +1062,6 @@ PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
-PENDING_SCRIPT(printable_colors_check_box)
-PENDING_SCRIPT(revert)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)

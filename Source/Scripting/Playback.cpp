@@ -84,6 +84,13 @@ bool begin_frame_when_due(playback_state& state, bool& begun) {
     return true;
 }
 
+// A script can ask for a pause, in which the program stays awake.
+bool is_waiting(playback_state& state) {
+    if (state.resume_tick && static_cast<int32_t>(state.resume_tick - TickCount()) > 0) return true;
+    state.resume_tick = 0;
+    return false;
+}
+
 bool play_parameter(const token_header& header, playback_state& state) {
     script_handler* handler = handler_of(header);
     token_header copy = header;
@@ -163,6 +170,7 @@ bool playback_step(playback_state* state, bool update_windows) {
         MainDispatcher::HandleOldUpdateEvents();
         if (test_abort()) return false;
     }
+    if (is_waiting(*state)) return true;
     token_header header;
     if (!read_header(state->channel.get(), &header))
         return state == global_pbs && state->previous && playback_stop(false);
