@@ -624,7 +624,6 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
 std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
-std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
@@ -841,7 +840,8 @@ int cursor_near_clone_dest(const DocEvent&) { return -1; }
 void clone_source_down(const DocEvent&) {}
 bool clone_point_move(const DocEvent&) { return false; }
 bool clone_point_up() { return false; }
-void leave_cloner_category() {}
+#include "Source/BrushLibrary/TemporaryControls.h"
+void UpdateBrushPropBar() {}
 void set_preferred_snap_path() {}
 namespace Tessary::Umbrane::Tools {
 bool SnapToShape::m_bNeedDrawStart = false;
@@ -1162,3 +1162,4 @@ void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
 bool ImportBrushLibrary() { return false; }
+void set_clone_src_cp_to_corners() {}

@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Core/Tablet.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -316,8 +317,13 @@ bool CBrushTool::track_down(const DocEvent& e) {
 void CBrushTool::track_move(const DocEvent& e) {
     if (segmented_strokes) return track_move_segmented(e);
     StrokePoints& points = StrokePoints::Instance();
+    // Points are only left out while samples wait: a brush that keeps up with the pen leaves nothing to come later.
+    const auto nextSample = [](BrushSavePnt* p) {
+        if (tablet && !tablet->HasSample()) DrawPointProcessor::Instance().DrawRemaining();
+        return CSpooler::getInstance().dragEvent(p);
+    };
     // Every sample since the last time, however long a redraw took. The spooler shows the paint and waits.
-    for (BrushSavePnt p; brush_tracking && CSpooler::getInstance().dragEvent(&p);) {
+    for (BrushSavePnt p; brush_tracking && nextSample(&p);) {
         if (prefs.enhanced_brush_ghost && prefs.brush_ghost) ShowOutline(*e.area, p, points.InWindow(p));
         points.Add(p, SnapsToPath(*e.area, GetCurrentKeyModifiers()));
     }
