@@ -298,7 +298,11 @@ bool CBrushTool::track_down(const DocEvent& e) {
         play_stroke(where, centred, true, 1, 0);
         return false;
     }
-    if (segmented_strokes) return track_down_segmented(e, target) && preparation.Begin();
+    if (segmented_strokes) {
+        if (!track_down_segmented(e)) return false;
+        active = brush_tracking = true;
+        return preparation.Begin();
+    }
 
     CChangesBool::m_WasTracking = true;
     set_painting_cursor();
@@ -333,15 +337,13 @@ void CBrushTool::track_up(const DocEvent& e) {
     picture* target = get_drawing_buffer();
     active = false;
     if (segmented_strokes) {
-        brush_tracking = false;
-        track_up_segmented(e, target);
-        FinishStroke();
-        return;
+        track_up_segmented(e);
+    } else {
+        while (brush_tracking && CSpooler::getInstance().notDoneStroke())
+            track_move(e);
+        StrokePoints::Instance().End(SnapsToPath(*e.area, e.modifiers));
     }
-    while (brush_tracking && CSpooler::getInstance().notDoneStroke())
-        track_move(e);
     brush_tracking = false;
-    StrokePoints::Instance().End(SnapsToPath(*e.area, e.modifiers));
     FinishStroke();
     if (target && target->kind == CruiserKind::Plugin) pf_unlock(target);
     plugin_floater_locked = false;
@@ -423,7 +425,13 @@ void CBrushTool::EndTool(int16_t) {
 }
 
 void CBrushTool::ResetAction() { forget_line_origin(); }
-bool CBrushTool::OnEnterKey() { return segmented_strokes && close_lines(); }
+bool CBrushTool::OnEnterKey() {
+    if (!segmented_strokes) return false;
+    BrushSubstitution::instance().switchToSubstitution();
+    const bool closed = close_lines();
+    BrushSubstitution::instance().switchToMain();
+    return closed;
+}
 
 } // namespace Tessary::Umbrane::Tools
 
