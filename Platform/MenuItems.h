@@ -51,5 +51,7 @@ struct Menu {
 
 // The menus of the bar from left to right, the help menu last.
 std::vector<MenuRef> MenusOfBar();
+// The same with the place of each title on the screen.
+std::vector<std::pair<MenuRef, Rect>> MenuTitlePlaces();
 // Whether a submenu could open here.
 MenuRef SubmenuOf(const MenuItem& item);

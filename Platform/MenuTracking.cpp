@@ -34,8 +34,9 @@ Typeface fontOf(const Menu& menu) {
     return font;
 }
 
-// Where each title stands, in screen coordinates.
-std::vector<std::pair<MenuRef, Rect>> titlePlaces() {
+} // namespace
+
+std::vector<std::pair<MenuRef, Rect>> MenuTitlePlaces() {
     std::vector<std::pair<MenuRef, Rect>> places;
     int left = kBarMargin;
     for (MenuRef menu : MenusOfBar()) {
@@ -47,6 +48,8 @@ std::vector<std::pair<MenuRef, Rect>> titlePlaces() {
     }
     return places;
 }
+
+namespace {
 
 void sendMenuEvent(MenuRef menu, uint32_t kind) {
     EventRef event = nullptr;
@@ -303,7 +306,7 @@ public:
         if (!levels_.empty() && levels_[0]->menu() == menu) return;
         levels_.clear();
         Rect title;
-        for (const auto& [one, place] : titlePlaces()) {
+        for (const auto& [one, place] : MenuTitlePlaces()) {
             if (one == menu) title = place;
         }
         HiliteMenu(menu->id);
@@ -396,7 +399,7 @@ private:
 
     MenuRef titleAt(Point where) const {
         if (!fromBar_) return nullptr;
-        for (const auto& [menu, place] : titlePlaces()) {
+        for (const auto& [menu, place] : MenuTitlePlaces()) {
             if (PtInRect(where, &place)) return menu;
         }
         return nullptr;
@@ -581,7 +584,7 @@ void DrawMenuBar() {
     const PortGuard port(bar.port);
     Look::menuBarGround(bar.port->portRect);
     bool first = true;
-    for (const auto& [menu, place] : titlePlaces()) {
+    for (const auto& [menu, place] : MenuTitlePlaces()) {
         Look::menuBarTitle(place, menu->title.utf8, first, menu->id == bar.highlighted && bar.highlighted != 0,
                            menu->enabled);
         first = false;
@@ -595,7 +598,7 @@ void HiliteMenu(MenuID id) {
 }
 
 int32_t MenuSelect(Point start) {
-    for (const auto& [menu, place] : titlePlaces()) {
+    for (const auto& [menu, place] : MenuTitlePlaces()) {
         if (PtInRect(start, &place)) return runBar(menu, start, false);
     }
     return 0;

@@ -249,8 +249,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 // Scripts, shell
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
-bool temp_suspend_broadcasting() { return false; }
-void temp_resume_broadcasting(bool) {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
@@ -329,7 +327,6 @@ void before_install_plugins() {}
 bool script_is_shown() { return false; }
 bool script_is_selected() { return false; }
 bool script_list_has_scrap() { return false; }
-void execute_recording() {}
 bool average_legal(const UmbrEditArea*) { return false; }
 bool make_compound_legal(const UmbrEditArea*) { return false; }
 bool release_compound_legal(const UmbrEditArea*) { return false; }
@@ -338,7 +335,6 @@ bool convert_shapes_to_selections_legal() { return false; }
 int tween_legal(const UmbrEditArea*) { return 1; }
 bool display_shape_marquee = true;
 bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
-void activate_prefs_dialog(int16_t) {}
 void do_html_help(int16_t, int16_t, bool) {}
 void do_html_help(const std::wstring&, const std::wstring&, bool) {}
 void do_video_browser(const std::string&) {}
@@ -376,8 +372,6 @@ PENDING_COMMAND(CMDApplySurfaceTexture)
 PENDING_COMMAND(CMDAutoOstrelin)
 PENDING_COMMAND(CMDAutoPlayback)
 PENDING_COMMAND(CMDBrightnessContrast)
-PENDING_COMMAND(CMDBrushTrackingPrefs)
-PENDING_COMMAND(CMDBuildBrush)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
@@ -409,18 +403,15 @@ PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopy)
 PENDING_COMMAND(CMDCopyScriptListItem)
-PENDING_COMMAND(CMDCopyVariant)
 PENDING_COMMAND(CMDCustomizeColorSets)
 PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 PENDING_COMMAND(CMDCut)
 PENDING_COMMAND(CMDCutScriptListItem)
-PENDING_COMMAND(CMDDecreaseMaxRadius)
 PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDelete)
 PENDING_COMMAND(CMDDeleteLayer)
 PENDING_COMMAND(CMDDeleteMask)
 PENDING_COMMAND(CMDDeleteStroke)
-PENDING_COMMAND(CMDDeleteVariant)
 PENDING_COMMAND(CMDDeselectAllFloaters)
 PENDING_COMMAND(CMDDeselectScriptListItem)
 PENDING_COMMAND(CMDDrop)
@@ -451,7 +442,6 @@ PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleMediumThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleNoThumbnailMode)
 PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
-PENDING_COMMAND(CMDGeneralPrefs)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
@@ -461,7 +451,6 @@ PENDING_COMMAND(CMDImageThumbMode)
 PENDING_COMMAND(CMDImportBrushLibrary)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
-PENDING_COMMAND(CMDIncreaseMaxRadius)
 PENDING_COMMAND(CMDInfoPreviewCanvas)
 PENDING_COMMAND(CMDInfoPreviewLayout)
 PENDING_COMMAND(CMDInfoRGBActual)
@@ -487,7 +476,6 @@ PENDING_COMMAND(CMDMasksMenuToggleMediumThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
-PENDING_COMMAND(CMDMemoryPrefs)
 PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDMoveSelectionDown)
 PENDING_COMMAND(CMDMoveSelectionLeft)
@@ -501,13 +489,11 @@ PENDING_COMMAND(CMDNudgeSelectionDown)
 PENDING_COMMAND(CMDNudgeSelectionLeft)
 PENDING_COMMAND(CMDNudgeSelectionRight)
 PENDING_COMMAND(CMDNudgeSelectionUp)
-PENDING_COMMAND(CMDOpenBrushLibrary)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenColorSet)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenDefaultGradLibrary)
 PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
-PENDING_COMMAND(CMDOpenDefaultPaperLibrary)
 PENDING_COMMAND(CMDOpenDefaultPatternLibrary)
 PENDING_COMMAND(CMDOpenDefaultWeavingLibrary)
 PENDING_COMMAND(CMDOpenGradLibrary)
@@ -524,7 +510,6 @@ PENDING_COMMAND(CMDPaste)
 PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
-PENDING_COMMAND(CMDPlaybackScript)
 PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
@@ -534,8 +519,6 @@ PENDING_COMMAND(CMDRemoveSelection)
 PENDING_COMMAND(CMDReselect)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
-PENDING_COMMAND(CMDRestoreAllDefaultVariants)
-PENDING_COMMAND(CMDRestoreDefaultVariant)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
@@ -549,8 +532,6 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDScriptInsertDelay)
-PENDING_COMMAND(CMDScriptOptions)
 PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
@@ -559,7 +540,6 @@ PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
 PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
-PENDING_COMMAND(CMDSetBrushLineTool)
 PENDING_COMMAND(CMDSetBucketTool)
 PENDING_COMMAND(CMDSetBurnTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
@@ -575,16 +555,6 @@ PENDING_COMMAND(CMDSetGoldenTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
-PENDING_COMMAND(CMDSetOpacityTo10)
-PENDING_COMMAND(CMDSetOpacityTo100)
-PENDING_COMMAND(CMDSetOpacityTo20)
-PENDING_COMMAND(CMDSetOpacityTo30)
-PENDING_COMMAND(CMDSetOpacityTo40)
-PENDING_COMMAND(CMDSetOpacityTo50)
-PENDING_COMMAND(CMDSetOpacityTo60)
-PENDING_COMMAND(CMDSetOpacityTo70)
-PENDING_COMMAND(CMDSetOpacityTo80)
-PENDING_COMMAND(CMDSetOpacityTo90)
 PENDING_COMMAND(CMDSetOvalSelectionTool)
 PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
@@ -605,12 +575,9 @@ PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDTightestEnclosingGroup)
-PENDING_COMMAND(CMDToggleAlignToPath)
-PENDING_COMMAND(CMDToggleAutoBuildBrush)
 PENDING_COMMAND(CMDToggleAutoPaint)
 PENDING_COMMAND(CMDToggleBrushDrawer)
 PENDING_COMMAND(CMDToggleBrushesPalette)
-PENDING_COMMAND(CMDToggleCloneColor)
 PENDING_COMMAND(CMDToggleColorManagement)
 PENDING_COMMAND(CMDToggleColorWheel)
 PENDING_COMMAND(CMDToggleControlsPalette)
@@ -618,7 +585,6 @@ PENDING_COMMAND(CMDToggleCustomPalette)
 PENDING_COMMAND(CMDToggleGeneral)
 PENDING_COMMAND(CMDToggleGoldenSection)
 PENDING_COMMAND(CMDToggleGrid)
-PENDING_COMMAND(CMDToggleInvertPaperGrain)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDToggleLayers)
 PENDING_COMMAND(CMDToggleLayoutGrid)
@@ -662,25 +628,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-UmbrEditArea* UmbrEditArea::GetCurrent() { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromWindow(WindowRef) { return nullptr; }
-UmbrEditArea* UmbrEditArea::GetFromPoint(Point) { return nullptr; }
-UmbrDocWindow* UmbrEditArea::GetDocWindow() const { return nullptr; }
-void UmbrEditArea::UpdateCursor() {}
-void UmbrEditArea::InvalidateWindow(const Rect&) {}
-namespace Tessary::Umbrane::Tools {
-CBrushTool::~CBrushTool() = default;
-void CBrushTool::OnMouseDown(const DocEvent&) {}
-void CBrushTool::OnMouseMove(const DocEvent&) {}
-void CBrushTool::OnMouseUp(const DocEvent&) {}
-void CBrushTool::OnTrackCursor(const DocEvent&) {}
-void CBrushTool::BeginTool(int16_t) {}
-void CBrushTool::EndTool(int16_t) {}
-void CBrushTool::EraseGhost(UmbrEditArea*, bool) {}
-void CBrushTool::AbortAction() {}
-void CBrushTool::ResetAction() {}
-bool CBrushTool::OnEnterKey() { return false; }
-} // namespace Tessary::Umbrane::Tools
 // Core/DialogPreview
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
@@ -724,7 +671,6 @@ bool save_current_frame(multiframe_file*) { return false; }
 void end_frame_access(canvas*) {}
 void show_frame_stack(multiframe_file&) {}
 Rect DockedMargins() { return {}; }
-void CToolContextMMngr::DoSelect(EventRecord*, int16_t) {}
 void InfoPal_SetMousePt(Point) {}
 void set_global_tool_tip(WindowRef) {}
 WindowRef create_tool_tip(const unsigned char*, Point, WindowRef) { return nullptr; }
@@ -783,7 +729,6 @@ void canvas::SwitchCloneSource(bool) {}
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeTokens.h"
-Fixed vscale = 50 * kFixedOne, vpower = kFixedOne, pscale = kFixedOne, ppower = 2 * kFixedOne;
 void set_composite_method(int16_t) {}
 void set_composite_depth_method(int16_t) {}
 Handle color_set_handle = nullptr;
@@ -880,7 +825,6 @@ void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StrokePlayback.h"
-void brush_size_change(const DocEvent&) {}
 void structured_clone_open() {}
 bool mask_is_visible(const mask_entry*) { return true; }
 void pf_lock(cruiser*) {}
@@ -921,7 +865,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/WaterControls.h"
-int16_t GetBrushLooksRsrcid() { return -1; }
 void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
@@ -929,9 +872,9 @@ void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
-// What scripts can't do yet: such a token ends their reading and playing.
+// What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
-    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
@@ -993,12 +936,6 @@ PENDING_SCRIPT(negative)
 PENDING_SCRIPT(color_mask)
 PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_selected_color)
-PENDING_SCRIPT(save)
-PENDING_SCRIPT(save_as)
-PENDING_SCRIPT(open)
-PENDING_SCRIPT(close)
-PENDING_SCRIPT(new_file)
-PENDING_SCRIPT(new_file_umbrane3)
 PENDING_SCRIPT(auto_clone)
 PENDING_SCRIPT(stroke_record)
 PENDING_SCRIPT(stroke_stop_playback)
@@ -1042,7 +979,6 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_duplicate)
 PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_mode)
 PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(image_warp)
 PENDING_SCRIPT(video_legal)
@@ -1055,7 +991,6 @@ PENDING_SCRIPT(fiber_h_thick)
 PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
-PENDING_SCRIPT(delay)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
 PENDING_SCRIPT(transparent_mask_check_box)
@@ -1109,7 +1044,6 @@ PENDING_SCRIPT(free_transform)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(set_transform)
 PENDING_SCRIPT(place)
-PENDING_SCRIPT(view_mask)
 PENDING_SCRIPT(floater_body)
 PENDING_SCRIPT(quick_warp)
 PENDING_SCRIPT(scissors_click)
@@ -1128,8 +1062,6 @@ PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
-PENDING_SCRIPT(printable_colors_check_box)
-PENDING_SCRIPT(revert)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
@@ -1224,3 +1156,5 @@ int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
 void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
+#include "Source/BrushLibrary/OldLibraryImport.h"
+bool ImportBrushLibrary() { return false; }

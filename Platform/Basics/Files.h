@@ -146,6 +146,7 @@ OSErr FSWrite(int16_t refNum, int32_t* count, const void* buffer);
 OSErr FSGetForkPosition(int16_t refNum, int64_t* position);
 OSErr FSSetForkPosition(int16_t refNum, uint16_t positionMode, int64_t positionOffset); // eofErr beyond the end
 OSErr FSGetForkSize(int16_t refNum, int64_t* size);
+OSErr FSFlushFork(int16_t refNum); // returns when the contents are on the disk
 OSErr FSSetForkSize(int16_t refNum, uint16_t positionMode, int64_t positionOffset);
 OSErr GetEOF(int16_t refNum, int32_t* size); // at most 0x7FFFFFFF
 OSErr SetEOF(int16_t refNum, int32_t size);

@@ -208,6 +208,12 @@ OSErr FSWrite(int16_t refNum, int32_t* count, const void* buffer) {
     return error;
 }
 
+OSErr FSFlushFork(int16_t refNum) {
+    const Fork* fork = ForkOf(refNum);
+    if (!fork) return rfNumErr;
+    return fork->Writes() && fsync(fork->file) != 0 ? ErrorFromSystem(errno) : noErr;
+}
+
 OSErr FSGetForkPosition(int16_t refNum, int64_t* position) {
     const Fork* fork = ForkOf(refNum);
     if (!fork) return rfNumErr;

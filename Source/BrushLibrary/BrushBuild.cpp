@@ -1,14 +1,20 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 
 #include "Platform/Basics/Memory.h"
+#include "Platform/CarbonEvents.h"
+#include "Platform/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Palettes/UpdateCategories.h"
-
 #include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 
 namespace {
 
@@ -52,4 +58,42 @@ bool build_btn_proc() {
     rec_build();
     standard_build_test(true);
     return false;
+}
+
+void toggle_auto_build_brush() {
+    prefs.auto_build_brush = !prefs.auto_build_brush;
+    write_prefs_records();
+    menu_update();
+}
+
+void brush_size_change(const DocEvent& e) {
+    if (!e.canvas || !e.window) return;
+    constexpr double kLargest = 750;
+    const Point middle = e.localPoint;
+    Point where = middle;
+    const auto distance = [&] { return std::hypot(where.h - middle.h, where.v - middle.v); };
+    // Drawn twice, the circle is gone.
+    const auto circle = [&] {
+        const int reach = static_cast<int>(std::min(std::lround(distance()), 16000L));
+        const auto edge = [](int place) { return static_cast<int16_t>(place); };
+        const Rect frame{edge(middle.v - reach), edge(middle.h - reach), edge(middle.v + reach + 1),
+                         edge(middle.h + reach + 1)};
+        FrameOval(&frame);
+    };
+    const PortGuard port(GetWindowPort(e.window));
+    PenMode(patXor);
+    circle();
+    for (MouseTrackingResult step = 0; step != kMouseTrackingMouseUp;) {
+        Point next;
+        TrackMouseLocation(nullptr, &next, &step);
+        circle();
+        where = next;
+        circle();
+    }
+    circle();
+    PenNormal();
+    if (distance() == 0) return;
+    const double radius = std::clamp(distance() * kFixedOne / e.canvas->zoom, 1.0, kLargest);
+    set_max_radius(to_fixed(radius), BrushSubstitution::instance().getSubstitution() != nullptr);
+    brush_size_released();
 }

@@ -8,6 +8,7 @@ int16_t standard_build_test(bool reset_cursor);
 // Follows the pointer from a press until it is let go; the drag's length becomes the brush's radius.
 void brush_size_change(const DocEvent& e);
 
-bool pdef_modified();     // the brush must be built anew
-bool can_quickly_build(); // within a moment
-bool build_btn_proc();    // the user wants it built; true when it still isn't
+bool pdef_modified();           // the brush must be built anew
+bool can_quickly_build();       // within a moment
+bool build_btn_proc();          // the user wants it built; true when it still isn't
+void toggle_auto_build_brush(); // builds that take longer are done at once too; kept

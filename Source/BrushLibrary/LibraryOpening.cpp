@@ -3,8 +3,10 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Core/ListDialog.h"
 #include "Source/Shell/Preferences.h"
 
 #include <filesystem>
@@ -85,4 +87,14 @@ std::vector<std::string> EnumerateBrushLibraries() {
         for (std::string& library : folders_in(compute_brushes_path(domain)))
             if (UTF8FromMacRoman(library).size() <= kLongestName) libraries.insert(std::move(library));
     return {libraries.begin(), libraries.end()};
+}
+
+void do_brush_library() {
+    constexpr int16_t kDialog = 541, kImport = 4;
+    std::vector<std::string> libraries = EnumerateBrushLibraries();
+    const auto current = std::ranges::find(libraries, brush_library_name) - libraries.begin();
+    const int chosen = choose_from_list(kDialog, libraries, static_cast<int>(current), [&](int16_t item) {
+        if (item == kImport && ImportBrushLibrary()) libraries = EnumerateBrushLibraries();
+    });
+    if (chosen >= 0) open_brush_library(libraries[static_cast<size_t>(chosen)], true, true);
 }

@@ -11,3 +11,5 @@ bool open_brush_library(const std::string& name, bool refresh, bool alerts);
 bool select_library(const std::string& name, bool alert);
 // The libraries that ship and the user's, each once, sorted by bytes.
 std::vector<std::string> EnumerateBrushLibraries();
+
+void do_brush_library(); // the user chooses

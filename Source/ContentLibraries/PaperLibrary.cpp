@@ -80,6 +80,14 @@ bool init_papers() {
     return true;
 }
 
+bool paper_library_default_proc() {
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    const bool opened = open_grain_file(standard_name(), contents.GetVolRefNum(ContentDomain::Resources),
+                                        contents.GetDirID(ContentDomain::Resources));
+    update_paper_selector();
+    return opened;
+}
+
 CPaperSelector* CPaperSelector::getInstance() {
     static CPaperSelector selector;
     return &selector;

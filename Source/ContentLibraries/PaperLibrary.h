@@ -11,6 +11,9 @@ bool open_grain_file(const std::string& name, int16_t vRefNum, int32_t dirID);
 // Opens the user's papers when the program starts, and takes the first one.
 bool init_papers();
 
+// Back to the papers that ship; false when they can't be had.
+bool paper_library_default_proc();
+
 int16_t GetGrainRsrcid();           // the open file, or -1
 extern std::string grain_file_name; // its name
 extern bool grain_old_style;        // its papers are in colour

@@ -18,7 +18,7 @@ int16_t slider_space = 0;
 
 namespace {
 
-constexpr int kTitleGap = 5, kReadoutGap = 7, kReadoutWidth = 30;
+constexpr int kTitleGap = 5, kReadoutGap = 7;
 
 void place_thumb(slider& s) {
     s.thumb = Look::sliderThumb(s.frame, s.track.left - s.frame.left + s.position, false);
@@ -70,8 +70,8 @@ void draw_readout(slider& s) {
     if (!s.disabled) s.report(*s.value, text, false);
     s.last_readout = *s.value;
     const int left = s.frame.right + kTitleGap;
-    const int width = s.fixed_readout ? kReadoutWidth : std::max<int>(kReadoutWidth, StringWidth(text) + kReadoutGap);
-    draw_text(s, beside(s, left, left + width), s.frame.right + kReadoutGap, text);
+    if (!s.fixed_readout) s.readout_width = std::max<int16_t>(s.readout_width, StringWidth(text) + kReadoutGap);
+    draw_text(s, beside(s, left, left + s.readout_width), s.frame.right + kReadoutGap, text);
 }
 
 void draw_track(const slider& s) {

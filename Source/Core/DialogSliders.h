@@ -26,6 +26,7 @@ struct slider {
     bool show_readout = true;
     bool fixed_readout = false; // always as wide, for grounds that are costly to restore
     bool disabled = false;
+    int16_t readout_width = 30; // of the widest so far, so that nothing of it stays
     int32_t last_readout = 0;
     void (*changed)() = nullptr; // while the user moves it
     SliderReport report = nullptr;

@@ -13,6 +13,7 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Zoom.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/PaletteObject.h"
@@ -315,9 +316,7 @@ void UmbrEditArea::UpdateWindowTitle() {
     }
     TQzStringUTF8 name = document->getFileName();
     shortenFileName(name, kLongestName);
-    char percent[32];
-    float_percent_to_cstring_trimmed(static_cast<float>(document->zoom * 100.0 / kFixedOne), percent, true);
-    std::string title = Titled(kTitle, {name.UTF8(), percent});
+    std::string title = Titled(kTitle, {name.UTF8(), ZoomText(document->zoom)});
     if (prefs.color_management) {
         Str255 managed;
         GetIndString(managed, 400, kManagedColours);

@@ -8,11 +8,9 @@ using Tessary::Umbrane::CCursor;
 
 void set_painting_cursor() {
     constexpr int kOutlineCursor = 155;
-    constexpr int kCursors[] = {128, 213, 132, 130, 135, 129, 134, 131, 133};
-    if (prefs.cursor_index >= std::size(kCursors)) prefs.cursor_index = 0;
     // Without an outline a cursor that leaves room for it would leave nothing.
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     const bool outline = prefs.enhanced_brush_ghost && area && area->getBrushGhost();
-    const int id = outline ? kOutlineCursor : kCursors[prefs.cursor_index];
+    const int id = outline ? kOutlineCursor : painting_cursor(prefs.cursor_style, prefs.cursor_index);
     CCursor::set_cursor(id, true, &prefs.cursor_color);
 }

@@ -110,12 +110,6 @@ constexpr int kGap = 8;
 constexpr int kNumberWidth = 44;
 constexpr int kTrackWidth = 120;
 
-std::string ZoomText(const canvas& doc) {
-    char text[32];
-    float_percent_to_cstring_trimmed(static_cast<float>(doc.zoom * 100.0 / kFixedOne), text, true);
-    return remove_blanks(text);
-}
-
 int ThumbPlace(const canvas& doc, const Rect& track) {
     const int64_t way = doc.log_zoom - kSmallestLogZoom;
     return static_cast<int>(way * RectWidthOf(track) / (kLargestLogZoom - kSmallestLogZoom));
@@ -186,8 +180,7 @@ void UmbrDocScaleSlider::Draw() {
     const Look::Palette& colours = Look::colours();
     const Parts parts = GetParts();
     const Rect all = ControlRect();
-    Look::fill(all, colours.panel);
-    Look::fill({all.top, all.left, static_cast<int16_t>(all.top + 1), all.right}, colours.line);
+    Look::scrollBar(all, {}, {}, 0); // one ground for the whole bar
 
     Look::field(parts.number, {.focus = field != nullptr});
     if (field) {
@@ -195,7 +188,7 @@ void UmbrDocScaleSlider::Draw() {
     } else {
         Rect text = parts.number;
         text.right = static_cast<int16_t>(text.right - 6);
-        Look::text(text, ZoomText(doc), Look::panelFont(), colours.text, Look::Align::right);
+        Look::text(text, ZoomText(doc.zoom), Look::panelFont(), colours.text, Look::Align::right);
     }
     Look::slider(parts.track, ThumbPlace(doc, parts.track), {}, false);
     const std::string size = std::to_string(doc.width) + " × " + std::to_string(doc.height) + " pixels";
@@ -254,7 +247,7 @@ void UmbrDocScaleSlider::OpenField() {
     InsetRect(&r, 4, 1);
     field = TENew(&r, &r);
     if (!field) return;
-    const std::string text = ZoomText(*GetDocWindow().GetEditArea()->GetCanvas());
+    const std::string text = ZoomText(GetDocWindow().GetEditArea()->GetCanvas()->zoom);
     TESetText(text.data(), static_cast<int32_t>(text.size()), field);
     TEAutoView(true, field);
     TESetSelect(0, INT16_MAX, field);

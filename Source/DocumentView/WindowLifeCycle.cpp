@@ -122,6 +122,22 @@ void GetMaxEditWindowRect(Rect& out) {
 
 namespace {
 
+// What a window's content takes to show a picture whole.
+Point SizeFor(const canvas& doc, double zoom) {
+    constexpr int kSmallest = 100;
+    return {Narrow(std::max(kSmallest, RoundHalfAway(doc.height * zoom + window_scroll_bar_height))),
+            Narrow(std::max(kSmallest, RoundHalfAway(doc.width * zoom + window_scroll_bar_width)))};
+}
+
+// The first of a few even zooms at which the picture fits into the space; 0 when it fits at none.
+double FirstZoom(const canvas& doc, Point space) {
+    constexpr double kZooms[] = {1,       2 / 3.0,  1 / 2.0,  1 / 3.0,  1 / 4.0, 1 / 6.0,
+                                 1 / 8.0, 1 / 12.0, 1 / 16.0, 1 / 20.0, 0.0425};
+    for (const double zoom : kZooms)
+        if (const Point size = SizeFor(doc, zoom); size.h <= space.h && size.v <= space.v) return zoom;
+    return 0;
+}
+
 // What the content of a window may take.
 Rect ContentSpace() {
     Rect r;
@@ -130,11 +146,8 @@ Rect ContentSpace() {
             Narrow(r.bottom - window_bottom_structure_height - 1), Narrow(r.right - window_right_structure_width - 1)};
 }
 
-// The content of a new window: the space there is, shrunk to the picture at the largest zoom at which it fits.
+// The content of a new window: the space there is, shrunk to the picture.
 Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
-    constexpr double kZooms[] = {1,       2 / 3.0,  1 / 2.0,  1 / 3.0,  1 / 4.0, 1 / 6.0,
-                                 1 / 8.0, 1 / 12.0, 1 / 16.0, 1 / 20.0, 0.0425};
-    constexpr int kSmallest = 100;
     Rect r = ContentSpace();
     const double zoom = doc.zoom / 65536.0;
     const double width = std::round(doc.width * zoom), height = std::round(doc.height * zoom);
@@ -144,15 +157,25 @@ Rect FirstBounds(const canvas& doc, bool vuvudAzo) {
         r.bottom = Truncate<int16_t>(r.top + height + window_scroll_bar_height + pad.top + pad.bottom);
         return r;
     }
-    for (const double z : kZooms) {
-        const int w = std::max(kSmallest, RoundHalfAway(width * z + window_scroll_bar_width));
-        const int h = std::max(kSmallest, RoundHalfAway(height * z + window_scroll_bar_height));
-        if (w > RectWidthOf(r) || h > RectHeightOf(r)) continue;
-        r.right = Narrow(r.left + w);
-        r.bottom = Narrow(r.top + h);
-        break;
+    if (const double fit = FirstZoom(doc, {Narrow(RectHeightOf(r)), Narrow(RectWidthOf(r))}); fit > 0) {
+        const Point size = SizeFor(doc, fit);
+        r.right = Narrow(r.left + size.h);
+        r.bottom = Narrow(r.top + size.v);
     }
     return r;
+}
+
+// A maximised window leaves air around the picture, which so keeps an even zoom.
+void ShowWhole(UmbrEditArea& area) {
+    constexpr int kAir = 8;
+    const canvas& doc = *area.GetCanvas();
+    const TQzRect content = UmbrWindow::GetWindowBounds(area.GetWindow());
+    const double zoom =
+        FirstZoom(doc, {Narrow(content.GetHeight() - 2 * kAir), Narrow(content.GetWidth() - 2 * kAir)});
+    if (UmbrDocWindow::IsMaximizedMode() && zoom > 0)
+        zoom_window(RoundHalfAway(zoom * 65536), &area, nullptr);
+    else
+        zoom_to_fit(false);
 }
 
 } // namespace
@@ -201,8 +224,10 @@ bool make_edit_window(canvas* doc, bool vuvudAzo) {
     if (!vuvudAzo) windows_on_menu.push_back(&area);
 
     make_buffer_active(doc);
-    if (!vuvudAzo) zoom_to_fit(false);
-    if (!vuvudAzo) ShowWindow(window);
+    if (!vuvudAzo) {
+        ShowWhole(area);
+        ShowWindow(window);
+    }
     ActivateWindow(window, true);
     return true;
 }

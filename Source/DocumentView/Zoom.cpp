@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/QuickDraw.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -58,6 +59,14 @@ Fixed ZoomOfLog(Fixed logZoom) {
     constexpr Fixed kHalf = kFixedOne / 2, kNearHalf = 15;
     const Fixed zoom = RoundHalfAway(std::pow(10.0, logZoom / 65536.0) * 65536.0);
     return zoom > kHalf && zoom <= kHalf + kNearHalf ? kHalf : zoom;
+}
+
+std::string ZoomText(Fixed zoom) {
+    constexpr double kWhole = 10;
+    const double percent = zoom * 100.0 / kFixedOne;
+    char text[32];
+    float_percent_to_cstring_trimmed(static_cast<float>(percent < kWhole ? percent : std::round(percent)), text, true);
+    return remove_blanks(text);
 }
 
 void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre) {

@@ -11,6 +11,7 @@ inline constexpr Fixed kLargestLogZoom = 78913;
 
 Fixed LogZoom(Fixed zoom);
 Fixed ZoomOfLog(Fixed logZoom);
+std::string ZoomText(Fixed zoom); // in percent
 
 // Shows the document at a zoom, around a point of the picture when one is given. Changes across 100 % stop there.
 void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre);

@@ -1,3 +1,380 @@
 #include "Source/Scripting/LibraryDialog.h"
 
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Host/Host.h"
+#include "Platform/Lists.h"
+#include "Platform/QuickDraw.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/DialogHandler.h"
+#include "Source/Core/FileDialogs.h"
+#include "Source/Core/NumericFields.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+
+#include <algorithm>
+#include <memory>
+
 bool record_state = true;
+
+namespace {
+
+// Messages of string list 1.
+constexpr int16_t kUntitled = 6;
+constexpr int16_t kNotInRange = 13;
+constexpr int16_t kExportPrompt = 231;
+constexpr int16_t kImportPrompt = 240;
+constexpr int16_t kNameTooLong = 335;
+
+Str255& Message(int16_t number) {
+    static Str255 text;
+    GetIndString(text, 1, number);
+    return text;
+}
+
+// --- What a script says about itself
+
+class ScriptFacts : public CDialogHandler {
+public:
+    ScriptFacts(const unsigned char* name, const DateTimeRec& time, const unsigned char* artist, int32_t size)
+        : CDialogHandler(84, nullptr) {
+        if (!Dialog()) return;
+        uint32_t seconds = 0;
+        DateToSeconds(&time, &seconds);
+        Str255 date, clock;
+        DateString(seconds, shortDate, date, nullptr);
+        TimeString(seconds, false, clock, nullptr);
+        SetText(2, name);
+        SetText(3, PStr(std::string(TextOf(date)) + "  " + std::string(TextOf(clock))));
+        SetText(4, artist);
+        PutLong(5, size);
+    }
+};
+
+// The first tokens of a script tell who recorded it and when; scripts from text need not have them.
+void ShowFacts(const named_session& script) {
+    const std::unique_ptr<session_channel> channel(session_init(kResourceSession, script.id, kScriptSession, nullptr));
+    if (!channel) return;
+    Str255 artist = {};
+    DateTimeRec time;
+    bool timed = false;
+    token_header header;
+    for (int i = 0; i < 6 && read_header(channel.get(), &header); ++i) {
+        if (header.token == token_artist_name) {
+            if (session_get_pstring(channel.get(), &header, artist)) break;
+        } else if (header.token == token_start_time) {
+            timed = session_get_bytes(channel.get(), &time, sizeof time, kItemShorts) == kSessionRead;
+        } else if (!skip_token(channel.get(), &header)) {
+            break;
+        }
+    }
+    if (timed)
+        ScriptFacts(PStr(script.name), time, artist, get_session_size(script.id)).DoModal();
+    else
+        CurrentHost().Beep();
+}
+
+// --- The library
+
+class ScriptLibrary : public CDialogHandler {
+public:
+    enum Item : int16_t {
+        kChoose = 1,
+        kDelete = 3,
+        kInfo = 4,
+        kNewLibrary = 5,
+        kList = 6,
+        kFileName = 7,
+        kImport = 8,
+        kExport = 9,
+        kSize = 11
+    };
+
+    ScriptLibrary(int16_t buttonTitle, int16_t windowTitle) : CDialogHandler(57, nullptr) {
+        if (!Dialog()) return;
+        constexpr int16_t kTitles = 400;
+        Str255 title;
+        GetIndString(title, kTitles, windowTitle);
+        if (title[0] && windowTitle > 0) SetWTitle(GetDialogWindow(Dialog()), title);
+        ControlRef button = nullptr;
+        if (buttonTitle > 0 && GetDialogItemAsControl(Dialog(), kChoose, &button) == noErr)
+            SetControlTitle(button, Message(buttonTitle));
+        Hide(kNewLibrary);
+        AddHandler(kList);
+        int16_t kind = 0;
+        Handle handle = nullptr;
+        GetDialogItem(Dialog(), kList, &kind, &handle, &frame);
+        Rect view = frame;
+        InsetRect(&view, 1, 1);
+        view.right = static_cast<int16_t>(view.right - 15);
+        const Point cell{16, static_cast<int16_t>(view.right - view.left)};
+        const ListBounds one{0, 0, 0, 1};
+        list = LNew(&view, &one, cell, nullptr, GetDialogWindow(Dialog()), false, false, false, true);
+        if (!list) return;
+        (*list)->selFlags = lOnlyOne | lNoNilHilite;
+        ListScripts();
+    }
+    ~ScriptLibrary() override {
+        if (list) LDispose(list);
+    }
+
+    // What ended the dialog, kChoose among them; 0 when it was cancelled.
+    int16_t Run() {
+        const bool chosen = DoModal();
+        return ended ? ended : chosen ? int16_t{kChoose} : int16_t{0};
+    }
+    const named_session* Selected() const {
+        Cell cell;
+        return list && LGetSelect(true, &cell, list) ? &scripts[static_cast<size_t>(cell.v)] : nullptr;
+    }
+
+private:
+    void ListScripts() {
+        scripts = all_sessions();
+        std::ranges::sort(scripts, NameSortsBefore, &named_session::name);
+        LSetDrawingMode(false, list);
+        LDelRow(0, 0, list);
+        LAddRow(static_cast<int16_t>(scripts.size()), 0, list);
+        for (int16_t row = 0; const named_session& script : scripts)
+            LSetCell(script.name.data(), static_cast<int16_t>(script.name.size()), {row++, 0}, list);
+        LSetDrawingMode(true, list);
+        ShowSelection();
+    }
+    void ShowSelection() {
+        const named_session* script = Selected();
+        for (const int16_t item : {kChoose, kDelete, kInfo, kExport})
+            script ? Enable(item) : Disable(item);
+        ok_allowed = script;
+        if (script)
+            PutLong(kSize, get_session_size(script->id));
+        else
+            SetText(kSize, PStr("---"));
+    }
+
+    void HandleItem(int16_t) override {
+        FrameRect(&frame);
+        Region all(frame);
+        LUpdate(&all, list);
+    }
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        const named_session* script = Selected();
+        switch (item) {
+        case kList: {
+            Point where = event.where;
+            const PortGuard port(GetDialogPort(Dialog()));
+            GlobalToLocal(&where);
+            const bool twice = LClick(where, event.modifiers, list);
+            ShowSelection();
+            return twice && Selected() ? DialogChoice::Ok : DialogChoice::None;
+        }
+        case kDelete:
+            delete_session(PStr(script->name));
+            redo_scripts();
+            ListScripts();
+            InvalWindowRect(GetDialogWindow(Dialog()), &frame);
+            return DialogChoice::None;
+        case kInfo:
+            ShowFacts(*script);
+            return DialogChoice::None;
+        case kImport:
+        case kExport:
+            ended = item;
+            return DialogChoice::Cancel;
+        default:
+            return DialogChoice::None;
+        }
+    }
+    bool OnKey(char, const EventRecord& event) override {
+        if (!LKey(event, list)) return false;
+        ShowSelection();
+        return true;
+    }
+
+    std::vector<named_session> scripts;
+    ListHandle list = nullptr;
+    Rect frame;
+    int16_t ended = 0;
+};
+
+constexpr OSType kText = 'TEXT';
+SFDirectory text_folder; // of the last script text
+
+void ImportScript() {
+    FSSpec file;
+    OSType type = kText;
+    if (!POpenFileDialog(&file, type, Message(kImportPrompt), 1, &kText, nullptr, nullptr, &text_folder)) return;
+    Str255 name;
+    SetPascal(name, TextOf(file.name));
+    if (!choose_session_name(name, kScriptSession)) return;
+    import_session(PathFromSpec(file).c_str(), name);
+    redo_scripts();
+}
+
+void ExportScript(const named_session& script) {
+    FSSpec file;
+    const PStr name(script.name.empty() ? TextOf(Message(kUntitled)) : std::string_view(script.name));
+    if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, &text_folder)) return;
+    constexpr int16_t kNotWritten = 900;
+    if (export_session(script.id, PathFromSpec(file).c_str()))
+        SetFiletypeAndCreator(&file, kText, 'ttxt');
+    else
+        stop_alert(kNotWritten);
+}
+
+} // namespace
+
+int16_t slib_dialog(int16_t button_title, int16_t window_title) {
+    while (true) {
+        named_session script{-1, {}};
+        int16_t action = 0;
+        {
+            ScriptLibrary dialog(button_title, window_title);
+            action = dialog.Run();
+            if (const named_session* selected = dialog.Selected()) script = *selected;
+        }
+        if (action == ScriptLibrary::kImport)
+            ImportScript();
+        else if (action == ScriptLibrary::kExport)
+            ExportScript(script);
+        else
+            return action == ScriptLibrary::kChoose ? script.id : int16_t{-1};
+    }
+}
+
+// --- Names
+
+namespace {
+
+class ScriptName : public CDialogHandler {
+public:
+    ScriptName(unsigned char* name, int16_t use)
+        : CDialogHandler(use == kScriptSession ? 58 : 94, nullptr), name(name) {
+        if (!Dialog()) return;
+        SetText(kName, name[0] ? name : Message(kUntitled));
+        SelectDialogItemText(Dialog(), kName, 0, 32767);
+    }
+
+private:
+    static constexpr int16_t kOk = 1, kName = 3;
+    static constexpr size_t kLongest = 31;
+
+    void OnNullEvent(const EventRecord&) override {
+        Str255 typed;
+        GetText(kName, typed);
+        if (ok_allowed == (typed[0] != 0)) return;
+        ok_allowed = typed[0] != 0;
+        ok_allowed ? Enable(kOk) : Disable(kOk);
+    }
+    bool OnOk() override {
+        Str255 typed;
+        GetText(kName, typed);
+        if (typed[0] > kLongest) {
+            stop_alert(kNameTooLong);
+            return false;
+        }
+        SetPascal(name, TextOf(typed));
+        return typed[0] != 0;
+    }
+
+    unsigned char* name;
+};
+
+} // namespace
+
+bool choose_session_name(unsigned char* name, int16_t use) {
+    constexpr int16_t kReplaceScript = 83, kReplaceLook = 95;
+    while (ScriptName(name, use).DoModal())
+        if (find_session(name, use) < 0 || caution_alrt(use == kScriptSession ? kReplaceScript : kReplaceLook) == 1)
+            return true;
+    return false;
+}
+
+// --- Options
+
+namespace {
+
+class ScriptOptions : public CDialogHandler {
+public:
+    ScriptOptions() : CDialogHandler(135, nullptr) {
+        if (!Dialog()) return;
+        SetControlValue(kState, state);
+        SetControlValue(kFrames, frames);
+        PutLong(kInterval, static_cast<int32_t>(frame_time_delta / kTicks));
+    }
+
+private:
+    enum Item : int16_t { kState = 3, kFrames = 4, kInterval = 5 };
+    static constexpr uint32_t kTicks = 6; // in a tenth of a second
+
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kState) SetControlValue(item, state = !state);
+        if (item == kFrames) SetControlValue(item, frames = !frames);
+        return DialogChoice::None;
+    }
+    bool OnOk() override {
+        Str255 text;
+        GetText(kInterval, text);
+        int32_t tenths = 0;
+        StringToNum(text, &tenths);
+        if (tenths < 1 || tenths > 1000) {
+            stop_alert(kNotInRange);
+            return false;
+        }
+        frame_time_delta = static_cast<uint32_t>(tenths) * kTicks;
+        record_state = state;
+        save_frames_on_playback = frames;
+        return true;
+    }
+
+    bool state = record_state, frames = save_frames_on_playback;
+};
+
+} // namespace
+
+void session_options() { ScriptOptions().DoModal(); }
+
+// --- Playing
+
+namespace {
+
+void Play(int16_t script) {
+    end_any_playback();
+    if (!playback_init(script, kScriptSession)) return;
+    playback_menus(true);
+    session_begin();
+}
+
+} // namespace
+
+void do_playback_script() {
+    constexpr int16_t kPlayScript = 158;
+    const int16_t script = slib_dialog(-1, kPlayScript);
+    if (script >= 0) Play(script);
+}
+
+void execute_recording() {
+    constexpr uint32_t kPatience = 120;
+    EventRecord event;
+    const uint32_t start = TickCount();
+    while (!WaitNextEvent(keyDownMask, &event, 6, nullptr))
+        if (TickCount() - start > kPatience) return CurrentHost().Beep();
+    const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; };
+    const char key = upper(static_cast<char>(event.message & charCodeMask));
+    const auto answers = [&](const named_session& script) {
+        const size_t length = script.name.size();
+        return length >= 2 && script.name[length - 2] == '\\' && upper(script.name[length - 1]) == key;
+    };
+    const std::vector<named_session> scripts = all_sessions();
+    const auto found = std::ranges::find_if(scripts, answers);
+    found == scripts.end() ? CurrentHost().Beep() : Play(found->id);
+}
+
+void CMDPlaybackScript(const CMDParams&) { do_playback_script(); }
+void CMDRecordScript(const CMDParams&) { toggle_full_recording(); }
+void CMDScriptOptions(const CMDParams&) { session_options(); }

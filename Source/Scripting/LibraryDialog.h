@@ -7,6 +7,11 @@
 // an entry of string list 400. -1 keeps what the dialog has.
 int16_t slib_dialog(int16_t button_title, int16_t window_title);
 void do_playback_script(); // chooses a script and plays it
+void execute_recording();  // plays the script whose name ends with a backslash and the next key pressed
+
+// Asks for the name of a script or a brush look, as the SessionUse says, until it is free or may be used again.
+bool choose_session_name(unsigned char* name, int16_t use);
+
 void session_options();
 
 extern bool record_state; // a full recording starts with the state of the brush

@@ -11,8 +11,8 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
 #include <charconv>

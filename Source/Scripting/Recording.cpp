@@ -74,14 +74,29 @@ void token_put_inner(session_channel* channel, const void* data, int32_t size, i
     }
 }
 
-void token_put(const void* data, int32_t size, int16_t type) {
-    if (only_channel) return token_put_inner(only_channel, data, size, type);
+namespace {
+
+template <typename Use>
+void for_each_receiver(Use use) {
+    if (only_channel) return use(only_channel);
     if (broadcasting_suspended) return;
     constexpr uint16_t kWanted = session_channel::kRecording | session_channel::kReceivesAll;
     for (queue* at = session_channels.next; at && at != &session_channels; at = at->next) {
         auto* channel = static_cast<session_channel*>(at);
-        if ((channel->flags & kWanted) == kWanted) token_put_inner(channel, data, size, type);
+        if ((channel->flags & kWanted) == kWanted) use(channel);
     }
+}
+
+} // namespace
+
+void token_put(const void* data, int32_t size, int16_t type) {
+    for_each_receiver([=](session_channel* channel) { token_put_inner(channel, data, size, type); });
+}
+
+bool is_recording() {
+    bool any = false;
+    for_each_receiver([&any](session_channel*) { any = true; });
+    return any;
 }
 
 void rec_token_and_flags_direct(session_channel* channel, int16_t token, uint16_t flags) {
@@ -128,6 +143,7 @@ void rec_end_time(session_channel* channel) { put_time(channel, token_end_time);
 void rec_artist_name(session_channel* channel) { rec_pascal_string_direct(channel, token_artist_name, PStr("")); }
 
 void rec_start_rnd_direct(session_channel* channel) {
+    if (!random_going) start_rnd();
     const int32_t seeds[] = {seed, get_new_brush_seed()};
     put_header(channel, token_start_rnd, 0, sizeof seeds);
     put(channel, seeds, sizeof seeds, kItemLongs);

@@ -73,6 +73,9 @@ void record_colours();
 void token_put(const void* data, int32_t size, int16_t type);
 void token_put_inner(session_channel* channel, const void* data, int32_t size, int16_t type);
 
+// Whether anything that is recorded now reaches a session.
+bool is_recording();
+
 // While suspended nothing is recorded: commands that run other commands record only themselves.
 bool temp_suspend_broadcasting();
 void temp_resume_broadcasting(bool previous);

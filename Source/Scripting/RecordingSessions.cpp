@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/NumericFields.h"
@@ -13,6 +12,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -21,6 +21,8 @@
 #include <utility>
 
 session_channel* rec_chan = nullptr;
+
+static constexpr int16_t kDiskError = 75;
 
 session_channel* start_recording_session(bool full) {
     session_channel* channel = token_start(session_storage_type, kScriptSession);
@@ -34,7 +36,6 @@ session_channel* start_recording_session(bool full) {
     if (document && is_selection(document, &rectangle) && rectangle)
         rec_playback_reference(channel, &document->selection_bounds);
     if (full) {
-        if (!random_going) start_rnd();
         rec_start_rnd_direct(channel);
         const RecordingInto only(channel);
         record_state_stuff();
@@ -45,58 +46,6 @@ session_channel* start_recording_session(bool full) {
 
 // --- Ending and naming
 
-namespace {
-
-constexpr int16_t kNameDialog = 58;
-constexpr int16_t kUntitled = 6; // of string list 1
-constexpr int16_t kDiskError = 75;
-constexpr int16_t kNameTooLong = 335;
-constexpr int16_t kReplaceAlert = 83;
-constexpr size_t kLongestName = 31;
-
-// The name that the recording gets; false when the user gives it up.
-bool choose_free_name(unsigned char* name) {
-    while (ask_script_name(name)) {
-        if (find_session(name) < 0) return true;
-        ParamText(name, nullptr, nullptr, nullptr);
-        if (caution_alrt(kReplaceAlert) != 1) continue;
-        delete_session(name);
-        return true;
-    }
-    return false;
-}
-
-} // namespace
-
-bool ask_script_name(unsigned char* name) {
-    constexpr int16_t kOk = 1, kCancel = 2, kName = 3;
-    const DialogRef dialog = GetCenterDialogNoShow(kNameDialog);
-    if (!dialog) return false;
-    if (!name[0]) GetIndString(name, 1, kUntitled);
-    SetDialogItemText(ItemText(dialog, kName), name);
-    SelectDialogItemText(dialog, kName, 0, 32767);
-    ShowWindow(GetDialogWindow(dialog));
-    const ModalMenus modal;
-    int16_t item = 0;
-    for (bool asking = true; asking;) {
-        Str255 typed;
-        GetDialogItemText(ItemText(dialog, kName), typed);
-        ControlRef ok = nullptr;
-        if (GetDialogItemAsControl(dialog, kOk, &ok) == noErr) typed[0] ? ActivateControl(ok) : DeactivateControl(ok);
-        ModalDialog(nullptr, &item);
-        GetDialogItemText(ItemText(dialog, kName), typed);
-        asking = item != kOk && item != kCancel;
-        if (item == kOk && typed[0] > kLongestName) {
-            stop_alert(kNameTooLong);
-            asking = true;
-        } else if (item == kOk) {
-            SetPascal(name, TextOf(typed));
-        }
-    }
-    DisposeDialog(dialog);
-    return item == kOk;
-}
-
 void end_recording_session(session_channel* channel) {
     const std::unique_ptr<session_channel> owned(channel);
     rec_end_time(channel);
@@ -106,21 +55,59 @@ void end_recording_session(session_channel* channel) {
         return;
     }
     Str255 name = {};
-    if (choose_free_name(name))
-        name_session(*channel, name, false);
-    else
-        delete_last_recording(channel);
+    if (!choose_session_name(name, kScriptSession)) return delete_last_recording(channel);
+    delete_session(name);
+    name_session(*channel, name, false);
 }
 
-void delete_last_recording(session_channel* channel) {
-    if (channel->kind != kResourceSession || channel->first_chunk_id < 0) return;
-    const ResFileScope file(channel->resource_file);
-    const ResLoadScope unloaded(false);
-    for (int id = channel->first_chunk_id; id < channel->next_chunk_id; ++id) {
-        const ResType type = id == channel->first_chunk_id ? channel->first_type : channel->next_type;
-        if (const Handle chunk = Get1Resource(type, static_cast<int16_t>(id))) DestroyResourceAndHandle(chunk);
+// --- Brush looks
+
+namespace {
+
+void delete_previews(const unsigned char* look) {
+    const ResFileScope file(session_store(kBrushLookSession).resource_file);
+    for (const ResType preview : {'PICT', 'PIKT'}) {
+        if (const Handle resource = Get1NamedResource(preview, look)) {
+            DestroyResourceAndHandle(resource);
+            DisposeHandle(resource);
+        }
     }
-    UpdateResFile(channel->resource_file);
+}
+
+} // namespace
+
+bool record_brush_look(unsigned char* name, int16_t* id) {
+    const std::unique_ptr<session_channel> channel(token_start(kResourceSession, kBrushLookSession));
+    if (!channel) return false;
+    {
+        const RecordingInto only(channel.get());
+        rec_token(token_is_umbrane_3);
+        rec_script_version_number(kScriptVersion);
+        record_state_stuff();
+    }
+    token_end(channel.get());
+    const bool stored = !(channel->flags & session_channel::kFailed);
+    if (!stored) stop_alert(kDiskError);
+    if (!stored || !choose_session_name(name, kBrushLookSession)) {
+        delete_last_recording(channel.get());
+        return false;
+    }
+    delete_brush_look(name);
+    name_session(*channel, name, true);
+    *id = channel->first_chunk_id;
+    return true;
+}
+
+bool import_brush_look(unsigned char* name, const char* text_file, bool quiet) {
+    if (!quiet && !choose_session_name(name, kBrushLookSession)) return false;
+    if (!import_session(text_file, name, kBrushLookSession)) return false;
+    delete_previews(name); // of the look that had the name
+    return true;
+}
+
+void delete_brush_look(const unsigned char* name) {
+    delete_session(name, kBrushLookSession);
+    delete_previews(name);
 }
 
 void terminate_scripts() {

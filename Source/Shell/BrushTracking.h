@@ -8,3 +8,10 @@ extern Fixed vscale; // the speed, in pixels a tick, that counts as full
 extern Fixed vpower;
 extern Fixed pscale; // the part of the device's pressure that counts as full
 extern Fixed ppower;
+
+struct BrushTracking {
+    Fixed velocity_scale, velocity_power, pressure_scale, pressure_power;
+};
+BrushTracking read_brushtracking_settings();
+void write_brushtracking_settings(const BrushTracking& settings); // and keeps them
+void get_BTST_resource();                                         // as they were kept

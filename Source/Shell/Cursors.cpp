@@ -76,3 +76,15 @@ void CCursor::set_cursor(int id, bool colour, const uint32_t* tint) {
 
 void set_wait_cursor() { Tessary::Umbrane::CCursor::set_cursor(Tessary::Umbrane::kWatch, false, nullptr); }
 void set_arrow_cursor() { Tessary::Umbrane::CCursor::set_cursor(Tessary::Umbrane::kArrow, false, nullptr); }
+
+int painting_cursor(uint16_t style, uint16_t index) {
+    constexpr int kSinglePixel = 213;
+    constexpr int cursors[][8] = {
+        {128, 132, 130, 135, 129, 134, 131, 133}, {253, 254, 253, 254, 253, 254, 253, 254},
+        {252, 252, 252, 252, 252, 252, 252, 252}, {228, 232, 230, 235, 229, 234, 231, 233},
+        {236, 240, 238, 243, 237, 242, 239, 241}, {244, 248, 246, 251, 245, 250, 247, 249},
+    };
+    if (index == 1) return kSinglePixel;
+    const size_t turn = index >= 2 && index <= 8 ? index - 1 : 0;
+    return cursors[style >= 1 && style <= std::size(cursors) ? style - 1 : 0][turn];
+}

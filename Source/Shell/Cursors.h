@@ -24,6 +24,10 @@ public:
 
 } // namespace Tessary::Umbrane
 
+// The brush's cursor in one of six styles, 1 to 6: a brush, a cross, a ring, a pencil, a triangle and an arrow. The
+// index is 1 for a single pixel; 0 and 2 to 8 turn the picture by eighths.
+int painting_cursor(uint16_t style, uint16_t index);
+
 void set_arrow_cursor();
 void set_wait_cursor();
 

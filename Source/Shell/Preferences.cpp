@@ -137,7 +137,9 @@ std::array<uint8_t, kPrefsSize> PackPrefs(const prefs_record& p) {
 
 void WritePrefs() { WriteRecord('VRMP', kGeneralRecords, PackPrefs(prefs)); }
 
-void HandPrefsToRasterLibrary() {
+} // namespace
+
+void hand_prefs_to_raster_library() {
     IRIP& raster = *RIP_instance();
     raster.SetSystemPreferences(
         reinterpret_cast<const char*>(static_cast<ConstStr255Param>(PStr(prefs.scratch_volume))));
@@ -146,8 +148,6 @@ void HandPrefsToRasterLibrary() {
     GetIndString(name, 3, 16);
     raster.SetTempFileName(name);
 }
-
-} // namespace
 
 void load_prefs() {
     const std::vector<uint8_t> record = LoadRecord('VRMP', kGeneralRecords, kPrefsSize);
@@ -161,7 +161,7 @@ void load_prefs() {
         prefs = DefaultPrefs();
         WritePrefs();
     }
-    HandPrefsToRasterLibrary();
+    hand_prefs_to_raster_library();
     restore_grid_settings();
 }
 
@@ -211,12 +211,9 @@ void save_shape_prefs() {
 namespace {
 
 void SetDefaultShape(const shapes_prefs& p) {
-    constexpr uint32_t kFillMethod = 0x3Fu << 20, kStrokeMethod = 0x3Fu << 26;
-    constexpr int16_t kLastMethod = 25;
     shape& s = *shape_defaults;
     s.flags = p.default_flags;
-    if (s.fill_method() > kLastMethod) s.flags &= ~kFillMethod;
-    if (s.stroke_method() > kLastMethod) s.flags &= ~kStrokeMethod;
+    s.keep_known_methods();
     if (!s.is_filled() && !s.is_stroked()) s.flags |= kCruiserFilled;
     s.fill_color = p.fill_color;
     s.stroke_color = p.stroke_color;

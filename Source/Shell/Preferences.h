@@ -95,7 +95,8 @@ struct shapes_prefs {
 extern shapes_prefs shapes_preferences;
 
 // Missing and unusable records are replaced by the defaults.
-void load_prefs(); // also tells the raster library its memory and scratch disk
+void load_prefs();
+void hand_prefs_to_raster_library(); // its memory and scratch disk
 void load_prefs_libs();
 void load_shape_prefs();    // also into the default shape
 void write_prefs_records(); // the general preferences, the libraries and the grids

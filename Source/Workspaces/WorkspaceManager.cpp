@@ -9,6 +9,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/BrushTracking.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
@@ -72,6 +73,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
     load_prefs_libs();
+    get_BTST_resource();
     return true;
 }
 

@@ -40,6 +40,14 @@ void set_max_radius(Fixed radius, bool substitution) {
 
 void set_max_radius_log(Fixed log, bool substitution) { set_max_radius(FixExp(log), substitution); }
 
+void change_brush_size(float by) {
+    constexpr float kSmallest = 1, kLargest = 750;
+    const BrushSubstitution& brushes = BrushSubstitution::instance();
+    const float radius = std::clamp(brushes.getCurrentBrush()->radius + by, kSmallest, kLargest);
+    set_max_radius(to_fixed(radius), brushes.getSubstitution() != nullptr);
+    brush_size_released();
+}
+
 void brush_size_dragged() {
     if (BrushDefinition* brush = brush_to_set(false)) brush->radius = as_float(FixExp(pdw_max_radius_log));
     size_changed(true);

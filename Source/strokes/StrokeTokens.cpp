@@ -55,6 +55,9 @@ constexpr Fixed kFull = kFixedOne; // of a pen value
 constexpr int32_t kPointSize = 32;
 static_assert(sizeof(BrushSavePnt) == kPointSize);
 
+// The largest stored value stands for a full one.
+Fixed full_at(int stored, int full, int scale) { return stored == full ? kFull : stored * scale; }
+
 std::vector<BrushSavePnt> waiting;
 
 // --- Recording
@@ -141,7 +144,19 @@ void rec_stroke_start() {
     rec_token(token_stroke_start);
 }
 
+// A token keeps 1/256 pixel and 1/256 of the pressure. What is recorded is painted with just that, so that the script
+// paints the same pixels again.
+static void round_as_recorded(BrushSavePnt& p) {
+    p.x &= ~0xFF;
+    p.y &= ~0xFF;
+    p.pressure = full_at(std::min(p.pressure, 0xFFFF) >> 8, 255, 256);
+    for (const auto& [member, flag] : kPenValues)
+        p.*member = full_at(std::min(p.*member, 0xFFFF), 0xFFFF, 1);
+}
+
 void rec_point(BrushSavePnt* p) {
+    if (!is_recording()) return;
+    round_as_recorded(*p);
     waiting.push_back(*p);
     if (waiting.size() == kMostPoints) flush(nullptr, waiting);
 }
@@ -196,7 +211,6 @@ private:
 };
 
 Fixed sum(Fixed a, Fixed b) { return static_cast<Fixed>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
-Fixed full_at(int stored, int full, int scale) { return stored == full ? kFull : stored * scale; }
 
 // Calls the function for each point of a token; false when it or the reading fails.
 template <typename Use>

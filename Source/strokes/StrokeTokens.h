@@ -6,7 +6,8 @@
 struct playback_state;
 struct session_channel;
 
-// In pixels of the painted picture. Points are kept back until there are enough for a token.
+// In pixels of the painted picture. While something records, a point is rounded to what a script keeps; the caller paints
+// it as it comes back. Points are held until there are enough for a token.
 void rec_stroke_start();
 void rec_point(BrushSavePnt* p);
 void rec_stroke_end();

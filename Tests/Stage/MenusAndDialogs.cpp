@@ -1,4 +1,4 @@
-// Menus are worked as a user works them from the keyboard, dialog items by a click.
+// Menus are opened by a click and worked with the keyboard, dialog items by a click.
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
 #include "Platform/MenuItems.h"
@@ -50,21 +50,17 @@ void ChooseMenu(Stage& stage, StageWords& words) {
     const std::string title = words.Text();
     while (!words.AtEnd())
         path.push_back(words.Text());
-    const std::vector<MenuRef> bar = MenusOfBar();
-    const auto menu = std::ranges::find_if(bar, [&](MenuRef one) { return SameTitle(one->title.utf8, title); });
-    if (menu == bar.end()) throw StageFailure{"there is no menu \"" + title + "\""};
-    constexpr int kInFirstTitle = 20, kInBar = 10;
-    stage.MovePointer(kInFirstTitle, kInBar);
+    const auto bar = MenuTitlePlaces();
+    const auto found = std::ranges::find_if(bar, [&](auto& one) { return SameTitle(one.first->title.utf8, title); });
+    if (found == bar.end()) throw StageFailure{"there is no menu \"" + title + "\""};
+    const auto& [menu, place] = *found;
+    stage.MovePointer(place.left + 5, place.top + 5);
     stage.Then([](Stage& now) { now.PressButton(true); });
     stage.Then([](Stage& now) { now.PressButton(false); });
-    for (auto one = bar.begin(); one != menu; ++one)
-        stage.Then(PressRight);
-    if (path.empty()) {
+    if (path.empty())
         stage.Then([](Stage& now) { now.PressKey("\x1B", 0x35); });
-    } else {
-        const bool byKeyboard = menu != bar.begin();
-        stage.Then([=, open = *menu](Stage& now) { ChooseItem(now, open, path, byKeyboard); });
-    }
+    else
+        stage.Then([path, open = menu](Stage& now) { ChooseItem(now, open, path, false); });
 }
 
 // item 3, item "Cancel": in the dialog in front

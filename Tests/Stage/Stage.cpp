@@ -214,7 +214,7 @@ struct StageVerbs {
         stage.Then([](Stage& now) { now.modifiers_ = 0; }, 0);
     }
 
-    // Places with a pressure each, in samples of 5 ms as a pen sends them.
+    // Places with a pressure each, in samples of 5 ms as a pen sends them. The hand swings through the places.
     static void Pen(Stage& stage, StageWords& words) {
         struct Sample {
             double x, y, pressure;
@@ -252,12 +252,16 @@ struct StageVerbs {
         stage.Then(play(Kind::pointerDown, corners[0]), kMoveRest);
         for (size_t i = 1; i < corners.size(); ++i) {
             const Sample from = corners[i - 1], to = corners[i];
+            const Sample before = corners[i > 1 ? i - 2 : 0], after = corners[std::min(i + 1, corners.size() - 1)];
             const int parts = std::max(1, static_cast<int>(std::hypot(to.x - from.x, to.y - from.y) / kDragStep));
             for (int part = 1; part <= parts; ++part) {
-                const double share = double(part) / parts;
-                const auto between = [share](double a, double b) { return a + (b - a) * share; };
-                stage.Then(play(Kind::pointerMove,
-                                {between(from.x, to.x), between(from.y, to.y), between(from.pressure, to.pressure)}),
+                const double t = double(part) / parts;
+                const auto swing = [t](double a, double b, double c, double d) {
+                    return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+                };
+                stage.Then(play(Kind::pointerMove, {swing(before.x, from.x, to.x, after.x),
+                                                    swing(before.y, from.y, to.y, after.y),
+                                                    from.pressure + (to.pressure - from.pressure) * t}),
                            kMoveRest);
             }
         }

@@ -1,6 +1,9 @@
+#include "Platform/Basics/Rounding.h"
+#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/Stage.h"
 
 namespace {
@@ -14,6 +17,9 @@ void TakeBrush(Stage&, StageWords& words) {
     const std::string category = words.Text(), variant = words.Text();
     if (!select_category(category, false) || !select_variant(category, variant, false))
         throw StageFailure{"no brush " + category + ", " + variant};
+    if (words.AtEnd()) return;
+    set_max_radius(RoundHalfAway(words.Number() * kFixedOne), false);
+    standard_build_test(true);
 }
 
 constexpr NamedVerb kVerbs[] = {{"colour", TakeColours}, {"brush", TakeBrush}};

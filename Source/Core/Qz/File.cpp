@@ -176,14 +176,7 @@ QzErr TQzFile::Open() {
 
 QzErr TQzFile::Close() { return IsOpen() ? OSErrToQzErr(FSCloseFork(std::exchange(fork, int16_t{0}))) : 0; }
 
-QzErr TQzFile::Flush() {
-    int16_t volume = 0;
-    int32_t folder = 0;
-    TQzStringUTF8 parent;
-    GetPathName(parent);
-    if (const OSErr error = FolderFromPath(parent.UTF8(), &volume, &folder)) return OSErrToQzErr(error);
-    return OSErrToQzErr(FlushVol(nullptr, volume));
-}
+QzErr TQzFile::Flush() { return IsOpen() ? OSErrToQzErr(FSFlushFork(fork)) : kQzNotOpen; }
 
 QzErr TQzFile::Read(void* buffer, uint32_t count, uint32_t* actual) {
     uint32_t moved = 0;

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/Progress.h"
@@ -125,6 +126,29 @@ bool Play(script_handler* handler, std::string text) {
 }
 
 } // namespace
+
+TEST_F(ChoosingBrushes, KeepsChangedBrushesAndGivesThemUpAgain) {
+    goto_brush_by_key("Pens", "Ink Pen");
+    const float shipped = bdef.radius;
+    bdef.radius = 25;
+    ASSERT_TRUE(save_variant("Ink Pen", false, false));
+    bdef.radius = 30;
+    remove_user_variant(false);
+    EXPECT_EQ(bdef.radius, 25);
+
+    copy_variant("Erasers");
+    goto_brush_by_key("Erasers", "Ink Pen");
+    EXPECT_EQ(bdef.radius, 25);
+    EXPECT_TRUE(delete_current_variant(false)); // nothing takes its place there
+    EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Eraser");
+    EXPECT_FALSE(delete_current_variant(false)); // what ships stays
+    EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Eraser");
+
+    goto_brush_by_key("Pens", "Ink Pen");
+    EXPECT_TRUE(delete_current_variant(false));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Ink Pen");
+    EXPECT_EQ(bdef.radius, shipped);
+}
 
 TEST_F(ChoosingBrushes, CanBeScripted) {
     EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Fineliner")"));

@@ -40,7 +40,8 @@ protected:
     }
 
     static int16_t Record(const std::function<void()>& work, const char* name = "Script") {
-        const Channel channel(start_recording_session(true));
+        const Channel channel(start_recording_session(false));
+        rec_start_rnd();
         work();
         token_end(channel.get());
         name_session(*channel, PStr(name), true);
@@ -81,10 +82,10 @@ std::vector<BrushSavePnt> Curve(int count) {
     std::vector<BrushSavePnt> points;
     for (int i = 0; i < count; ++i) {
         const double turn = i * 0.2;
-        points.push_back({.x = Truncate((200 + 90 * std::cos(turn)) * 256) * 256,
-                          .y = Truncate((120 + 70 * std::sin(turn)) * 256) * 256,
+        points.push_back({.x = Truncate((200 + 90 * std::cos(turn)) * kFixedOne),
+                          .y = Truncate((120 + 70 * std::sin(turn)) * kFixedOne),
                           .time = i * 2,
-                          .pressure = (i * 9 % 255) * 256,
+                          .pressure = i * 2311 % 65537,
                           .tilt = i * 100,
                           .wheel = kFixedOne});
     }
@@ -141,6 +142,38 @@ TEST_F(Playback, ReadsOldStrokes) {
                                         0, 50, 0, 0, 0, 0, 0, 9, 0, 1,    0,    0,    0, 0, 0, 0,  0, 0, 0, 0,   0, 1,
                                         0, 0,  0, 0, 0, 0, 2, 0, 0, 0,    0xFF, 0xFF, 0, 3, 0, 0,  0, 0, 0, 8};
     EXPECT_EQ(renewed->data, expected);
+}
+
+TEST_F(Playback, SurvivesDamagedStrokes) {
+    constexpr int16_t kTokens[] = {token_stroke_start,
+                                   token_point,
+                                   token_stroke_multipoint,
+                                   token_point_9,
+                                   token_stroke_multipoint_9,
+                                   token_stroke_multipoint_6,
+                                   token_stroke_end,
+                                   token_color_change,
+                                   token_playback_reference,
+                                   token_start_rnd,
+                                   token_script_version_number,
+                                   token_undo};
+    const ResUpdateScope notOnDisk;
+    for (int i = 0; i < 300; ++i) {
+        const Channel session(token_start(kResourceSession, kScriptSession));
+        rec_token_direct(session.get(), token_stroke_start);
+        for (int j = 0; j < 12; ++j) {
+            const int16_t token = kTokens[random() % std::size(kTokens)];
+            std::string payload(random() % 50, '\0');
+            for (char& byte : payload)
+                byte = static_cast<char>(random() >> 8);
+            if (payload.size() > 2 && random() % 2) payload[0] = 0; // a likely number of points
+            rec_c_string_direct(session.get(), token, payload);
+            session->data[session->data.size() - (payload.size() + 2) / 2 * 2 - 5] = random() % 64; // flags
+        }
+        token_end(session.get());
+        Play(session->first_chunk_id);
+        delete_last_recording(session.get());
+    }
 }
 
 TEST_F(Playback, MapsPlacesToTheSelection) {

@@ -1,0 +1,168 @@
+#include "Source/BrushLibrary/VariantEditing.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/CategoryData.h"
+#include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+enum Alert : int16_t { kReplace = 28, kDelete = 31, kRestoreAll = 85, kOnlyVariant = 559 };
+
+// "variant", as alerts call it.
+PStr kind_of_item() {
+    Str255 text;
+    GetIndString(text, 1, 129);
+    return PStr(TextOf(text));
+}
+
+std::string user_file(const BrushKeys& brush, VariantFile file) {
+    return compute_variant_path(brush, file, ContentDomain::User);
+}
+
+bool remove_file(const std::string& path) {
+    std::error_code error;
+    return !path.empty() && fs::remove(path, error);
+}
+
+// True when there is none or it may go.
+bool may_replace(const BrushKeys& brush) {
+    std::error_code error;
+    if (!fs::exists(user_file(brush, VariantFile::Definition), error)) return true;
+    ParamText(kind_of_item(), nullptr, nullptr, nullptr);
+    return caution_alrt(kReplace) == 1;
+}
+
+void show_changed_category(const std::string& category) {
+    CVariantSelector& variants = *CVariantSelector::getInstance();
+    if (variants.category() != category) return;
+    const std::string selected = variants.GetSelectedKey();
+    variants.ResetData(brush_library_name, category);
+    variants.SelectByKey(selected);
+}
+
+} // namespace
+
+bool save_variant(const std::string& variant, bool with_colors, bool ask) {
+    const BrushKeys brush{brush_library_name, CurrentBrushSelection::getCategoryKey(), variant};
+    if (ask && !may_replace(brush)) return false;
+    if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
+    if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return false;
+    remove_file(user_file(brush, VariantFile::Cached));
+    save_category_data_file(brush);
+    show_changed_category(brush.category);
+    return true;
+}
+
+void copy_variant(const std::string& category) {
+    const BrushKeys source = CurrentBrushSelection::keys();
+    const BrushKeys copy{source.library, category, source.variant};
+    if (source.variant.empty() || !may_replace(copy)) return;
+    const ContentDomain domain = GetBrushDomain(source, false);
+    for (const VariantFile file : {VariantFile::Definition, VariantFile::Cached, VariantFile::PenPicture}) {
+        remove_file(user_file(copy, file));
+        std::error_code error;
+        const std::string from = compute_variant_path(source, file, domain);
+        if (fs::exists(from, error)) CopyFile(from, user_file(copy, file));
+    }
+    show_changed_category(category);
+}
+
+bool delete_current_variant(bool ask) {
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    if (brush.variant.empty()) return false;
+    std::error_code error;
+    if (ask && fs::exists(user_file(brush, VariantFile::Definition), error)) {
+        constexpr int16_t kShippedTakesPlace = 225;
+        Str255 note = {};
+        if (fs::exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::Resources), error))
+            GetIndString(note, 400, kShippedTakesPlace);
+        ParamText(kind_of_item(), PStr(brush.variant), PStr(brush.category), note);
+        if (caution_alrt(kDelete) != 1) return false;
+    }
+    const bool deleted = remove_file(user_file(brush, VariantFile::Definition));
+    for (const VariantFile file :
+         {VariantFile::Cached, VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
+        remove_file(user_file(brush, file));
+    CVariantSelector& variants = *CVariantSelector::getInstance();
+    variants.ResetData();
+    set_brush_variant(std::max(variants.GetIndexByKey(brush.variant), 0));
+    return deleted;
+}
+
+void do_delete_variant() {
+    const int count = CVariantSelector::getInstance()->GetCellCount();
+    if (count == 1) stop_alert(kOnlyVariant);
+    if (count > 1) delete_current_variant(true);
+}
+
+void remove_user_variant(bool all) {
+    BrushKeys brush = CurrentBrushSelection::keys();
+    if (all) {
+        if (caution_alrt(kRestoreAll) != 1) return;
+        for (const std::string& category : folders_in(compute_library_path(brush.library, ContentDomain::User)))
+            for (const std::string& variant : get_variants(brush.library, category))
+                remove_file(user_file({brush.library, category, variant}, VariantFile::Cached));
+    } else {
+        remove_file(user_file(brush, VariantFile::Cached));
+    }
+    restore_current_variant();
+    rec_token(token_restore_current_variant);
+}
+
+// --- Choosing where a copy goes
+
+namespace {
+
+MenuRef category_menu(const CBrushSelector& categories) {
+    constexpr int16_t kMenu = 186;
+    const MenuRef menu = NewMenu(kMenu, PStr(""));
+    for (int i = 0; i < categories.GetCellCount(); ++i) {
+        AppendMenu(menu, PStr("x"));
+        SetMenuItemText(menu, static_cast<int16_t>(i + 1), PStr(categories.GetDisplayName(i)));
+    }
+    // A copy beside the original is no use.
+    DisableMenuItem(menu, static_cast<MenuItemIndex>(categories.GetSelectedIndex() + 1));
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    return menu;
+}
+
+} // namespace
+
+void do_copy_variant() {
+    constexpr int16_t kDialog = 151, kOk = 1, kCancel = 2, kCategories = 4;
+    const CBrushSelector& categories = *CBrushSelector::getInstance();
+    if (categories.GetCellCount() < 2) return;
+    const DialogRef dialog = GetCenterDialogNoShow(kDialog);
+    ControlRef choice = nullptr;
+    if (!dialog || GetDialogItemAsControl(dialog, kCategories, &choice) != noErr) return;
+    const MenuRef menu = category_menu(categories);
+    SetControlPopupMenuHandle(choice, menu);
+    SetControl32BitMaximum(choice, categories.GetCellCount());
+    SetControl32BitValue(choice, categories.GetSelectedIndex() == 0 ? 2 : 1);
+    ShowWindow(GetDialogWindow(dialog));
+
+    int16_t item = 0;
+    {
+        const ModalMenus modal;
+        while (item != kOk && item != kCancel)
+            ModalDialog(nullptr, &item);
+    }
+    const std::string category = categories.GetKey(GetControl32BitValue(choice) - 1);
+    DisposeDialog(dialog);
+    DeleteMenu(GetMenuID(menu));
+    DisposeMenu(menu);
+    if (item == kOk) copy_variant(category);
+}

@@ -1,0 +1,17 @@
+// Keeping, copying and deleting variants. Only the user's copies are ever touched.
+#pragma once
+
+#include "Source/BrushLibrary/ContentPaths.h"
+
+// Keeps the current brush as a variant of the current category; false when the user would not replace an older one, or
+// it can't be written.
+bool save_variant(const std::string& variant, bool with_colors, bool ask);
+
+void copy_variant(const std::string& category); // the current one, into another category
+void do_copy_variant();                         // asks for that category
+
+bool delete_current_variant(bool ask);
+void do_delete_variant(); // unless it is the only one of its category
+
+// Takes back what was changed of the current variant since it was kept, or of all variants of the library.
+void remove_user_variant(bool all);

@@ -1,0 +1,121 @@
+#include "Source/Palettes/ContextMenus.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Menus.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/VariantEditing.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Zoom.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
+
+#include <numbers>
+
+namespace {
+
+// --- Views
+
+void show_whole(const DocEvent& e) {
+    zoom_to_fit(true);
+    center_window(*e.area);
+}
+void show_actual_size(const DocEvent& e) {
+    if (e.canvas->zoom != kFixedOne) zoom_window(kFixedOne, e.area, nullptr);
+}
+
+void choose_view(const DocEvent& e, int item) {
+    switch (item) {
+    case 1:
+        return center_window(*e.area);
+    case 2:
+        return show_whole(e);
+    case 3:
+        show_actual_size(e);
+        return center_window(*e.area);
+    }
+}
+
+void choose_zoom(const DocEvent& e, int item) { item <= 2 ? mag_tool_hit(e, item == 1) : choose_view(e, item - 2); }
+
+// The next quarter turn in one direction; a page that lies straight turns by a whole one.
+double next_quarter(double angle, bool forward) {
+    constexpr double kQuarter = std::numbers::pi / 2, kMargin = 0.01;
+    const double quarters = std::remainder(angle, 4 * kQuarter) / kQuarter;
+    return kQuarter * (forward ? std::floor(quarters + kMargin) + 1 : std::ceil(quarters - kMargin) - 1);
+}
+
+void prepare_rotation(MenuRef menu, const DocEvent& e) {
+    if (e.canvas->angle == 0) DisableMenuItem(menu, 1);
+}
+void choose_rotation(const DocEvent& e, int item) {
+    const double angle = e.canvas->angle / double{kFixedOne};
+    rotate_page(*e.area, item == 1 ? 0 : next_quarter(angle, item == 3));
+}
+
+// --- Brushes: larger, smaller, restore, and the variants of the category
+
+enum BrushItem { kLarger = 1, kSmaller = 2, kRestore = 4, kFirstVariant = 6 };
+
+void list_variants(MenuRef menu, const DocEvent&) {
+    const CVariantSelector& variants = *CVariantSelector::getInstance();
+    DeleteMenuItems(menu, kFirstVariant, 2);
+    for (int i = 0; i < variants.GetCellCount(); ++i) {
+        const auto item = static_cast<int16_t>(kFirstVariant + i);
+        AppendMenu(menu, PStr("x"));
+        SetMenuItemText(menu, item, PStr(variants.GetDisplayName(i)));
+        CheckMenuItem(menu, item, i == variants.GetSelectedIndex());
+    }
+}
+void leave_variants_out(MenuRef menu, const DocEvent&) { DeleteMenuItems(menu, kFirstVariant - 1, 3); }
+
+void choose_brush(const DocEvent&, int item) {
+    if (item == kLarger || item == kSmaller)
+        change_brush_size(item == kLarger ? prefs.brush_size_step : -prefs.brush_size_step);
+    else if (item == kRestore)
+        remove_user_variant(false);
+    else if (item >= kFirstVariant)
+        set_brush_variant(item - kFirstVariant);
+}
+
+// --- By tool
+
+struct ToolMenu {
+    int16_t tool;
+    int16_t menu;
+    void (*choose)(const DocEvent& e, int item);
+    void (*prepare)(MenuRef menu, const DocEvent& e) = nullptr;
+};
+constexpr ToolMenu kMenus[] = {
+    {ToolNumber::Brush, 1504, choose_brush, list_variants},
+    {ToolNumber::Cloner, 1504, choose_brush, list_variants},
+    {ToolNumber::Dodge, 1504, choose_brush, leave_variants_out},
+    {ToolNumber::Burn, 1504, choose_brush, leave_variants_out},
+    {ToolNumber::RubberStamp, 1504, choose_brush, leave_variants_out},
+    {ToolNumber::Eraser, 1504, choose_brush, leave_variants_out},
+    {ToolNumber::Magnifier, 1500, choose_zoom},
+    {ToolNumber::Hand, 1501, choose_view},
+    {ToolNumber::Dropper, 1506, choose_view},
+    {ToolNumber::RotatePage, 1502, choose_rotation, prepare_rotation},
+};
+
+} // namespace
+
+void CToolContextMMngr::DoSelect(EventRecord* event, int16_t tool) {
+    const auto kind = std::ranges::find(kMenus, tool, &ToolMenu::tool);
+    const DocEvent e(*event, true, true);
+    if (kind == std::end(kMenus) || !e.IsValid()) return;
+    const MenuRef menu = GetMenu(kind->menu);
+    if (!menu) return;
+    if (kind->prepare) kind->prepare(menu, e);
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    set_arrow_cursor();
+    const int item =
+        PopUpMenuSelect(menu, static_cast<int16_t>(e.globalPoint.v), static_cast<int16_t>(e.globalPoint.h), 1) & 0xFFFF;
+    DeleteMenu(kind->menu);
+    DisposeMenu(menu); // the next one begins from the resource again
+    if (item) kind->choose(e, item);
+}

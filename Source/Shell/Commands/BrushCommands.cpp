@@ -1,0 +1,69 @@
+// Commands for the brush in hand and the paper under it.
+#include "Platform/Basics/FixMath.h"
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/VariantEditing.h"
+#include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/ContentLibraries/PaperSettings.h"
+#include "Source/Core/Alerts.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/ColourVariability.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
+
+// --- Keys for size and opacity
+
+void CMDIncreaseMaxRadius(const CMDParams&) { change_brush_size(prefs.brush_size_step); }
+void CMDDecreaseMaxRadius(const CMDParams&) { change_brush_size(-prefs.brush_size_step); }
+
+static void SetOpacityTo(int percent) {
+    if (!Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsBrushingTool()) return;
+    set_brush_opacity(FixRatio(percent, 100), BrushSubstitution::instance().getSubstitution() != nullptr);
+    brush_opacity_released();
+}
+#define OPACITY_COMMAND(percent)                                                                                       \
+    void CMDSetOpacityTo##percent(const CMDParams&) { SetOpacityTo(percent); }
+OPACITY_COMMAND(10)
+OPACITY_COMMAND(20)
+OPACITY_COMMAND(30)
+OPACITY_COMMAND(40)
+OPACITY_COMMAND(50)
+OPACITY_COMMAND(60)
+OPACITY_COMMAND(70)
+OPACITY_COMMAND(80)
+OPACITY_COMMAND(90)
+OPACITY_COMMAND(100)
+
+// --- How it paints
+
+void CMDSetBrushLineTool(const CMDParams&) {
+    set_tool(ToolNumber::Brush);
+    external_set_draw_style_brush(true);
+    forget_line_origin();
+}
+void CMDToggleCloneColor(const CMDParams&) { toggle_use_clone_color(); }
+void CMDToggleAlignToPath(const CMDParams&) { toggle_align_to_path(); }
+void CMDBuildBrush(const CMDParams&) { build_btn_proc(); }
+void CMDToggleAutoBuildBrush(const CMDParams&) { toggle_auto_build_brush(); }
+
+// --- Variants
+
+static constexpr uint16_t kAllVariants = 0x0800; // as the option key asks for them
+void CMDRestoreDefaultVariant(const CMDParams& params) {
+    remove_user_variant(params.keyEvent.modifiers & kAllVariants);
+}
+void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true); }
+void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
+void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }
+void CMDOpenBrushLibrary(const CMDParams&) { do_brush_library(); }
+
+// --- Papers
+
+void CMDToggleInvertPaperGrain(const CMDParams&) { toggle_invert_grain(); }
+void CMDOpenDefaultPaperLibrary(const CMDParams&) {
+    constexpr int16_t kBackToDefault = 322;
+    if (caution_alrt(kBackToDefault) == 1) paper_library_default_proc();
+}

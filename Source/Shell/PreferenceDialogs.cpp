@@ -1,0 +1,247 @@
+#include "Source/Shell/PreferenceDialogs.h"
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Look.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Core/NumericFields.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/PreferencePages.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
+
+// --- The general page
+
+namespace {
+
+enum Item : int16_t {
+    kFirstTurn = 13, // eight of them
+    kLastTurn = 20,
+    kPreview,
+    kBrushCursor = 26,
+    kPixelCursor,
+    kOutline,
+    kStyle,
+    kColour = 31,
+    kUnits = 36,
+    kTurnLabel = 38,
+    kPages = 60,
+    kToClonerTool = 64,
+    kCloneColour,
+    kFullOutline = 68,
+    kWelcome = 70,
+};
+constexpr int16_t kLines[] = {48, 49, 50, 61};
+
+// Check boxes: each stands for a field of the preferences, or for a bit of one.
+struct Option {
+    int16_t item;
+    bool prefs_record::*field = nullptr;
+    uint8_t prefs_record::*flags = nullptr;
+    uint8_t bit = 0;
+    bool inverted = false;
+
+    bool Get(const prefs_record& p) const { return (field ? p.*field : (p.*flags & bit) != 0) != inverted; }
+    void Toggle(prefs_record& p) const {
+        if (field)
+            p.*field = !(p.*field);
+        else
+            p.*flags ^= bit;
+    }
+};
+constexpr Option kOptions[] = {
+    {.item = 22, .flags = &prefs_record::flags, .bit = prefs_record::kUpdateCloneSource},
+    {.item = 23, .flags = &prefs_record::flags, .bit = prefs_record::kAreaAveraging},
+    {.item = 25, .field = &prefs_record::commit_without_asking, .inverted = true},
+    {.item = kOutline, .field = &prefs_record::brush_ghost},
+    {.item = 62, .flags = &prefs_record::quick_clone_options, .bit = 1},
+    {.item = 63, .flags = &prefs_record::quick_clone_options, .bit = 2},
+    {.item = kToClonerTool, .flags = &prefs_record::quick_clone_options, .bit = 4},
+    {.item = kCloneColour, .flags = &prefs_record::quick_clone_options, .bit = 8},
+    {.item = kFullOutline, .field = &prefs_record::enhanced_brush_ghost},
+    {.item = 69, .field = &prefs_record::keep_backup},
+    {.item = kWelcome, .field = &prefs_record::show_welcome},
+    {.item = 71, .field = &prefs_record::tracing_paper_on},
+};
+
+constexpr uint16_t kSinglePixel = 1; // among the cursors
+int TurnOf(const prefs_record& p) { return p.cursor_index > kSinglePixel ? p.cursor_index - 1 : 0; }
+uint16_t CursorOfTurn(int turn) { return static_cast<uint16_t>(turn > 0 ? turn + 1 : 0); }
+
+const prefs_record* shown = nullptr; // by the page that is open
+
+void prefs_user_proc(DialogRef dialog, DialogItemIndex item) {
+    int16_t kind = 0;
+    Handle handle = nullptr;
+    Rect area;
+    GetDialogItem(dialog, item, &kind, &handle, &area);
+    if (item == kColour) {
+        Look::outline(area, 0, 1, 0);
+        InsetRect(&area, 1, 1);
+        Look::fill(area, shown->cursor_color);
+        return;
+    }
+    Look::fill(area, 0xFFFFFF); // as on paper
+    const CCrsrHandle cursor =
+        Tessary::Umbrane::CCursor::find_color_cursor(painting_cursor(shown->cursor_style, shown->cursor_index));
+    if (!cursor) return;
+    Tessary::Umbrane::CCursor::colorize_cursor(cursor, shown->cursor_color);
+    const HostCursor image = ImageOfCCursor(cursor);
+    const int left = (area.left + area.right - image.width) / 2, top = (area.top + area.bottom - image.height) / 2;
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) {
+            const uint32_t pixel = image.pixels[size_t(y) * image.width + x];
+            const Rect dot{static_cast<int16_t>(top + y), static_cast<int16_t>(left + x),
+                           static_cast<int16_t>(top + y + 1), static_cast<int16_t>(left + x + 1)};
+            if (pixel >> 24) Look::fill(dot, pixel & 0xFFFFFF);
+        }
+    }
+}
+
+class GeneralPage {
+public:
+    explicit GeneralPage(prefs_record& edited) : edited(edited), page(21, PreferencePage::general, kPages) {}
+
+    PreferencePage Run() {
+        if (!page.Dialog()) return PreferencePage::cancelled;
+        shown = &edited;
+        for (const int16_t item : kLines)
+            page.SetDrawing(item, draw_separator_line_proc);
+        for (const int16_t item : {int16_t{kPreview}, int16_t{kColour}})
+            page.SetDrawing(item, prefs_user_proc);
+        SetControlValue(page.Control(kStyle), static_cast<int16_t>(edited.cursor_style));
+        SetControlValue(page.Control(kUnits), static_cast<int16_t>(edited.units));
+        if (!welcome_screen_available()) HideDialogItem(page.Dialog(), kWelcome);
+        Show();
+        const PreferencePage next = page.Run([this](int16_t item, const EventRecord&) { Hit(item); });
+        shown = nullptr;
+        return next;
+    }
+
+private:
+    prefs_record& edited;
+    PageDialog page;
+
+    void Enable(int16_t item, bool on) const {
+        HiliteControl(page.Control(item), on ? kControlNoPart : kControlInactivePart);
+    }
+
+    void Show() const {
+        for (const Option& option : kOptions)
+            SetControlValue(page.Control(option.item), option.Get(edited));
+        Enable(kFullOutline, edited.brush_ghost);
+        Enable(kCloneColour, !(edited.quick_clone_options & 4));
+        const bool brush = edited.cursor_index != kSinglePixel;
+        SetControlValue(page.Control(kBrushCursor), brush);
+        SetControlValue(page.Control(kPixelCursor), !brush);
+        Enable(kStyle, brush);
+        for (int16_t item = kFirstTurn; item <= kLastTurn; ++item) {
+            SetControlValue(page.Control(item), brush && item - kFirstTurn == TurnOf(edited));
+            Enable(item, brush);
+        }
+        page.Redraw(kPreview);
+        page.Redraw(kColour);
+    }
+
+    void Hit(int16_t item) const {
+        for (const Option& option : kOptions)
+            if (option.item == item) option.Toggle(edited);
+        if (!edited.brush_ghost) edited.enhanced_brush_ghost = false;
+        if (item >= kFirstTurn && item <= kLastTurn) edited.cursor_index = CursorOfTurn(item - kFirstTurn);
+        if (item == kBrushCursor && edited.cursor_index == kSinglePixel) edited.cursor_index = 0;
+        if (item == kPixelCursor) edited.cursor_index = kSinglePixel;
+        if (item == kStyle) edited.cursor_style = static_cast<uint16_t>(GetControlValue(page.Control(kStyle)));
+        if (item == kUnits) edited.units = static_cast<uint16_t>(GetControlValue(page.Control(kUnits)));
+        if (item == kColour) choose_local_color(edited.cursor_color, edited.cursor_color, nullptr, nullptr);
+        Show();
+    }
+};
+
+} // namespace
+
+PreferencePage prefs_dialog(prefs_record& edited) { return GeneralPage(edited).Run(); }
+
+// --- The memory page
+
+PreferencePage do_memory_prefs(prefs_record& edited) {
+    enum MemoryItem : int16_t { kVolume = 5, kBefore, kPercent, kBehind, kLine, kOtherPages };
+    constexpr int16_t kDialog = 12, kLeast = 5, kMost = 100;
+    constexpr uint64_t kRoomWanted = 20 << 20;
+    const MenuRef volumes = NewMenu(175, PStr("Scratch"));
+    std::vector<std::string> names;
+    int16_t chosen = 1;
+    for (const VolumeInfo& volume : MountedVolumes()) {
+        if (volume.readOnly || volume.network || volume.freeBytes < kRoomWanted) continue;
+        names.push_back(MacRomanFromUTF8(volume.name));
+        AppendMenu(volumes, PStr("XX"));
+        const auto item = static_cast<int16_t>(names.size());
+        SetMenuItemText(volumes, item, PStr(names.back()));
+        if (names.back() == edited.scratch_volume) chosen = item;
+    }
+    PreferencePage next = PreferencePage::cancelled;
+    {
+        PageDialog page(kDialog, PreferencePage::memory, kOtherPages);
+        if (!page.Dialog()) return next;
+        SetControlPopupMenuHandle(page.Control(kVolume), volumes);
+        SetControlValue(page.Control(kVolume), chosen);
+        page.SetDrawing(3, draw_separator_line_proc);
+        page.SetDrawing(kLine, draw_separator_line_proc);
+        EditControlHelper arrows(page.Dialog());
+        arrows.TrapUpDownArrow(kPercent, 0, kMost, 1);
+        const Handle percent = ItemText(page.Dialog(), kPercent);
+        PutShortIText(percent, static_cast<int16_t>(edited.memory_usage));
+        SelectDialogItemText(page.Dialog(), kPercent, 0, 32767);
+        next = page.Run(
+            [&](int16_t item, const EventRecord& event) {
+                if (item == kBefore || item == kBehind) SelectDialogItemText(page.Dialog(), kPercent, 0, 32767);
+                arrows.HandleEvent(item, event);
+            },
+            [&] {
+                int16_t value = 0;
+                if (!GetShortIText(percent, &value, kLeast, kMost)) return false;
+                edited.memory_usage = static_cast<uint32_t>(value);
+                const auto volume = static_cast<size_t>(GetControlValue(page.Control(kVolume)) - 1);
+                if (volume < names.size()) edited.scratch_volume = names[volume];
+                return true;
+            });
+    }
+    DisposeMenu(volumes);
+    return next;
+}
+
+// --- All of them
+
+static void Accept(const prefs_record& edited) {
+    const bool newOutline = edited.enhanced_brush_ghost != prefs.enhanced_brush_ghost;
+    prefs = edited;
+    prefs.flags |= prefs_record::kSavedOnce;
+    if (newOutline) set_up_new_brushes();
+    hand_prefs_to_raster_library();
+    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
+    write_prefs_records();
+}
+
+void activate_prefs_dialog(int16_t page) {
+    prefs_record edited = prefs;
+    BrushTracking tracking = read_brushtracking_settings();
+    auto next = static_cast<PreferencePage>(page);
+    while (next < PreferencePage::accepted) {
+        if (next == PreferencePage::general)
+            next = prefs_dialog(edited);
+        else if (next == PreferencePage::brushTracking)
+            next = set_scaling(tracking);
+        else
+            next = do_memory_prefs(edited);
+    }
+    if (next != PreferencePage::accepted) return;
+    write_brushtracking_settings(tracking);
+    Accept(edited);
+}
+
+void CMDGeneralPrefs(const CMDParams&) { activate_prefs_dialog(1); }
+void CMDBrushTrackingPrefs(const CMDParams&) { activate_prefs_dialog(2); }
+void CMDMemoryPrefs(const CMDParams&) { activate_prefs_dialog(3); }
