@@ -531,7 +531,6 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDScriptInsertDelay)
 PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
@@ -854,7 +853,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/WaterControls.h"
-int16_t GetBrushLooksRsrcid() { return -1; }
 void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
@@ -862,9 +860,9 @@ void new_frame_select_all() {}
 int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
-// What scripts can't do yet: such a token ends their reading and playing.
+// What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
-    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return false; }
+    bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_screen)
@@ -981,7 +979,6 @@ PENDING_SCRIPT(fiber_h_thick)
 PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(mask_color)
-PENDING_SCRIPT(delay)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
 PENDING_SCRIPT(transparent_mask_check_box)
@@ -1035,7 +1032,6 @@ PENDING_SCRIPT(free_transform)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(set_transform)
 PENDING_SCRIPT(place)
-PENDING_SCRIPT(view_mask)
 PENDING_SCRIPT(floater_body)
 PENDING_SCRIPT(quick_warp)
 PENDING_SCRIPT(scissors_click)

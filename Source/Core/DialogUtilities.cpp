@@ -93,6 +93,30 @@ void frame_the_titled_box(DialogRef dialog, Rect area, int16_t item, bool withTi
     Look::groupBox(area, UTF8FromPascal(title), Look::dialogFont());
 }
 
+Rect ItemArea(DialogRef dialog, int16_t item) {
+    Rect area;
+    GetDialogItem(dialog, item, nullptr, nullptr, &area);
+    return area;
+}
+
+ControlRef ItemControl(DialogRef dialog, int16_t item) {
+    ControlRef control = nullptr;
+    GetDialogItemAsControl(dialog, item, &control);
+    return control;
+}
+
+void SetItemDrawing(DialogRef dialog, int16_t item, UserItemProcPtr draw) {
+    int16_t kind = 0;
+    Rect area;
+    GetDialogItem(dialog, item, &kind, nullptr, &area);
+    SetDialogItem(dialog, item, kind, UserItemHandle(draw), &area);
+}
+
+void RedrawItem(DialogRef dialog, int16_t item) {
+    const Rect area = ItemArea(dialog, item);
+    InvalWindowRect(GetDialogWindow(dialog), &area);
+}
+
 bool IsActiveButton(DialogRef dialog, int16_t item) {
     int16_t kind = 0;
     Handle handle = nullptr;

@@ -211,7 +211,7 @@ void ImportScript() {
     if (!POpenFileDialog(&file, type, Message(kImportPrompt), 1, &kText, nullptr, nullptr, &text_folder)) return;
     Str255 name;
     SetPascal(name, TextOf(file.name));
-    if (!choose_script_name(name)) return;
+    if (!choose_session_name(name, kScriptSession)) return;
     import_session(PathFromSpec(file).c_str(), name);
     redo_scripts();
 }
@@ -220,11 +220,11 @@ void ExportScript(const named_session& script) {
     FSSpec file;
     const PStr name(script.name.empty() ? TextOf(Message(kUntitled)) : std::string_view(script.name));
     if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, &text_folder)) return;
-    constexpr int16_t kDiskError = 75;
+    constexpr int16_t kNotWritten = 900;
     if (export_session(script.id, PathFromSpec(file).c_str()))
         SetFiletypeAndCreator(&file, kText, 'ttxt');
     else
-        stop_alert(kDiskError);
+        stop_alert(kNotWritten);
 }
 
 } // namespace
@@ -253,7 +253,8 @@ namespace {
 
 class ScriptName : public CDialogHandler {
 public:
-    explicit ScriptName(unsigned char* name) : CDialogHandler(58, nullptr), name(name) {
+    ScriptName(unsigned char* name, int16_t use)
+        : CDialogHandler(use == kScriptSession ? 58 : 94, nullptr), name(name) {
         if (!Dialog()) return;
         SetText(kName, name[0] ? name : Message(kUntitled));
         SelectDialogItemText(Dialog(), kName, 0, 32767);
@@ -286,12 +287,11 @@ private:
 
 } // namespace
 
-bool ask_script_name(unsigned char* name) { return ScriptName(name).DoModal(); }
-
-bool choose_script_name(unsigned char* name) {
-    constexpr int16_t kReplace = 83;
-    while (ask_script_name(name))
-        if (find_session(name) < 0 || caution_alrt(kReplace) == 1) return true;
+bool choose_session_name(unsigned char* name, int16_t use) {
+    constexpr int16_t kReplaceScript = 83, kReplaceLook = 95;
+    while (ScriptName(name, use).DoModal())
+        if (find_session(name, use) < 0 || caution_alrt(use == kScriptSession ? kReplaceScript : kReplaceLook) == 1)
+            return true;
     return false;
 }
 

@@ -9,9 +9,8 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title);
 void do_playback_script(); // chooses a script and plays it
 void execute_recording();  // plays the script whose name ends with a backslash and the next key pressed
 
-// A name for a script: at most 31 characters. The second asks again until the name is free or may be used again.
-bool ask_script_name(unsigned char* name);
-bool choose_script_name(unsigned char* name);
+// Asks for the name of a script or a brush look, as the SessionUse says, until it is free or may be used again.
+bool choose_session_name(unsigned char* name, int16_t use);
 
 void session_options();
 

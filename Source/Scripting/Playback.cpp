@@ -84,6 +84,13 @@ bool begin_frame_when_due(playback_state& state, bool& begun) {
     return true;
 }
 
+// A script can ask for a pause, in which the program stays awake.
+bool is_waiting(playback_state& state) {
+    if (state.resume_tick && static_cast<int32_t>(state.resume_tick - TickCount()) > 0) return true;
+    state.resume_tick = 0;
+    return false;
+}
+
 bool play_parameter(const token_header& header, playback_state& state) {
     script_handler* handler = handler_of(header);
     token_header copy = header;
@@ -115,7 +122,6 @@ bool play_token(token_header header, playback_state& state) {
     }
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
-    state.document = canvas::main_buffer;
     return true;
 }
 
@@ -136,7 +142,6 @@ void playback_menus(bool modal) {
 
 bool playback_init(int16_t id, int16_t kind) {
     auto state = std::make_unique<playback_state>();
-    state->document = canvas::main_buffer;
     state->kind = kind;
     state->channel.reset(session_init(session_storage_type, id, kind, nullptr));
     if (!state->channel) return false;
@@ -156,13 +161,16 @@ bool playback_init(int16_t id, int16_t kind) {
 }
 
 bool playback_step(playback_state* state, bool update_windows) {
+    if (!state) return false;
+    state->document = canvas::main_buffer; // a script that this one has played may have closed the last one
     bool new_frame = false;
-    if (!state || !begin_frame_when_due(*state, new_frame)) return false;
+    if (!begin_frame_when_due(*state, new_frame)) return false;
     RIP_memory_prep(static_cast<uint64_t>(RIP_GetDesiredFreeMem()) + kMemoryForToken);
     if (update_windows) {
         MainDispatcher::HandleOldUpdateEvents();
         if (test_abort()) return false;
     }
+    if (is_waiting(*state)) return true;
     token_header header;
     if (!read_header(state->channel.get(), &header))
         return state == global_pbs && state->previous && playback_stop(false);

@@ -16,7 +16,8 @@ struct playback_state {
     Fixed scale_x = 0, scale_y = 0;
     Fixed target_x = 0, target_y = 0;
     bool mapping = false;
-    uint32_t frame_tick = 0; // when the last movie frame was begun
+    uint32_t frame_tick = 0;  // when the last movie frame was begun
+    uint32_t resume_tick = 0; // steps do nothing before; 0 when nothing waits
     canvas* document = nullptr;
     std::unique_ptr<session_channel> channel;
     int16_t kind = kScriptSession;

@@ -12,6 +12,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
@@ -54,20 +55,59 @@ void end_recording_session(session_channel* channel) {
         return;
     }
     Str255 name = {};
-    if (!choose_script_name(name)) return delete_last_recording(channel);
+    if (!choose_session_name(name, kScriptSession)) return delete_last_recording(channel);
     delete_session(name);
     name_session(*channel, name, false);
 }
 
-void delete_last_recording(session_channel* channel) {
-    if (channel->kind != kResourceSession || channel->first_chunk_id < 0) return;
-    const ResFileScope file(channel->resource_file);
-    const ResLoadScope unloaded(false);
-    for (int id = channel->first_chunk_id; id < channel->next_chunk_id; ++id) {
-        const ResType type = id == channel->first_chunk_id ? channel->first_type : channel->next_type;
-        if (const Handle chunk = Get1Resource(type, static_cast<int16_t>(id))) DestroyResourceAndHandle(chunk);
+// --- Brush looks
+
+namespace {
+
+void delete_previews(const unsigned char* look) {
+    const ResFileScope file(session_store(kBrushLookSession).resource_file);
+    for (const ResType preview : {'PICT', 'PIKT'}) {
+        if (const Handle resource = Get1NamedResource(preview, look)) {
+            DestroyResourceAndHandle(resource);
+            DisposeHandle(resource);
+        }
     }
-    UpdateResFile(channel->resource_file);
+}
+
+} // namespace
+
+bool record_brush_look(unsigned char* name, int16_t* id) {
+    const std::unique_ptr<session_channel> channel(token_start(kResourceSession, kBrushLookSession));
+    if (!channel) return false;
+    {
+        const RecordingInto only(channel.get());
+        rec_token(token_is_umbrane_3);
+        rec_script_version_number(kScriptVersion);
+        record_state_stuff();
+    }
+    token_end(channel.get());
+    const bool stored = !(channel->flags & session_channel::kFailed);
+    if (!stored) stop_alert(kDiskError);
+    if (!stored || !choose_session_name(name, kBrushLookSession)) {
+        delete_last_recording(channel.get());
+        return false;
+    }
+    delete_brush_look(name);
+    name_session(*channel, name, true);
+    *id = channel->first_chunk_id;
+    return true;
+}
+
+bool import_brush_look(unsigned char* name, const char* text_file, bool quiet) {
+    if (!quiet && !choose_session_name(name, kBrushLookSession)) return false;
+    if (!import_session(text_file, name, kBrushLookSession)) return false;
+    delete_previews(name); // of the look that had the name
+    return true;
+}
+
+void delete_brush_look(const unsigned char* name) {
+    delete_session(name, kBrushLookSession);
+    delete_previews(name);
 }
 
 void terminate_scripts() {

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
@@ -15,12 +14,6 @@
 namespace {
 
 constexpr ResType kFirstChunk = 'RECS';
-constexpr ResType kNextChunk = 'RECC';
-constexpr ResType kThumbnail = 'SESP';
-
-void remove_resource(ResType type, int16_t id) {
-    if (const Handle resource = Get1Resource(type, id)) DestroyResourceAndHandle(resource);
-}
 
 } // namespace
 
@@ -47,27 +40,21 @@ std::vector<named_session> all_sessions() {
     return sessions;
 }
 
-int16_t find_session(const unsigned char* name) {
-    if (GetSessionRsrcid() == -1) return -1;
-    const ResFileScope file(GetSessionRsrcid());
+int16_t find_session(const unsigned char* name, int16_t use) {
+    const session_channel store = session_store(use);
+    if (store.resource_file == -1) return -1;
+    const ResFileScope file(store.resource_file);
     const ResLoadScope unloaded(false);
-    const Handle session = Get1NamedResource(kFirstChunk, name);
+    const Handle session = Get1NamedResource(store.first_type, name);
     int16_t id = -1;
     if (session) GetResInfo(session, &id, nullptr, nullptr);
     return id;
 }
 
-void delete_session(const unsigned char* name) {
-    const int16_t first = find_session(name);
-    if (first < 0) return;
-    const ResUpdateScope together;
-    const ResFileScope file(GetSessionRsrcid());
-    const ResLoadScope unloaded(false);
-    remove_resource(kThumbnail, first);
-    remove_resource(kFirstChunk, first);
-    for (int id = first + 1; id <= INT16_MAX && Get1Resource(kNextChunk, static_cast<int16_t>(id)); ++id)
-        remove_resource(kNextChunk, static_cast<int16_t>(id));
-    UpdateResFile(GetSessionRsrcid());
+void delete_session(const unsigned char* name, int16_t use) {
+    session_channel session = session_store(use);
+    session.first_chunk_id = find_session(name, use);
+    delete_last_recording(&session);
 }
 
 void name_session(const session_channel& recording, const unsigned char* name, bool blank) {
@@ -82,8 +69,8 @@ void name_session(const session_channel& recording, const unsigned char* name, b
     UpdateResFile(recording.resource_file);
 }
 
-bool import_session(const char* path, const unsigned char* name) {
-    const std::unique_ptr<session_channel> recording(token_start(kResourceSession, kScriptSession));
+bool import_session(const char* path, const unsigned char* name, int16_t use) {
+    const std::unique_ptr<session_channel> recording(token_start(kResourceSession, use));
     if (!recording) return false;
     const ResUpdateScope together;
     const bool read = text_file_to_session(recording.get(), path);
@@ -92,15 +79,15 @@ bool import_session(const char* path, const unsigned char* name) {
         delete_last_recording(recording.get());
         return false;
     }
-    delete_session(name);
+    delete_session(name, use);
     name_session(*recording, name, true);
     return true;
 }
 
-bool export_session(int16_t number, const char* path) {
+bool export_session(int16_t number, const char* path, int16_t use) {
     FILE* file = std::fopen(path, "w");
     if (!file) return false;
-    session_to_text_file(number, kScriptSession, file);
+    const bool whole = session_to_text_file(number, use, file);
     const bool written = !std::ferror(file);
-    return std::fclose(file) == 0 && written;
+    return std::fclose(file) == 0 && written && whole;
 }

@@ -1,4 +1,4 @@
-// The tokens of scripts themselves: their version, times and names, and what playback starts from.
+// The tokens of scripts themselves: their version, times, names and pauses, and what playback starts from.
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -7,7 +7,10 @@
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -152,4 +155,29 @@ bool proc_script_version_number(int16_t mode, session_channel* channel, token_he
     state.version = read.version;
     rec_script_version_number(read.version);
     return true;
+}
+
+bool proc_delay(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    static constexpr parameter_field kField{parameter_delay, kNumber, {98}};
+    constexpr int32_t kTicks = 60; // in a second
+    int32_t seconds = 0;
+    if (!handle_parameter(kField, &seconds, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    played_state(cursor).resume_tick = TickCount() + static_cast<uint32_t>(std::max(seconds, 0) * kTicks);
+    rec_short_parameter_change(parameter_delay, static_cast<int16_t>(seconds));
+    return true;
+}
+
+void CMDScriptInsertDelay(const CMDParams&) {
+    constexpr int16_t kSeconds = 5;
+    rec_short_parameter_change(parameter_delay, kSeconds);
+}
+
+// Old scripts switch the view of masks; nothing depends on it.
+bool proc_view_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    struct view_value {
+        int16_t on = 0;
+    } view;
+    static constexpr token_field kFields[] = {{"is_on", kShortField, offsetof(view_value, on), 0, 1, {106}}};
+    return handle_fields(token_view_mask, kFields, &view, mode, channel, header, cursor, alternate);
 }

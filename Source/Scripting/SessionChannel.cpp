@@ -11,7 +11,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/ItemFormat.h"
-#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/TokenRegistry.h"
 
@@ -27,14 +26,6 @@ namespace {
 
 constexpr int32_t kLongestToken = 0x1000000;
 constexpr int32_t kShortHeaderSize = 4;
-
-// Where sessions of a use live, and under which types.
-void choose_store(session_channel& channel, int16_t use) {
-    const bool script = use != kBrushLookSession;
-    channel.resource_file = script ? GetSessionRsrcid() : GetBrushLooksRsrcid();
-    channel.first_type = script ? 'RECS' : 'BLKS';
-    channel.next_type = script ? 'RECC' : 'BLKC';
-}
 
 ResType type_of_chunk(const session_channel& channel, int16_t id) {
     return id == channel.first_chunk_id ? channel.first_type : channel.next_type;
@@ -179,16 +170,25 @@ int16_t check_header(const token_header& header) {
 
 } // namespace
 
+session_channel session_store(int16_t use) {
+    const bool script = use != kBrushLookSession;
+    session_channel store;
+    store.resource_file = script ? GetSessionRsrcid() : GetBrushLooksRsrcid();
+    store.first_type = script ? 'RECS' : 'BLKS';
+    store.next_type = script ? 'RECC' : 'BLKC';
+    return store;
+}
+
 // --- Recording
 
 session_channel* token_start(int16_t kind, int16_t use) {
     auto channel = std::make_unique<session_channel>();
-    channel->kind = kind;
-    channel->flags = session_channel::kRecording;
     if (kind == kResourceSession) {
-        choose_store(*channel, use);
+        *channel = session_store(use);
         if (channel->resource_file == -1) return nullptr;
     }
+    channel->kind = kind;
+    channel->flags = session_channel::kRecording;
     insqueue(session_channels.prev, channel.get());
     return channel.release();
 }
@@ -205,13 +205,31 @@ void token_end(session_channel* channel) {
     channel->data = {};
 }
 
+void delete_last_recording(const session_channel* channel) {
+    if (channel->kind != kResourceSession || channel->first_chunk_id < 0) return;
+    const ResUpdateScope together;
+    const ResFileScope file(channel->resource_file);
+    const ResLoadScope unloaded(false);
+    const auto remove = [](ResType type, int id) {
+        const Handle resource = id <= INT16_MAX ? Get1Resource(type, static_cast<int16_t>(id)) : nullptr;
+        if (!resource) return false;
+        DestroyResourceAndHandle(resource);
+        DisposeHandle(resource);
+        return true;
+    };
+    if (channel->first_type == 'RECS') remove('SESP', channel->first_chunk_id);
+    remove(channel->first_type, channel->first_chunk_id);
+    for (int id = channel->first_chunk_id + 1; remove(channel->next_type, id);)
+        ++id;
+    UpdateResFile(channel->resource_file);
+}
+
 // --- Reading
 
 session_channel* session_init(int16_t kind, int16_t id, int16_t use, unsigned char* name) {
     auto channel = std::make_unique<session_channel>();
-    channel->kind = kind;
     if (kind == kResourceSession) {
-        choose_store(*channel, use);
+        *channel = session_store(use);
         channel->first_chunk_id = id;
         if (channel->resource_file == -1 || !load_chunk(*channel, id)) return nullptr;
         if (has_short_headers(*channel)) channel->flags |= session_channel::kShortHeaders;
@@ -221,6 +239,7 @@ session_channel* session_init(int16_t kind, int16_t id, int16_t use, unsigned ch
             GetResInfo(Get1Resource(channel->first_type, id), nullptr, nullptr, name);
         }
     }
+    channel->kind = kind;
     return channel.release();
 }
 
@@ -345,8 +364,7 @@ int32_t get_session_size(const session_channel& channel) {
 }
 
 int32_t get_session_size(int16_t number) {
-    session_channel channel;
-    choose_store(channel, kScriptSession);
+    session_channel channel = session_store(kScriptSession);
     channel.first_chunk_id = number;
     return channel.resource_file == -1 ? 0 : get_session_size(channel);
 }

@@ -42,11 +42,17 @@ struct session_channel : queue {
 // The sessions that are being recorded.
 extern queue session_channels;
 
+// Where sessions of a use are kept: file and types, and no session yet.
+session_channel session_store(int16_t use);
+
 // Starts recording; null when there is no room for it. `use` matters for resource sessions only. The caller sets
 // kReceivesAll for what the user does, ends the session, and deletes the channel.
 session_channel* token_start(int16_t kind, int16_t use);
 // Stores the session. When that fails the channel has kFailed set and nothing stays behind in the file.
 void token_end(session_channel* channel);
+
+// Removes what an ended recording has stored, with its small picture.
+void delete_last_recording(const session_channel* channel);
 
 // Opens a session for reading: null when there is none with that id. Its name is copied to `name` if wanted. The data
 // of a session in memory is filled in by the caller. To be ended with session_term, then deleted.

@@ -6,8 +6,8 @@
 
 #include <cstdio>
 
-// Writes a session of the present store. What can't be written as text ends it there.
-void session_to_text_file(int16_t number, int16_t use, FILE* file);
+// What can't be written as text ends it there; false then.
+bool session_to_text_file(int16_t number, int16_t use, FILE* file);
 
 // For handlers in print mode: a whole line, its line end included.
 void script_output(const char* text);

@@ -187,7 +187,8 @@ void UpdateAfterTool() {
 bool Idle(const EventRecord& event, IdleStateParams* idle) {
     if (full_playback) {
         session_idle();
-        if (idle) idle->sleep_ticks = full_playback ? 0 : kIdleSleep;
+        const uint32_t untilNextToken = global_pbs && global_pbs->resume_tick ? 1 : 0;
+        if (idle) idle->sleep_ticks = full_playback ? untilNextToken : kIdleSleep;
         return false;
     }
     if (idle) {

@@ -39,6 +39,13 @@ def work(screen):
     wait_for(lambda: all(screen.pixel(x, 400) != WHITE for x in range(460, 680, 20)), "paint follows the pointer", 0.5)
     if len(sys.argv) > 2:
         screen.write_png(sys.argv[2])
+    user("key", "Escape")
+    time.sleep(0.3)
+    for x in range(710, 801, 10):
+        user("mousemove", x, 400)
+    time.sleep(0.3)
+    if screen.pixel(770, 400) != WHITE:
+        sys.exit("the stroke goes on after Escape")
     user("mouseup", 1)
     time.sleep(0.3)
     user("key", "ctrl+z")

@@ -144,6 +144,38 @@ TEST_F(Playback, ReadsOldStrokes) {
     EXPECT_EQ(renewed->data, expected);
 }
 
+TEST_F(Playback, SurvivesDamagedStrokes) {
+    constexpr int16_t kTokens[] = {token_stroke_start,
+                                   token_point,
+                                   token_stroke_multipoint,
+                                   token_point_9,
+                                   token_stroke_multipoint_9,
+                                   token_stroke_multipoint_6,
+                                   token_stroke_end,
+                                   token_color_change,
+                                   token_playback_reference,
+                                   token_start_rnd,
+                                   token_script_version_number,
+                                   token_undo};
+    const ResUpdateScope notOnDisk;
+    for (int i = 0; i < 300; ++i) {
+        const Channel session(token_start(kResourceSession, kScriptSession));
+        rec_token_direct(session.get(), token_stroke_start);
+        for (int j = 0; j < 12; ++j) {
+            const int16_t token = kTokens[random() % std::size(kTokens)];
+            std::string payload(random() % 50, '\0');
+            for (char& byte : payload)
+                byte = static_cast<char>(random() >> 8);
+            if (payload.size() > 2 && random() % 2) payload[0] = 0; // a likely number of points
+            rec_c_string_direct(session.get(), token, payload);
+            session->data[session->data.size() - (payload.size() + 2) / 2 * 2 - 5] = random() % 64; // flags
+        }
+        token_end(session.get());
+        Play(session->first_chunk_id);
+        delete_last_recording(session.get());
+    }
+}
+
 TEST_F(Playback, MapsPlacesToTheSelection) {
     playback_state state;
     state.scale_x = 2 * kFixedOne;

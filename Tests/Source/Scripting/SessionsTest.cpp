@@ -141,7 +141,7 @@ TEST_F(Sessions, RecordSideBySideWithoutMixing) {
     delete_last_recording(second.get());
     EXPECT_TRUE(all_sessions().empty());
     const ResFileScope scripts(file);
-    EXPECT_EQ(Count1Resources('SESP'), 1); // of the second, whose name was given by force
+    EXPECT_EQ(Count1Resources('SESP'), 0);
 }
 
 TEST_F(Sessions, ReadHeadersOfBothForms) {

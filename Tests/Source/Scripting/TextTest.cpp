@@ -1,3 +1,4 @@
+#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
@@ -104,6 +105,24 @@ TEST_F(ScriptText, ReadsWholeParameterLines) {
     EXPECT_EQ(recorded(" 1.5\r", kReal), 98304);
     EXPECT_EQ(recorded(" 500\r", kInteger), 500 * 65536);
     EXPECT_EQ(recorded(" 5 6\r", kInteger), -kTextAfterEnd);
+}
+
+TEST_F(ScriptText, MakesBrushLooksBesideTheScripts) {
+    ResourceFile& looks = *ContentsManager::GetInstance()->GetUmbraneLooks();
+    looks.SetFRefNum(file, false);
+    Str255 name;
+    SetPascal(name, "Chalk");
+    const std::string first = Put("a.txt", "color red 1 green 2 blue 3\n"), broken = Put("b.txt", "color\n");
+    EXPECT_TRUE(import_brush_look(name, first.c_str(), true));
+    EXPECT_EQ(find_session(name, kBrushLookSession), 1);
+    EXPECT_TRUE(import_brush_look(name, first.c_str(), true));
+    EXPECT_FALSE(import_brush_look(name, broken.c_str(), true));
+    const ResFileScope stored(file);
+    EXPECT_EQ(Count1Resources('BLKS'), 1); // replaced by what could be read, kept otherwise
+    EXPECT_TRUE(all_sessions().empty());
+    delete_brush_look(name);
+    EXPECT_EQ(Count1Resources('BLKS'), 0);
+    looks.SetFRefNum(-1, false);
 }
 
 // Damaged scripts may say anything, but must be read within bounds.

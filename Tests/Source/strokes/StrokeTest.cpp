@@ -81,6 +81,13 @@ TEST_F(Strokes, KeepToTheSelection) {
     Draw({At(200, 100), At(280, 100)});
     EXPECT_EQ(Pixel(doc, 239, 100), kRed);
     EXPECT_EQ(Pixel(doc, 240, 100), 0xFFFFFFu);
+
+    // Layers lie anywhere over it.
+    layer* item = AddLayer({20, 10, 220, 470}, 0xFF000000);
+    set_floating_picture(doc, item);
+    Draw({At(200, 100), At(280, 100)});
+    EXPECT_EQ(Pixel(item, 239 - item->offset_h, 100 - item->offset_v), kRed);
+    EXPECT_EQ(item->color_plane->GetPixel(100 - item->offset_v, 240 - item->offset_h), 0xFF000000u);
 }
 
 // Without a first point the engine would go on with an older stroke.

@@ -1,0 +1,14 @@
+#include "Source/BrushLibrary/BrushLooks.h"
+
+#include "Source/Workspaces/ContentsManager.h"
+
+int16_t GetBrushLooksRsrcid() {
+    ContentsManager& contents = *ContentsManager::GetInstance();
+    ResourceFile& looks = *contents.GetUmbraneLooks();
+    if (looks.GetFRefNum() == -1 && contents.IsInitialized()) {
+        Str255 name = {};
+        ContentsManager::GetDefaultFileName(name, ContentType::BrushLooks);
+        looks.Open(name, ContentDomain::User, 'KVBL');
+    }
+    return looks.GetFRefNum();
+}

@@ -1,0 +1,103 @@
+// What one paints with, at the end of the Tools menu: the colour, a menu for each category of brushes, and one of
+// papers.
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/MenuBar.h"
+
+namespace {
+
+constexpr MenuID kPaintingItems = 310;
+enum PaintingItem { kColour = 1, kBrushes, kPapers };
+constexpr MenuID kBrushesMenu = 311;
+constexpr MenuID kPapersMenu = 312;
+constexpr MenuID kFirstCategoryMenu = 3000;
+constexpr int kMostCategories = 200;
+
+int16_t colour_item = 0; // in the Tools menu
+
+void append_name(MenuRef menu, const std::string& name, bool checked) {
+    AppendMenu(menu, PStr("x"));
+    const auto item = static_cast<int16_t>(CountMenuItems(menu));
+    SetMenuItemText(menu, item, PStr(name));
+    CheckMenuItem(menu, item, checked);
+}
+
+void clear(MenuRef menu) { DeleteMenuItems(menu, 1, CountMenuItems(menu)); }
+
+void list_papers(MenuRef menu) {
+    const CPaperSelector& papers = *CPaperSelector::getInstance();
+    clear(menu);
+    for (int i = 0; i < papers.GetCellCount(); ++i)
+        append_name(menu, papers.GetDisplayName(i), i == papers.GetSelectedIndex());
+}
+
+void list_variants_of(MenuRef menu, const std::string& category) {
+    const BrushKeys current = CurrentBrushSelection::keys();
+    clear(menu);
+    for (const std::string& variant : get_variants(current.library, category))
+        append_name(menu, variant, category == current.category && variant == current.variant);
+}
+
+void list_categories(MenuRef menu) {
+    const CBrushSelector& categories = *CBrushSelector::getInstance();
+    clear(menu);
+    for (int i = 0; i < std::min(categories.GetCellCount(), kMostCategories); ++i) {
+        const auto id = static_cast<MenuID>(kFirstCategoryMenu + i);
+        MenuRef variants = GetMenuHandle(id);
+        if (!variants) InsertMenu(variants = NewMenu(id, PStr("")), kInsertHierarchicalMenu);
+        list_variants_of(variants, categories.GetKey(i));
+        append_name(menu, categories.GetDisplayName(i), false);
+        SetMenuItemHierarchicalID(menu, static_cast<MenuItemIndex>(i + 1), id);
+    }
+}
+
+} // namespace
+
+void add_painting_items(MenuRef tools) {
+    const MenuRef items = GetMenu(kPaintingItems);
+    if (!items) return;
+    AppendMenu(tools, PStr("(-"));
+    for (MenuItemIndex item = 1; item <= CountMenuItems(items); ++item) {
+        AppendMenu(tools, PStr("x"));
+        const uint16_t last = CountMenuItems(tools);
+        CopyMenuItemData(items, item, tools, last);
+        if (item == kColour) {
+            colour_item = static_cast<int16_t>(last);
+            continue;
+        }
+        const MenuID id = item == kBrushes ? kBrushesMenu : kPapersMenu;
+        InsertMenu(NewMenu(id, PStr("")), kInsertHierarchicalMenu);
+        SetMenuItemHierarchicalID(tools, last, id);
+    }
+}
+
+void list_brushes_and_papers() {
+    if (const MenuRef menu = GetMenuHandle(kBrushesMenu)) list_categories(menu);
+    if (const MenuRef menu = GetMenuHandle(kPapersMenu)) list_papers(menu);
+}
+
+void choose_painting_item(MenuID id, int16_t item) {
+    if (id == GetMenuInfo(kToolsMenu).id) {
+        uint32_t colour = fore_rgb_color;
+        if (item == colour_item && choose_local_color(colour, colour, nullptr, nullptr))
+            set_fg_bg_colors(colour, back_rgb_color);
+        return;
+    }
+    if (id == kPapersMenu) {
+        CPaperSelector& papers = *CPaperSelector::getInstance();
+        if (papers.SelectByIndex(item - 1)) papers.OnSelectionChanged();
+        return;
+    }
+    const std::string category = CBrushSelector::getInstance()->GetKey(id - kFirstCategoryMenu);
+    const MenuRef menu = GetMenuHandle(id);
+    if (category.empty() || !menu) return;
+    Str255 variant;
+    GetMenuItemText(menu, item, variant);
+    goto_brush_by_key(category, std::string(TextOf(variant)));
+}
