@@ -132,7 +132,9 @@ bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep) {
     GetGlobalMouse(&mouse);
     Region pixel;
     SetRectRgn(&pixel, mouse.h, mouse.v, mouse.h + 1, mouse.v + 1);
-    const bool found = WaitNextEvent(mask, event, static_cast<uint32_t>(std::max(sleep, 0)), &pixel);
+    // Requests from the desktop wait until the dialog is over.
+    const bool found = WaitNextEvent(static_cast<EventMask>(mask & ~highLevelEventMask), event,
+                                     static_cast<uint32_t>(std::max(sleep, 0)), &pixel);
     if (event->what == osEvt && (event->message >> 24 & 0xFF) == mouseMovedMessage) {
         event->what = nullEvent;
         event->message = 0;
