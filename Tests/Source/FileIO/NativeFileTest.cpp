@@ -106,7 +106,7 @@ protected:
         Paint(low, {0, 30, 50, 60}, [](int x, int y) { return Noise(x, y) | 0x40000000; });
         SetPascal(low->name, "Low");
         low->opacity = 30000;
-        low->method = 7;
+        low->method = kCombineMultiply;
         EXPECT_TRUE(new_layer_mask(low, {5, 5, 40, 40}, 200));
         const uint8_t values[] = {1, 2, 3, 4, 5};
         const Rect full = low->layer_mask->GetFullRect();
@@ -155,7 +155,7 @@ TEST_F(PaintedDocument, ComesBackAsItWas) {
         EXPECT_TRUE(Pixels(low) == low_pixels);
         EXPECT_EQ(TextOf(low->name), "Low");
         EXPECT_EQ(low->opacity, 30000);
-        EXPECT_EQ(low->method, 7);
+        EXPECT_EQ(low->method, kCombineMultiply);
         EXPECT_TRUE(low->mask_on);
         EXPECT_TRUE(low->bounds == (Rect{-10, 20, 60, 170}));
         ASSERT_TRUE(low->layer_mask);
