@@ -199,6 +199,28 @@ TEST_F(PaintedDocument, KeepsWhatItDoesNotUnderstand) {
     EXPECT_EQ(kept->records[0].data, (std::vector<uint8_t>{1, 2, 3}));
 }
 
+TEST_F(PaintedDocument, KeepsTheSourceOfAReferenceLayer) {
+    canvas* doc = Make();
+    auto* shown = static_cast<layer*>(doc->children.next);
+    dispose_layer_mask(shown);
+    auto* source = AddLayer({40, 30, 90, 100}, 0x00ABCDEF);
+    remqueue(source);
+    shown->ref_kind = 1;
+    shown->ref_source = source;
+    shown->ref_transform = {.source_x = 31 * kFixedOne, .source_y = 42 * kFixedOne, .forwards_xx = 7, .dest_y = 9};
+    doc = Read(Save());
+    ASSERT_TRUE(doc);
+    EXPECT_FALSE(read_in_part);
+    EXPECT_EQ(countqueue(&doc->children), 2);
+    shown = static_cast<layer*>(doc->children.next);
+    ASSERT_TRUE(shown->is_reference());
+    EXPECT_TRUE(shown->ref_source->bounds == (Rect{40, 30, 90, 100}));
+    EXPECT_EQ(shown->ref_transform.source_x, 31 * kFixedOne);
+    EXPECT_EQ(shown->ref_transform.source_y, 42 * kFixedOne);
+    EXPECT_EQ(shown->ref_transform.forwards_xx, 7);
+    EXPECT_EQ(shown->ref_transform.dest_y, 9);
+}
+
 // Whatever the damage, the answer is a message or a document, and what is missing does not go unnoticed.
 TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
     Make();
