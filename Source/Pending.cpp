@@ -252,19 +252,14 @@ void ResetUnderpainting() {}
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
-#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeSpatterBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
@@ -852,7 +847,6 @@ void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
-int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
