@@ -596,6 +596,7 @@ PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
+PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
@@ -762,7 +763,6 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Gif/Bmp.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Photoshop/PsdWriter.h"
@@ -773,20 +773,17 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_BMP(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
 int16_t create_TIFF(const write_request&) { return not_written(); }
 int16_t save_PICT(const write_request&) { return not_written(); }
 int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_Bitmap(const write_request&) { return not_written(); }
 int16_t create_GIF(const write_request&) { return not_written(); }
 int16_t create_JPEG(const write_request&) { return not_written(); }
 bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_BMP_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
