@@ -855,7 +855,6 @@ void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
-int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -239,6 +240,21 @@ TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
             changed[random() % (i % 2 ? whole.size() : 500)] = static_cast<char>(random());
         if (canvas* doc = Read(changed); doc && i % 10 == 0) Save();
     }
+}
+
+TEST_F(NativeFile, CarriesAThumbnail) {
+    Open(3000, 2000, 0x102030);
+    AddLayer({0, 0, 1500, 2000}, 0x00FF0000);
+    std::istringstream in(Save());
+    const PicHandle picture = getEmbeddedThumbnail(in);
+    ASSERT_TRUE(picture);
+    const auto image = PixelsFromPicture(picture);
+    KillPicture(picture);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->height, 100);
+    EXPECT_EQ(image->width, 67);
+    EXPECT_EQ(image->pixels.front() & 0xFFFFFF, 0xFF0000u);
+    EXPECT_EQ(image->pixels.back() & 0xFFFFFF, 0x102030u);
 }
 
 TEST_F(NativeFile, ReadsWhatIsOnePixelWide) {
