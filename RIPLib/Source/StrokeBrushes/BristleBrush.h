@@ -27,7 +27,7 @@ class CBristleBrush : public CBrush {
 public:
     using CBrush::CBrush;
 
-    void SetUp() override { DoSetUp(); }
+    void SetUp() override;
     void SetUpStroke(picture*, canvas*, mask_entry*) override;
     void PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
                      bool option) override;
@@ -42,6 +42,9 @@ public:
                         CRect& changed) override;
 
 protected:
+    TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
+    virtual void ChargeFromMixer(TBristlePoint&);
+
     std::vector<TBristlePoint> bristles_;
     std::optional<CAntiAliasedLine> line_; // during a stroke
 
@@ -50,7 +53,11 @@ private:
         float from, to;
     };
     void PaintBristle(TBristlePoint&, Opacities, BrushTrackingState* current, CRect& changed);
-    uint32_t SourceColor(const TBristlePoint&) const;
 };
+
+// Settings of the current brush, kept within what can be painted.
+float brush_radius();
+float bristle_distance();                 // in pixels
+float size_share(BrushTrackingState* ts); // of the radius
 
 std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*);

@@ -1,7 +1,9 @@
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
@@ -125,6 +127,20 @@ uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
     if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b))
         return static_cast<uint32_t>(r << 16 | g << 8 | b);
     return sample;
+}
+
+uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {
+    picture* source = *glbUmbrane.clone_source;
+    if (!glbUmbrane.bdef->clone_sample || !source) return own;
+    Fixed here[2] = {Truncate(place.x * 65536.0), Truncate(place.y * 65536.0)}, there[2];
+    if (painting_a_layer()) {
+        here[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
+        here[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
+    }
+    map_clone_fixed(here, there);
+    canvas* document = glbFunc.as_document(source);
+    return document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
+                    : glbFunc.pb_get_tmap(source, there[0], there[1]);
 }
 
 uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clone, bool map_clone) {

@@ -66,6 +66,8 @@ public:
     uint32_t WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState*);
     uint32_t WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState*);
     uint32_t ColorUnder(Fixed h, Fixed v); // what a bristle takes up there
+    // A clone brush paints what its source has for the place, others their own colour.
+    static uint32_t PaintFor(CPoint2D place, uint32_t own);
 
     // Steps a point through its copies in a document that repeats, from index 0 on; false after the last.
     static bool NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas*);
