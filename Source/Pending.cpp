@@ -356,6 +356,12 @@ void open_stroke_resource(int16_t, bool) {}
 bool stroke_playback = false;
 bool is_brush_lab_window(WindowRef) { return false; }
 
+// Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
+#define WAITING_COMMAND(name, service)
+WAITING_COMMAND(CMDPlaceFile, place_image_reference)
+WAITING_COMMAND(CMDVuvudAzo, LoadVuvudAzoMenus)
+WAITING_COMMAND(CMDToggleAlignToPath, SnapToShape::Begin)
+
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}

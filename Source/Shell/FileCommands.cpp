@@ -211,8 +211,8 @@ NameParts PartsOf(std::string_view name) {
     return parts;
 }
 
-std::string NameOf(const canvas& doc) { return TQzStringUTF8(doc.getFileName()).UTF8(); }
-void Rename(canvas& doc, const std::string& name) { doc.setFileName(PStr(MacRomanFromUTF8(name))); }
+std::string NameOf(const canvas& doc) { return doc.getNameOnDisk().UTF8(); }
+void Rename(canvas& doc, const std::string& name) { doc.setNameOnDisk(TQzStringUTF8::FromUTF8(name)); }
 
 // Whether the user lets the file of that name go.
 bool MayReplace(const std::string& name) {

@@ -57,5 +57,6 @@ void CMDSetCurrentImage(const CMDParams& params) {
     const int index = params.menuItem - first_window_on_menu;
     if (!params.menuID || index < 0 || index >= std::ssize(windows_on_menu)) return;
     UmbrEditArea* area = windows_on_menu[static_cast<size_t>(index)];
+    CollapseWindow(area->GetWindow(), false);
     if (area != UmbrEditArea::GetCurrent()) make_buffer_active(area->GetCanvas());
 }
