@@ -109,7 +109,7 @@ bool ReadImageSize(const std::string& path, int* width, int* height) {
     return true;
 }
 
-std::vector<uint8_t> EncodePNG(const ImagePixels& image) {
+static std::vector<uint8_t> encode(const ImagePixels& image, const char* format, int quality = -1) {
     QImage picture(reinterpret_cast<const uchar*>(image.pixels.data()), image.width, image.height, image.width * 4,
                    image.hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     picture.setDotsPerMeterX(static_cast<int>(std::lround(image.dotsPerInch * kInchesPerMetre)));
@@ -117,17 +117,20 @@ std::vector<uint8_t> EncodePNG(const ImagePixels& image) {
     QByteArray bytes;
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::WriteOnly);
-    if (!picture.save(&buffer, "PNG")) return {};
+    if (!picture.save(&buffer, format, quality)) return {};
     return {bytes.begin(), bytes.end()};
 }
 
-bool WritePNG(const std::string& path, const ImagePixels& image) {
-    std::vector<uint8_t> bytes = EncodePNG(image);
+static bool write(const std::string& path, const std::vector<uint8_t>& bytes) {
     std::ofstream file(path, std::ios::binary);
     file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
     file.close();
     return !bytes.empty() && file.good();
 }
+
+std::vector<uint8_t> EncodePNG(const ImagePixels& image) { return encode(image, "PNG"); }
+bool WritePNG(const std::string& path, const ImagePixels& image) { return write(path, EncodePNG(image)); }
+bool WriteJPEG(const std::string& path, const ImagePixels& image) { return write(path, encode(image, "JPEG", 100)); }
 
 bool WritePortPNG(const std::string& path, CGrafPtr port) {
     const PixMap& map = MapOf(*port);

@@ -28,6 +28,7 @@ bool ReadImageSize(const std::string& path, int* width, int* height);
 
 std::vector<uint8_t> EncodePNG(const ImagePixels& image);
 bool WritePNG(const std::string& path, const ImagePixels& image);
+bool WriteJPEG(const std::string& path, const ImagePixels& image); // at full quality
 // The port's pixels, opaque.
 bool WritePortPNG(const std::string& path, CGrafPtr port);
 

@@ -104,3 +104,10 @@ PenPicture open_pen_picture(const std::string& path) {
         });
     return picture;
 }
+
+bool save_pen_picture(std::span<const uint8_t> pixels, int columns, const std::string& path) {
+    ImagePixels image{.width = columns, .height = static_cast<int>(pixels.size()) / columns};
+    for (const uint8_t pixel : pixels)
+        image.pixels.push_back(0xFF000000 | pixel * 0x010101u);
+    return WriteJPEG(path, image);
+}

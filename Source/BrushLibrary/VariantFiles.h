@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/ContentPaths.h"
 
 #include <optional>
+#include <span>
 #include <vector>
 
 // A brush that keeps its colours gets the present ones first. False when the file can't be written.
@@ -30,3 +31,4 @@ struct PenPicture {
     OwnedHandle pixels;
 };
 PenPicture open_pen_picture(const std::string& path); // without pixels when it can't be read
+bool save_pen_picture(std::span<const uint8_t> pixels, int columns, const std::string& path);

@@ -211,7 +211,6 @@ NameParts PartsOf(std::string_view name) {
     return parts;
 }
 
-std::string NameOf(const canvas& doc) { return doc.getNameOnDisk().UTF8(); }
 void Rename(canvas& doc, const std::string& name) { doc.setNameOnDisk(TQzStringUTF8::FromUTF8(name)); }
 
 // Whether the user lets the file of that name go.
@@ -240,7 +239,7 @@ std::string next_iteration(std::string_view name) {
 void do_iterative_save() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->dirty) return;
-    const std::string name = NameOf(*doc), next = next_iteration(name);
+    const std::string name = doc->getNameOnDisk().UTF8(), next = next_iteration(name);
     if (!doc->save_state || next.empty()) return do_file_save_as();
 
     // The document keeps the new name only when it was saved under it.

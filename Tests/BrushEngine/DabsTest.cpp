@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
+#include <numbers>
 #include <numeric>
 
 namespace {
@@ -80,6 +81,27 @@ TEST(Dabs, BristlesMoveWithTheDab) {
         if (i == 0) last = middle - 0.25;
         EXPECT_NEAR(middle - last, 0.25, 0.06);
         last = middle;
+    }
+}
+
+TEST(Dabs, CapturedOnesTurn) {
+    EngineHost host(240, 240);
+    host.brush.dab_type = DabType::Captured;
+    host.brush.delta_angle = host.brush.min_angle = std::numbers::pi_v<float> / 2;
+    constexpr uint8_t paint_at_left[] = {255, 0};
+    *glbUmbrane.penpic_nrows = 1;
+    *glbUmbrane.penpic_ncols = 2;
+    ASSERT_EQ(host.build(paint_at_left), BuildResult::Built);
+    for (const int turned : {0, 1}) {
+        const Dab& dab = (*glbUmbrane.pen_vector)[turned]->pens[0];
+        double h = 0, v = 0;
+        for (int row = 0; row < dab->nrows; ++row)
+            for (int column = 0; column < dab->ncols; ++column) {
+                const double share = double(dab->coverage()[row * dab->ncols + column]) / total(dab);
+                h += share * (column - dab->center_h), v += share * (row - dab->center_v);
+            }
+        EXPECT_GT(std::abs(turned ? v : h), 3);
+        EXPECT_LT(std::abs(turned ? h : v), 1);
     }
 }
 

@@ -80,8 +80,8 @@ public:
         drawing_mask_ = plane ? reinterpret_cast<mask_entry*>(&channel) : nullptr;
     }
     // To be called after changes of the brush.
-    int16_t build() {
-        const int16_t result = build_brush(nullptr, false);
+    int16_t build(const uint8_t* captured_dab = nullptr) {
+        const int16_t result = build_brush(captured_dab, false);
         set_pen_type();
         set_standard_store_level_procs();
         return result;

@@ -2,9 +2,11 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushFields.h"
+#include "Tools/ContentMaker/Textures.h"
 #include "Tools/ResourceMaker/Source.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -30,6 +32,24 @@ BrushDefinition plain_brush(const Element& standard) {
     return brush;
 }
 
+// Forms that stand out of a round dab: `cover` is how much of it they fill, `soft` how slowly they fade at their edges.
+std::vector<uint8_t> make_dab(const Element& e) {
+    e.Allow({"size", "cover", "soft"});
+    const int side = e.Number("size", 16, 512);
+    Surface surface(side, side);
+    lay_forms(surface, e);
+    const float sea = 255 * (1 - decimal(e, "cover", 0.5f)), fade = 255 * decimal(e, "soft", 0.1f) + 1;
+    std::vector<uint8_t> dab = even_bytes(surface, 1);
+    for (int v = 0; v < side; ++v)
+        for (int h = 0; h < side; ++h) {
+            uint8_t& place = dab[size_t(v) * side + h];
+            const float distance = std::hypot(h + 0.5f - side / 2.f, v + 0.5f - side / 2.f) * 2 / side;
+            const float rim = 255 * std::max(0.f, (distance - 0.6f) / 0.38f);
+            place = static_cast<uint8_t>(255 * std::clamp((place - sea - rim) / fade, 0.f, 1.f));
+        }
+    return dab;
+}
+
 } // namespace
 
 std::vector<BrushCategory> read_brushes(const std::string& source) {
@@ -51,12 +71,17 @@ std::vector<BrushCategory> read_brushes(const std::string& source) {
             static_cast<uint32_t>(std::stoul(entry->Attribute("color", "#D0D0D0").substr(1), nullptr, 16)),
             {}};
         for (const auto& child : entry->children) {
-            LibraryBrush brush{child->TextAttribute("name"), child->Attribute("paper", entry->Attribute("paper")),
-                               common};
+            LibraryBrush brush{
+                child->TextAttribute("name"), child->Attribute("paper", entry->Attribute("paper")), common, {}};
             read_settings(brush.brush, *child, {"name", "paper"});
             if (brush.name.empty() || brush.name.size() > 55 || brush.name.find('/') != std::string::npos)
                 throw Fault(*child, "a brush needs a name that can be a file's");
             SetPascal(brush.brush.variant_name, brush.name, 63);
+            if (brush.brush.dab_type == DabType::Captured) {
+                if (child->children.size() != 1 || child->children[0]->tag != "dab")
+                    throw Fault(*child, "a captured brush needs its <dab>");
+                brush.dab = make_dab(*child->children[0]);
+            }
             category.brushes.push_back(std::move(brush));
         }
         if (category.brushes.empty()) throw Fault(*entry, "a category needs brushes");

@@ -10,6 +10,7 @@ struct LibraryBrush {
     std::string name;  // in Mac Roman, as in the definition
     std::string paper; // on which its sample is painted
     BrushDefinition brush;
+    std::vector<uint8_t> dab; // of a captured brush: a square, 255 where most paint goes
 };
 struct BrushCategory {
     std::string name;

@@ -6,10 +6,12 @@
 // sample of every brush, for those who tune them; with --papers it paints the category's first brush on every paper.
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/VariantFiles.h"
 #include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
 
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -34,14 +36,18 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
         const std::string folder = library + '/' + UTF8FromMacRoman(category.name);
         fs::create_directories(folder);
         const LibraryBrush& first = category.brushes.front();
-        write_picture(folder + ".png", stroke_sample(first.brush, paper_of(first, papers), category.color, 30, 30));
+        write_picture(folder + ".png", stroke_sample(first, paper_of(first, papers), category.color, 30, 30));
         for (LibraryBrush& source : category.brushes) {
             const std::string path = folder + '/' + UTF8FromMacRoman(source.name);
             std::ofstream file(path + ".xml", std::ios::binary);
             if (!source.brush.save_to_XML(file, false)) throw CannotWrite(path);
+            if (!source.dab.empty() &&
+                !save_pen_picture(source.dab, static_cast<int>(std::lround(std::sqrt(source.dab.size()))),
+                                  path + ".jpg"))
+                throw CannotWrite(path);
             const Paper& paper = paper_of(source, papers);
-            write_picture(path + ".nib", stroke_sample(source.brush, paper, category.color, 30, 30));
-            write_picture(path + ".stk", stroke_sample(source.brush, paper, category.color, 151, 24));
+            write_picture(path + ".nib", stroke_sample(source, paper, category.color, 30, 30));
+            write_picture(path + ".stk", stroke_sample(source, paper, category.color, 151, 24));
         }
     }
 }
@@ -83,7 +89,7 @@ int main(int argc, char** argv) {
             const std::string wanted = arguments.size() > 2 ? arguments[2] : "";
             if (!wanted.empty()) std::erase_if(brushes, [&](const BrushCategory& c) { return c.name != wanted; });
             if (brushes.empty()) throw std::runtime_error("there is no category " + wanted);
-            write_picture(sheet, on_papers ? paper_sheet(papers, brushes.front().brushes.front().brush)
+            write_picture(sheet, on_papers ? paper_sheet(papers, brushes.front().brushes.front())
                                            : sample_sheet(brushes, papers));
             return 0;
         }

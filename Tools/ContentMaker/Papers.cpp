@@ -2,35 +2,15 @@
 
 #include "Tools/ContentMaker/Textures.h"
 
-#include <cstdlib>
 #include <future>
 
 namespace {
-
-float decimal(const Element& e, const std::string& name, float standard) {
-    if (!e.Has(name)) return standard;
-    const std::string text = e.Attribute(name);
-    char* end = nullptr;
-    const float value = std::strtof(text.c_str(), &end);
-    if (text.empty() || *end || !(value >= 0)) throw Fault(e, name + " is not a number above 0");
-    return value;
-}
 
 Paper make_paper(const Element& e) {
     e.Allow({"name", "size", "contrast"});
     const int side = e.Number("size", 16, 1024);
     Surface surface(side, side);
-    for (const auto& child : e.children) {
-        child->Allow({"size", "uneven", "weight", "seed"});
-        const Form standard;
-        const Form form{.name = child->tag,
-                        .size = decimal(*child, "size", standard.size),
-                        .uneven = decimal(*child, "uneven", standard.uneven),
-                        .weight = decimal(*child, "weight", standard.weight),
-                        .seed = child->Number("seed", 1, 1000, standard.seed)};
-        if (form.size < 1) throw Fault(*child, "features have at least one cell");
-        if (!lay_form(surface, form)) throw Fault(*child, "no such form: " + form.name);
-    }
+    lay_forms(surface, e);
     // Brushes touch the low values first.
     for (float& height : surface.heights)
         height = -height;

@@ -48,7 +48,7 @@ uint32_t color_around(picture* target, PictureLayerType plane, int16_t h, int16_
     return (sums[2] / count) << 16 | (sums[1] / count) << 8 | sums[0] / count;
 }
 
-void take_up(EngineHost& host, const BrushDefinition& brush, const Paper& paper) {
+void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<uint8_t>& dab, const Paper& paper) {
     *glbUmbrane.application_rsrcid = resource_file;
     if (speckles.points.empty()) install_speckle_fpu();
     glbFunc.load_median_dye_pixel = color_around;
@@ -56,7 +56,8 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const Paper& paper)
     host.set_paper(paper.columns, paper.rows,
                    [&](int column, int row) { return paper.cells[static_cast<size_t>(row) * paper.columns + column]; });
     if (brush.stroke_type == StrokeType::Rake) init_bristles();
-    host.build();
+    *glbUmbrane.penpic_nrows = *glbUmbrane.penpic_ncols = static_cast<int16_t>(std::lround(std::sqrt(dab.size())));
+    host.build(dab.empty() ? nullptr : dab.data());
     CBrushInit();
     if (brush.is_computed_brush())
         (*glbUmbrane.fBrushGlobals)->current = (*glbUmbrane.fBrushes)[EngineOfDabType(brush.dab_type)];
@@ -87,13 +88,13 @@ bool prepare_engine(const std::string& path) {
     return FSOpenResourceFile(&file, 0, nullptr, fsRdPerm, &resource_file) == noErr;
 }
 
-ImagePixels stroke_sample(const BrushDefinition& original, const Paper& paper, uint32_t color, int width, int height) {
-    BrushDefinition brush = original;
+ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint32_t color, int width, int height) {
+    BrushDefinition brush = original.brush;
     const float largest = static_cast<float>(height) * 0.22f;
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
     EngineHost host(width, height);
     host.paint_on(host.layer);
-    take_up(host, brush, paper);
+    take_up(host, brush, original.dab, paper);
     host.set_color(color);
     const double margin = brush.radius + 2, wave = std::max(1.0, height / 2.0 - margin);
     paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
@@ -111,7 +112,7 @@ const Paper& paper_of(const LibraryBrush& brush, const std::vector<Paper>& paper
     return paper == papers.end() ? papers.front() : *paper;
 }
 
-ImagePixels paper_sheet(const std::vector<Paper>& papers, const BrushDefinition& brush) {
+ImagePixels paper_sheet(const std::vector<Paper>& papers, const LibraryBrush& brush) {
     constexpr int column = 320, row = 200, columns = 3;
     ImagePixels sheet{.width = column * columns,
                       .height = row * static_cast<int>((papers.size() + columns - 1) / columns)};
@@ -119,7 +120,7 @@ ImagePixels paper_sheet(const std::vector<Paper>& papers, const BrushDefinition&
     for (size_t i = 0; i < papers.size(); ++i) {
         const Paper& paper = papers[i];
         EngineHost host(column, row);
-        take_up(host, brush, paper);
+        take_up(host, brush.brush, brush.dab, paper);
         host.set_color(0x303860);
         for (int line = 0; line < 7; ++line)
             paint_along(host,
@@ -142,7 +143,7 @@ ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std
     for (const BrushCategory& category : categories)
         for (const LibraryBrush& source : category.brushes) {
             EngineHost host(width, row);
-            take_up(host, source.brush, paper_of(source, papers));
+            take_up(host, source.brush, source.dab, paper_of(source, papers));
             const auto paint = [&](uint32_t color, Path path) {
                 host.set_color(color);
                 paint_along(host, path);

@@ -9,10 +9,10 @@
 bool prepare_engine(const std::string& resource_file);
 
 // A waved stroke, pressed harder towards its middle, on a clear ground. Large brushes are painted smaller.
-ImagePixels stroke_sample(const BrushDefinition& brush, const Paper& paper, uint32_t color, int width, int height);
+ImagePixels stroke_sample(const LibraryBrush& brush, const Paper& paper, uint32_t color, int width, int height);
 
 // For those who tune brushes: a row for each, with strokes of changing pressure, a scribble and a crossing.
 ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std::vector<Paper>& papers);
 // Each paper from above, and the brush on it with growing pressure.
-ImagePixels paper_sheet(const std::vector<Paper>& papers, const BrushDefinition& brush);
+ImagePixels paper_sheet(const std::vector<Paper>& papers, const LibraryBrush& brush);
 const Paper& paper_of(const LibraryBrush& brush, const std::vector<Paper>& papers);

@@ -3,10 +3,19 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 #include <numbers>
 #include <numeric>
 
 namespace {
+
+struct Form {
+    std::string name;
+    float size = 8;
+    float uneven = 0.3f;
+    float weight = 1;
+    int seed = 1;
+};
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
@@ -109,7 +118,26 @@ void lay_fibres(Surface& s, const Form& form) {
     }
 }
 
-} // namespace
+// Pointed leaves that fell one beside the other, highest along their middle but for a furrow.
+void lay_leaves(Surface& s, const Form& form) {
+    const int across = repeats(s.columns, form.size), down = repeats(s.rows, form.size);
+    for (int i = 0; i < across * down; ++i) {
+        const auto stray = [&](int number) { return form.uneven * (chance(i, number, form.seed) - 0.5f); };
+        const float x = (i % across + 0.5f + stray(1)) * s.columns / across;
+        const float y = (i / across + 0.5f + stray(2)) * s.rows / down;
+        const float angle = chance(i, 3, form.seed) * kTurn, c = std::cos(angle), n = std::sin(angle);
+        const float half = form.size * 0.6f * (1 + stray(4));
+        const int reach = int(half) + 1;
+        for (int v = -reach; v <= reach; ++v)
+            for (int h = -reach; h <= reach; ++h) {
+                const float along = (h * c + v * n) / half, aside = std::fabs(v * c - h * n) / half;
+                const float inside = 0.4f * (1 - along * along) - aside;
+                if (std::fabs(along) >= 1 || inside <= 0) continue;
+                float& place = s.at(wrap(int(x) + h, s.columns), wrap(int(y) + v, s.rows));
+                place = std::max(place, aside < 0.025f ? 0 : inside);
+            }
+    }
+}
 
 bool lay_form(Surface& surface, const Form& form) {
     Surface layer(surface.columns, surface.rows);
@@ -133,6 +161,8 @@ bool lay_form(Surface& surface, const Form& form) {
         fill([&](float x, float y) { return lines(turned, y, x, form); });
     } else if (form.name == "fibres") {
         lay_fibres(layer, form);
+    } else if (form.name == "leaves") {
+        lay_leaves(layer, form);
     } else {
         return false;
     }
@@ -147,6 +177,31 @@ bool lay_form(Surface& surface, const Form& form) {
     for (size_t i = 0; i < heights.size(); ++i)
         surface.heights[i] += scale * float(heights[i] - mean);
     return true;
+}
+
+} // namespace
+
+float decimal(const Element& e, const std::string& name, float standard) {
+    if (!e.Has(name)) return standard;
+    const std::string text = e.Attribute(name);
+    char* end = nullptr;
+    const float value = std::strtof(text.c_str(), &end);
+    if (text.empty() || *end || !(value >= 0)) throw Fault(e, name + " is not a number above 0");
+    return value;
+}
+
+void lay_forms(Surface& surface, const Element& e) {
+    const Form standard;
+    for (const auto& child : e.children) {
+        child->Allow({"size", "uneven", "weight", "seed"});
+        const Form form{.name = child->tag,
+                        .size = decimal(*child, "size", standard.size),
+                        .uneven = decimal(*child, "uneven", standard.uneven),
+                        .weight = decimal(*child, "weight", standard.weight),
+                        .seed = child->Number("seed", 1, 1000, standard.seed)};
+        if (form.size < 1) throw Fault(*child, "features have at least one cell");
+        if (!lay_form(surface, form)) throw Fault(*child, "no such form: " + form.name);
+    }
 }
 
 std::vector<unsigned char> even_bytes(const Surface& surface, float contrast) {

@@ -1,7 +1,8 @@
 // Surfaces that repeat without a seam, made of a few simple forms that are laid over each other.
 #pragma once
 
-#include <string>
+#include "Tools/ResourceMaker/Source.h"
+
 #include <vector>
 
 struct Surface {
@@ -13,18 +14,14 @@ struct Surface {
     float& at(int column, int row) { return heights[size_t(row) * columns + column]; }
 };
 
-// A form by its name: `size` is that of its features in cells, `seed` tells equal forms apart.
-struct Form {
-    std::string name; // noise, bumps, dimples, weave, lines, columns, fibres
-    float size = 8;
-    float uneven = 0.3f; // how much it strays from regularity
-    float weight = 1;
-    int seed = 1;
-};
-
-// False when there is no such form.
-bool lay_form(Surface& surface, const Form& form);
+// Lays the forms that an entry's children name over each other; throws Fault. The forms are noise, bumps, dimples,
+// weave, lines, columns, fibres and leaves. Each has the `size` of its features in cells, says how far it strays from
+// regularity (`uneven`) and how much it counts (`weight`); `seed` tells equal forms apart.
+void lay_forms(Surface& surface, const Element& e);
 
 // Heights to bytes, in which every value is as frequent as the others, so that each setting of a brush's grain shows a
 // paper's character. A contrast below 1 keeps the values in the middle.
 std::vector<unsigned char> even_bytes(const Surface& surface, float contrast);
+
+// An attribute that is no whole number.
+float decimal(const Element& e, const std::string& name, float standard);

@@ -93,7 +93,7 @@ public:
             squeeze(0, brush.thinness);
         else
             std::copy(pdef_forwards.begin(), pdef_forwards.end(), matrix_.begin());
-        plain_ = brush.thinness == 1.0f && !brush.is_computed_brush();
+        plain_ = angle == 0 && brush.thinness == 1.0f && !brush.is_computed_brush();
     }
 
     void operator()(Fixed& x, Fixed& y) const {

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
+#include "Source/Colour/ColourManagement.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Progress.h"
@@ -278,7 +279,13 @@ bool document_writer::Write(bool with_resources) {
     head.resolution = static_cast<uint16_t>(resolution >> 16);
     head.resolution_fraction = static_cast<uint16_t>(resolution);
     head.gamma = 1.8f;
-    const auto records = with_resources ? pack_records(doc, record_handler::OfCanvas) : std::vector<stored_record>();
+    std::vector<stored_record> records;
+    if (with_resources) records = pack_records(doc, record_handler::OfCanvas);
+    if (std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb);
+        with_resources && !profile.empty()) {
+        std::erase_if(records, [](const stored_record& record) { return record.type == 'PRFL'; });
+        records.push_back({'PRFL', 0, "", std::move(profile)});
+    }
     if (!WritePixels(doc, head, 0, 0, records, !plan.empty())) return false;
     for (size_t i = 0; i < plan.size(); ++i)
         if (!out.good() || !WriteItem(plan[i], i + 1 < plan.size())) return false;
