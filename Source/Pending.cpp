@@ -144,7 +144,6 @@ void new_layer_mask_from_trans(cruiser*) {}
 void update_canvas_view_mask() {}
 
 // DocumentView
-Fixed rubberlast[2];
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
 grid_def global_grid_definition;
@@ -547,15 +546,12 @@ PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetBucketTool)
-PENDING_COMMAND(CMDSetBurnTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
 PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetDodgeTool)
-PENDING_COMMAND(CMDSetEraserTool)
 PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetGoldenTool)
 PENDING_COMMAND(CMDSetLassoTool)
@@ -567,7 +563,6 @@ PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
 PENDING_COMMAND(CMDSetProportionalGridTool)
 PENDING_COMMAND(CMDSetRectSelectionTool)
-PENDING_COMMAND(CMDSetRubberStampTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
@@ -629,7 +624,6 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
 std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
-std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
@@ -719,8 +713,6 @@ void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
 void text_loop(canvas*) {}
 #include "Source/Shell/Commands/Shortcuts.h"
-bool segmented_strokes = false;
-void external_set_draw_style_brush(bool) {}
 void canvas::SwitchCloneSource(bool) {}
 // What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -846,7 +838,8 @@ int cursor_near_clone_dest(const DocEvent&) { return -1; }
 void clone_source_down(const DocEvent&) {}
 bool clone_point_move(const DocEvent&) { return false; }
 bool clone_point_up() { return false; }
-void leave_cloner_category() {}
+#include "Source/BrushLibrary/TemporaryControls.h"
+void UpdateBrushPropBar() {}
 void set_preferred_snap_path() {}
 namespace Tessary::Umbrane::Tools {
 bool SnapToShape::m_bNeedDrawStart = false;
@@ -855,11 +848,6 @@ bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
 bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
 } // namespace Tessary::Umbrane::Tools
 void rec_stroke_playback(const Fixed*, bool) {}
-bool track_down_segmented(const DocEvent&, picture*) { return false; }
-void track_move_segmented(const DocEvent&) {}
-void track_up_segmented(const DocEvent&, picture*) {}
-void forget_line_origin() {}
-bool close_lines() { return false; }
 void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 
@@ -1164,3 +1152,4 @@ void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
 bool ImportBrushLibrary() { return false; }
+void set_clone_src_cp_to_corners() {}
