@@ -3,6 +3,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -49,6 +50,14 @@ void CMDZoomToFit(const CMDParams&) {
 }
 void CMDZoomToActual(const CMDParams&) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(kFixedOne, area, nullptr);
+}
+
+void CMDToggleTracingPaper(const CMDParams&) { toggle_tracing_paper(false); }
+void CMDTracingPaper(const CMDParams&) {
+    canvas* doc = canvas::main_buffer;
+    if (doc && doc->current_layer && (doc->current_layer->flags & kCruiserCloneReference)) return;
+    if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    toggle_tracing_paper(true);
 }
 
 // --- Documents
