@@ -65,6 +65,7 @@ class edit_object : public window_object {
 public:
     edit_object() : window_object(kEditObject) {}
     void Init(WindowRef window) override;
+    void track_cursor(const EventRecord&) override {} // its views set the cursor
 };
 
 // A window that a menu item shows and hides.
