@@ -373,10 +373,14 @@ struct NavChooser {
         CGImageRef image = nullptr;
         if (!chosen[0]->isFolder) {
             words += "\n" + ReadableSize(chosen[0]->size);
-            if (const auto pixels = ReadImageFile(files->pathOf(*chosen[0]))) {
+            const PicHandle own = std::exchange(record.previewPicture, nullptr);
+            if (const auto pixels = own ? PixelsFromPicture(own) : ReadImageFile(files->pathOf(*chosen[0]))) {
                 image = CGImageFromPixels(pixels->pixels.data(), pixels->width, pixels->height, pixels->width);
-                words += "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";
+                if (!own)
+                    words +=
+                        "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";
             }
+            if (own) KillPicture(own);
         }
         preview->show(image, words);
     }

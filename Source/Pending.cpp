@@ -251,7 +251,6 @@ void ResetUnderpainting() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
-#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
@@ -262,7 +261,6 @@ void ResetUnderpainting() {}
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
@@ -855,7 +853,6 @@ void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
-int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.

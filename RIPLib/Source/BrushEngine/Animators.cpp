@@ -140,6 +140,7 @@ Fixed grain_fraction(BrushTrackingState* ts) { return kGrain.fraction(ts); }
 Fixed depth_fraction(BrushTrackingState* ts) { return kDepth.fraction(ts); }
 Fixed resaturation_fraction(BrushTrackingState* ts) { return kResaturation.fraction(ts); }
 Fixed bleed_fraction(BrushTrackingState* ts) { return kBleed.fraction(ts); }
+Fixed jitter_fraction(BrushTrackingState* ts) { return kJitter.fraction(ts); }
 
 namespace {
 
@@ -219,7 +220,7 @@ void jitter_location(FixedPoint* position, BrushTrackingState* ts) {
     const float jitter = glbUmbrane.bdef->jitter;
     if (jitter <= 0) return;
     const Fixed angle = FixedProduct(FixRand(), kFixedTurn);
-    const Fixed share = kJitter.fraction(ts);
+    const Fixed share = jitter_fraction(ts);
     const Fixed distance =
         FixedProduct(FixedProduct(FixedProduct(FixRand(), to_fixed(jitter)), *glbUmbrane.cur_radius), share);
     position->h += FixedProduct(distance, FracCos(angle) >> 14);

@@ -44,6 +44,7 @@ Fixed grain_fraction(BrushTrackingState*);
 Fixed depth_fraction(BrushTrackingState*);
 Fixed resaturation_fraction(BrushTrackingState*);
 Fixed bleed_fraction(BrushTrackingState*);
+Fixed jitter_fraction(BrushTrackingState*);
 
 bool jitter_hsvcolor(BrushCMPMessage, BrushTrackingState*, uint32_t* color);
 bool jitter_rgbcolor(BrushCMPMessage, BrushTrackingState*, uint32_t* color);

@@ -107,29 +107,32 @@ void CBrush::ConvertTrackingState(BrushTrackingState* state, CStrokeData* out) {
     out->rotation = on_page(p.rotation);
 }
 
+uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
+    const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView();
+    if (mask.has_own_plane()) {
+        const auto column = static_cast<int16_t>(h >> 16), row = static_cast<int16_t>(v >> 16);
+        return (glbFunc.load_pixel_mask(target_picture_, mask.mask, column, row) >> 24) * 0x010101;
+    }
+    uint32_t sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, h, v);
+    int16_t t, r, g, b;
+    if (pBSR->pick_up_underlying && sample >> 24 != 0) {
+        const PictureView view = glbFunc.view_picture(target_picture_);
+        uint32_t below = glbFunc.pb_get_tmap_composited_below_floater(
+            target_canvas_, target_picture_, h + view.offset_h * kFixedOne, v + view.offset_v * kFixedOne);
+        glbFunc.pixel_combine(target_picture_, &below, &sample);
+        return below;
+    }
+    if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b))
+        return static_cast<uint32_t>(r << 16 | g << 8 | b);
+    return sample;
+}
+
 uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clone, bool map_clone) {
     if (clone) return well_init(p, color, true, map_clone);
     const float resat = glbUmbrane.bdef->resat;
     if (resat == 1.0f) return color;
 
-    const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView();
-    uint32_t sample;
-    if (mask.has_own_plane()) {
-        const auto h = static_cast<int16_t>(p->x >> 16), v = static_cast<int16_t>(p->y >> 16);
-        sample = (glbFunc.load_pixel_mask(target_picture_, mask.mask, h, v) >> 24) * 0x010101;
-    } else {
-        sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, p->x, p->y);
-        int16_t t, r, g, b;
-        if (pBSR->pick_up_underlying && sample >> 24 != 0) {
-            const PictureView view = glbFunc.view_picture(target_picture_);
-            uint32_t below = glbFunc.pb_get_tmap_composited_below_floater(
-                target_canvas_, target_picture_, p->x + view.offset_h * kFixedOne, p->y + view.offset_v * kFixedOne);
-            glbFunc.pixel_combine(target_picture_, &below, &sample);
-            sample = below;
-        } else if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b)) {
-            sample = static_cast<uint32_t>(r << 16 | g << 8 | b);
-        }
-    }
+    const uint32_t sample = ColorUnder(p->x, p->y);
     return resat == 0 ? sample : mix_colors_float(sample, color, resat);
 }
 

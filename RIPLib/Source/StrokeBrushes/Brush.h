@@ -65,6 +65,7 @@ public:
     uint32_t WellStrokeInitialize(BrushSavePnt*, uint32_t color, bool clone, bool map_clone);
     uint32_t WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState*);
     uint32_t WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState*);
+    uint32_t ColorUnder(Fixed h, Fixed v); // what a bristle takes up there
 
     // Steps a point through its copies in a document that repeats, from index 0 on; false after the last.
     static bool NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas*);
