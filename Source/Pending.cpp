@@ -250,21 +250,14 @@ void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
-#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
-#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeSpatterBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
@@ -603,6 +596,7 @@ PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
+PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
@@ -767,7 +761,6 @@ bool plugin_floater_base_draw = false;
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Gif/Bmp.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Photoshop/PsdWriter.h"
@@ -778,20 +771,17 @@ bool plugin_floater_base_draw = false;
 canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_BMP(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
 int16_t create_TIFF(const write_request&) { return not_written(); }
 int16_t save_PICT(const write_request&) { return not_written(); }
 int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_Bitmap(const write_request&) { return not_written(); }
 int16_t create_GIF(const write_request&) { return not_written(); }
 int16_t create_JPEG(const write_request&) { return not_written(); }
 bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_BMP_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }

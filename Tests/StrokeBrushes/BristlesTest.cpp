@@ -107,3 +107,53 @@ TEST_F(Bristles, CarryPaintAlong) {
     EXPECT_LT(smeared & 255, 200u);
     EXPECT_NEAR(smeared >> 8 & 255, smeared & 255, 2); // nothing of its own colour
 }
+
+TEST_F(Bristles, RunOutOfPaint) {
+    host.set_color(0);
+    host.brush.oil_load = 0.2f;
+    host.brush.oil_viscosity = 1;
+    host.brush.oil_bristling = host.brush.oil_blend = 0;
+    std::vector<BrushSavePnt> points;
+    for (int h = 60; h <= 420; h += 4)
+        points.push_back(host.point(h, 120));
+    host.paint_on(host.layer);
+    Stroke(points, DabType::BristleBlend);
+    const auto opacity = [&](int left) {
+        int sum = 0;
+        for (int v = 100; v < 140; ++v)
+            for (int h = left; h < left + 20; ++h)
+                sum += 255 - static_cast<int>(host.layer.pixel(h, v) >> 24);
+        return sum;
+    };
+    EXPECT_GT(opacity(80), 20000);
+    EXPECT_LT(opacity(380), opacity(80) / 4);
+}
+
+TEST_F(Bristles, StandInARowOnAKnife) {
+    host.set_color(0);
+    Stroke({host.point(240, 60), host.point(240, 100), host.point(240, 140)}, DabType::PaletteKnife);
+    EXPECT_GT(Paint(222, 70, 241, 130), 200); // twice the radius, to the left of the pen
+    EXPECT_EQ(Paint(0, 0, 219, 240) + Paint(242, 0, 480, 240), 0);
+}
+
+TEST_F(Bristles, DropletsStayWithinTheSpray) {
+    host.set_color(0);
+    host.brush.radius = 30;
+    host.brush.spread = 0.5f;
+    host.brush.min_flow = 1;
+    host.brush.profile = DabProfile::Trapezoid;
+    const std::vector<BrushSavePnt> points(60, host.point(240, 120));
+    host.brush.continuous_time_deposition = true;
+    for (const int32_t type : {DabType::Airbrush, DabType::PixelAirbrush, DabType::LineAirbrush}) {
+        Fill(0xFFFFFF);
+        host.brush.flow = 10;
+        Stroke(points, type);
+        const double inside = Paint(208, 88, 273, 153);
+        EXPECT_GT(inside, 200) << type;
+        EXPECT_EQ(Paint(0, 0, 480, 240), inside) << type;
+        host.brush.flow = 0;
+        Fill(0xFFFFFF);
+        Stroke(points, type);
+        EXPECT_EQ(Paint(0, 0, 480, 240), 0) << type;
+    }
+}

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
-#include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 
@@ -16,12 +15,8 @@ constexpr double kMostBristles = 10000;
 constexpr uint32_t kLevelDepth = 0x8000;
 
 const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
-float radius() { return std::isfinite(brush().radius) ? std::max(brush().radius, 0.1f) : 0.1f; }
 
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
-float size_share(BrushTrackingState* ts) {
-    return std::lerp(brush().min_radius_fraction, 1.0f, part(size_fraction(ts)));
-}
 BrushSavePnt point_at(CPoint2D place, const BrushTrackingState* ts) {
     BrushSavePnt point = *ts->point;
     point.x = Truncate(place.x * 65536.0);
@@ -51,29 +46,42 @@ std::unique_ptr<CBrush> MakeBristleBrush(CBrushType type, CBrushGlobals* globals
     return std::make_unique<CBristleBrush>(type, globals);
 }
 
+float brush_radius() { return std::isfinite(brush().radius) ? std::max(brush().radius, 0.1f) : 0.1f; }
+float bristle_distance() { return brush().feature_size > 0 ? brush().feature_size : 0.1f; }
+float size_share(BrushTrackingState* ts) {
+    return std::lerp(brush().min_radius_fraction, 1.0f, part(size_fraction(ts)));
+}
+
+void CBristleBrush::SetUp() {
+    const KeepRandomNumbers keep(*globals_->random);
+    DoSetUp();
+}
+
+TBristlePoint CBristleBrush::NewBristle(float weight) {
+    const auto between = [](float least, float share) { return 1 - least + least * share; };
+    TBristlePoint bristle;
+    bristle.weight = std::max(0.0f, weight - 0.5f * globals_->random->URandom());
+    bristle.stroke_color = bristle.bristle_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
+    bristle.volume_factor = between(brush().bristle_random_volume, urand());
+    bristle.size_factor = std::max(0.1f, between(brush().bristle_random_size, urand()));
+    return bristle;
+}
+
 // The speckles repeat cell by cell; those within the brush's circle are its bristles.
 void CBristleBrush::DoSetUp() {
     bristles_.clear();
     if (speckles.points.empty() && !install_speckle_fpu()) return;
-    const KeepRandomNumbers keep(*globals_->random);
-    const double cell = (brush().feature_size > 0 ? brush().feature_size : 0.1) / speckles.avgmindist; // in pixels
+    const double cell = bristle_distance() / speckles.avgmindist; // in pixels
     const double in_a_cell = static_cast<double>(speckles.points.size()) * std::numbers::pi;
-    const double cells = std::min(radius() / cell, std::sqrt(kMostBristles / in_a_cell)); // of the radius
-    const uint32_t color = *glbUmbrane.fore_rgb_color;
-
+    const double cells = std::min(brush_radius() / cell, std::sqrt(kMostBristles / in_a_cell)); // of the radius
     const auto add = [&](double h, double v) {
         const double distance = std::hypot(h, v) / cells;
         const auto weight = static_cast<float>(std::min((1 - distance) * 5, 1.0)); // thinner at the rim
         if (!(weight > 0)) return;
-        const auto between = [](float least, float share) { return 1 - least + least * share; };
-        TBristlePoint bristle;
+        TBristlePoint bristle = NewBristle(weight);
         bristle.offset = {static_cast<float>(h * cell), static_cast<float>(v * cell)};
         bristle.unit_offset = {static_cast<float>(h / cells), static_cast<float>(v / cells)};
         bristle.radial_fraction = static_cast<float>(distance);
-        bristle.weight = std::max(0.0f, weight - 0.5f * globals_->random->URandom());
-        bristle.bristle_color = bristle.stroke_color = GetRandomColor(color).Get();
-        bristle.volume_factor = between(brush().bristle_random_volume, urand());
-        bristle.size_factor = std::max(0.1f, between(brush().bristle_random_size, urand()));
         bristles_.push_back(bristle);
     };
     const int reach = static_cast<int>(std::ceil(cells - 0.5));
@@ -120,7 +128,7 @@ uint32_t CBristleBrush::GetColor() {
     for (const TBristlePoint& bristle : bristles_) {
         weight += bristle.weight;
         for (int i = 0; i < 3; ++i)
-            sums[i] += bristle.weight * (bristle.stroke_color >> (8 * i) & 255);
+            sums[i] += bristle.weight * bristle.stroke_color.channels[i];
     }
     if (weight == 0) return 0;
     uint32_t color = 0;
@@ -131,7 +139,7 @@ uint32_t CBristleBrush::GetColor() {
 
 void CBristleBrush::SetColor(CPixel) {
     for (TBristlePoint& bristle : bristles_)
-        bristle.bristle_color = bristle.stroke_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
+        bristle.stroke_color = bristle.bristle_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
 }
 
 void CBristleBrush::ComputeBristles(BrushTrackingState*, BrushTrackingState* current, bool) {
@@ -147,71 +155,71 @@ void CBristleBrush::ComputeBristles(BrushTrackingState*, BrushTrackingState* cur
     }
 }
 
+void CBristleBrush::ChargeFromMixer(TBristlePoint& bristle) {
+    if (!glbFunc.ChargeWellFromMixer()) return;
+    const uint32_t mixed = glbFunc.MixerWellColor(bristle.unit_offset.x, bristle.unit_offset.y);
+    bristle.bristle_color = mixed & 0xFFFFFF;
+    bristle.weight *= static_cast<float>(mixed >> 24) / 255;
+}
+
 void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
     for (TBristlePoint& bristle : bristles_) {
-        if (glbFunc.ChargeWellFromMixer()) {
-            const uint32_t mixed = glbFunc.MixerWellColor(bristle.unit_offset.x, bristle.unit_offset.y);
-            bristle.bristle_color = mixed & 0xFFFFFF;
-            bristle.weight *= static_cast<float>(mixed >> 24) / 255;
-        }
+        ChargeFromMixer(bristle);
         BrushSavePnt place = point_at(bristle.current, current);
-        bristle.well_color = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
-        if (brush().clone_sample) bristle.bristle_color = bristle.well_color = GetRandomColor(bristle.well_color).Get();
-        bristle.stroke_color = bristle.well_color;
+        uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
+        if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
+        bristle.stroke_color = bristle.well_color = well;
         if (cbrush_do_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
         bristle.previous = bristle.current;
     }
 }
 
-void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
-    if (IsLiquidInkBristleBrush()) return; // for layers of liquid ink alone
+void CBristleBrush::DragBristles(BrushTrackingState* current) {
     const float damping = glbFunc.get_draw_style_brush_value() ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
     const float jitter =
-        brush().jitter > 0 ? size_share(current) * radius() * part(jitter_fraction(current)) * brush().jitter : 0;
-    const Opacities opacity{brush().opacity * part(opacity_fraction(previous)),
-                            brush().opacity * part(opacity_fraction(current))};
+        brush().jitter > 0 ? size_share(current) * brush_radius() * part(jitter_fraction(current)) * brush().jitter : 0;
     for (TBristlePoint& bristle : bristles_) {
         bristle.current += (bristle.previous - bristle.current) * damping;
         if (jitter > 0) {
             bristle.current.x += (globals_->random->URandom() - 0.5f) * jitter;
             bristle.current.y += (globals_->random->URandom() - 0.5f) * jitter;
         }
-        PaintBristle(bristle, {opacity.from * bristle.weight, opacity.to * bristle.weight}, current, changed);
+    }
+}
+
+CBristleBrush::Opacities CBristleBrush::StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current) {
+    return {brush().opacity * part(opacity_fraction(previous)), brush().opacity * part(opacity_fraction(current))};
+}
+
+void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
+    if (IsLiquidInkBristleBrush()) return; // for layers of liquid ink alone
+    DragBristles(current);
+    const Opacities opacity = StrokeOpacity(previous, current);
+    const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
+    for (TBristlePoint& bristle : bristles_) {
+        uint32_t below = 0; // only a brush that takes up paint asks for it
+        if (brush().bleed != 0) {
+            const BrushSavePnt place = point_at(bristle.current, current);
+            const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
+            below = sample ? *sample : ColorUnder(place.x, place.y);
+        }
+        uint32_t paint = PaintFor(bristle.current, bristle.bristle_color);
+        if (clones) paint = GetRandomColor(paint).Get();
+        const CarriedPaint before = bristle.stroke_color;
+        bristle.stroke_color = WellPreprocess(paint, bristle.well_color, brush().resat, current);
+        DrawLine(bristle, {opacity.from * bristle.weight, opacity.to * bristle.weight}, before, current, changed);
+        bristle.well_color = WellPostprocess(bristle.stroke_color, below, current);
         bristle.previous = bristle.current;
     }
 }
 
-uint32_t CBristleBrush::SourceColor(const TBristlePoint& bristle) const {
-    picture* source = *glbUmbrane.clone_source;
-    if (!brush().clone_sample || !source) return bristle.bristle_color;
-    Fixed place[2] = {Truncate(bristle.current.x * 65536.0), Truncate(bristle.current.y * 65536.0)}, there[2];
-    if (painting_a_layer()) {
-        place[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
-        place[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
-    }
-    map_clone_fixed(place, there);
-    canvas* document = glbFunc.as_document(source);
-    return GetRandomColor(document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
-                                   : glbFunc.pb_get_tmap(source, there[0], there[1]))
-        .Get();
-}
-
-void CBristleBrush::PaintBristle(TBristlePoint& bristle, Opacities opacity, BrushTrackingState* current,
-                                 CRect& changed) {
-    uint32_t below = 0; // only a brush that takes up paint asks for it
-    if (brush().bleed != 0) {
-        const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
-        const BrushSavePnt place = point_at(bristle.current, current);
-        below = sample ? *sample : ColorUnder(place.x, place.y);
-    }
-    const uint32_t before = bristle.stroke_color;
-    bristle.stroke_color = WellPreprocess(SourceColor(bristle), bristle.well_color, brush().resat, current);
-
+void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
+                             BrushTrackingState* current, CRect& changed) {
     const CLineState* last = bristle.line ? &*bristle.line : nullptr;
     if (cbrush_do_color)
-        line_->Paint({bristle.previous, opacity.from, before}, {bristle.current, opacity.to, bristle.stroke_color},
-                     last, changed);
+        line_->Paint({bristle.previous, opacity.from, old_color.Get()},
+                     {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);
     if (cbrush_do_depth) {
         set_depth(current);
         override_depth = true;
@@ -222,5 +230,4 @@ void CBristleBrush::PaintBristle(TBristlePoint& bristle, Opacities opacity, Brus
         bristle.depth = depth;
     }
     if (cbrush_do_color || cbrush_do_depth) bristle.line = {bristle.previous, bristle.current};
-    bristle.well_color = WellPostprocess(bristle.stroke_color, below, current);
 }

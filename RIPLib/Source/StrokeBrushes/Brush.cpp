@@ -1,7 +1,9 @@
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
@@ -127,6 +129,20 @@ uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
     return sample;
 }
 
+uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {
+    picture* source = *glbUmbrane.clone_source;
+    if (!glbUmbrane.bdef->clone_sample || !source) return own;
+    Fixed here[2] = {Truncate(place.x * 65536.0), Truncate(place.y * 65536.0)}, there[2];
+    if (painting_a_layer()) {
+        here[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
+        here[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
+    }
+    map_clone_fixed(here, there);
+    canvas* document = glbFunc.as_document(source);
+    return document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
+                    : glbFunc.pb_get_tmap(source, there[0], there[1]);
+}
+
 uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clone, bool map_clone) {
     if (clone) return well_init(p, color, true, map_clone);
     const float resat = glbUmbrane.bdef->resat;
@@ -136,17 +152,16 @@ uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clon
     return resat == 0 ? sample : mix_colors_float(sample, color, resat);
 }
 
-uint32_t CBrush::WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState* state) {
+CarriedPaint CBrush::WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation,
+                                    BrushTrackingState* state) {
     if (resaturation == 1.0f) return source;
-    const float refill = static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation;
-    return mix_colors_float(well, source, std::clamp(refill, 0.0f, 1.0f));
+    return well.Toward(source, static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation);
 }
 
-uint32_t CBrush::WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState* state) {
+CarriedPaint CBrush::WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState* state) {
     const float bleed = glbUmbrane.bdef->bleed;
     if (bleed == 0) return well;
-    const float taken = static_cast<float>(bleed_fraction(state)) / 65536 * bleed;
-    return taken == 0 ? well : mix_colors_float(well, canvas_color, taken);
+    return well.Toward(canvas_color, static_cast<float>(bleed_fraction(state)) / 65536 * bleed);
 }
 
 bool CBrush::NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas* document) {

@@ -48,7 +48,7 @@ public:
     // Calls put(x, y, coverage, color) for the covered pixels of a part of the picture. A sample takes in all of them,
     // whatever their opacity.
     template <typename Put>
-    void walk(const CRect& part, bool sample, Put put) const {
+    void walk(const CRect& part, bool sample, const LinePaint& paint, Put put) const {
         const int begin = std::max(first_, steep_ ? part.top : part.left);
         const int end = std::min(last_, (steep_ ? part.bottom : part.right) - 1);
         const int low = steep_ ? part.left : part.top, high = steep_ ? part.right : part.bottom;
@@ -56,11 +56,12 @@ public:
             const float along = (static_cast<float>(column) - from_.at.x) / length_;
             Fixed opacity = kFixedOne;
             if (!sample) opacity = DoubleToFixed(from_.opacity + (to_.opacity - from_.opacity) * along);
+            uint32_t color = sample || column == first_ ? from_.color : color_at(along);
+            if (paint) paint(std::clamp(forward_ ? along : 1 - along, 0.0f, 1.0f), color, opacity);
             if (opacity <= 0) continue;
 
             int row, shares[3];
             const int rows = band(column, row, shares);
-            const uint32_t color = sample || column == first_ ? from_.color : color_at(along);
             for (int i = 0; i < rows; ++i, ++row) {
                 if (row < low || row >= high) continue;
                 int share = shares[i];
@@ -155,7 +156,8 @@ void for_all_copies(LineEnd from, LineEnd to, canvas* document, Draw draw) {
 
 } // namespace
 
-void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previous, CRect& changed) const {
+void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previous, CRect& changed,
+                             const LinePaint& paint) const {
     if (previous) from.at = close_joint(from.at, to.at, *previous);
     const SelectionBelow selection(target_, document_);
     for_all_copies(from, to, document_, [&](const Run& run) {
@@ -163,7 +165,7 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
         if (area.Null()) return;
         for_painted_tiles(target_, area, TileUse::Change, [&](const PaintedTile& tile) {
             changed.Add(tile.area);
-            run.walk(tile.area, false, [&](int x, int y, int share, uint32_t color) {
+            run.walk(tile.area, false, paint, [&](int x, int y, int share, uint32_t color) {
                 Fixed amount = std::min(share * 257, kFixedOne);
                 if (selection) selection.Weigh(x, y, {&amount, 1});
                 tile.Mix(x, y, color, amount);
@@ -179,7 +181,7 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) con
         const CRect area = run.area();
         if (area.Null()) return;
         for_painted_tiles(target_, area, TileUse::Read, [&](const PaintedTile& tile) {
-            run.walk(tile.area, true, [&](int x, int y, int share, uint32_t) {
+            run.walk(tile.area, true, {}, [&](int x, int y, int share, uint32_t) {
                 const auto part = static_cast<uint64_t>(share);
                 uint32_t pixel = tile.Get(x, y);
                 weight += part;
