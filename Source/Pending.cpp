@@ -206,7 +206,6 @@ void set_clone_to_pattern(picture*) {}
 void DigitalWet::Translate(int, int) {}
 void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
-bool create_impasto_db(picture*) { return false; }
 water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
 bool water_color_layer::suspension_loop(Rect*) { return false; }
 void water_color_layer::draw_R(const Rect*, bool) {}
@@ -582,7 +581,6 @@ PENDING_COMMAND(CMDToggleLayoutGrid)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
-PENDING_COMMAND(CMDToggleRenderImpasto)
 PENDING_COMMAND(CMDToggleRestoration)
 PENDING_COMMAND(CMDToggleScreenMode)
 PENDING_COMMAND(CMDToggleSize)
@@ -752,8 +750,6 @@ void ShapesPB_OnColorPalFgChange(uint32_t) {}
 void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
-bool create_impasto(canvas*) { return false; }
-void toggle_impasto() {}
 void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
 DigitalWet::DigitalWet(picture*, int16_t) {}
 void DigitalWet::SetWetRect(picture*) {}
@@ -1098,8 +1094,6 @@ PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(diffuse_wet_layer)
 PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(impasto_clear)
-PENDING_SCRIPT(impasto_toggle)
 PENDING_SCRIPT(impasto_lighting)
 PENDING_SCRIPT(copy_mask_to_floater)
 PENDING_SCRIPT(revert_to_original)

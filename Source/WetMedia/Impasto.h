@@ -1,4 +1,4 @@
-// Impasto lighting of documents.
+// Thick paint: depth planes of pictures, and the light under which a document shows them.
 #pragma once
 
 #include "Frameworks/Renderer/Emap.h"
@@ -6,9 +6,15 @@
 struct canvas;
 struct picture;
 
-struct emap_impasto : CEmap {};
+struct emap_impasto : CEmap {
+    bool compute_map() override; // says so when memory is short
+    bool get_clone_color(int32_t x, int32_t y, int16_t* out) const override;
+};
 
-// Gives a document its lighting, and a flat depth plane.
+// Gives a document its lighting, and a flat depth plane; without memory it has neither.
 bool create_impasto(canvas* doc);
 // Gives a picture a flat depth plane; false when memory runs out.
 bool create_impasto_db(picture* p);
+
+// To be called when the clone source changes: it may be mirrored in the paint.
+void impasto_new_clone();

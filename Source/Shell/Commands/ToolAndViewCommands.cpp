@@ -3,6 +3,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -39,6 +40,8 @@ void CMDZoomToFit(const CMDParams&) {
 void CMDZoomToActual(const CMDParams&) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(kFixedOne, area, nullptr);
 }
+
+void CMDToggleRenderImpasto(const CMDParams&) { toggle_impasto(); }
 
 // --- Documents
 
