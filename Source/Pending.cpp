@@ -144,7 +144,6 @@ void new_layer_mask_from_trans(cruiser*) {}
 void update_canvas_view_mask() {}
 
 // DocumentView
-Fixed rubberlast[2];
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
 grid_def global_grid_definition;
@@ -531,15 +530,12 @@ PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetBucketTool)
-PENDING_COMMAND(CMDSetBurnTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
 PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetDodgeTool)
-PENDING_COMMAND(CMDSetEraserTool)
 PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetGoldenTool)
 PENDING_COMMAND(CMDSetLassoTool)
@@ -551,7 +547,6 @@ PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
 PENDING_COMMAND(CMDSetProportionalGridTool)
 PENDING_COMMAND(CMDSetRectSelectionTool)
-PENDING_COMMAND(CMDSetRubberStampTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
@@ -599,6 +594,7 @@ PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
+PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
@@ -612,7 +608,6 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
 std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
-std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
@@ -702,8 +697,6 @@ void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
 void text_loop(canvas*) {}
 #include "Source/Shell/Commands/Shortcuts.h"
-bool segmented_strokes = false;
-void external_set_draw_style_brush(bool) {}
 void canvas::SwitchCloneSource(bool) {}
 // What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -766,7 +759,6 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Gif/Bmp.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Photoshop/PsdWriter.h"
@@ -777,20 +769,17 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_BMP(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
 int16_t create_TIFF(const write_request&) { return not_written(); }
 int16_t save_PICT(const write_request&) { return not_written(); }
 int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_Bitmap(const write_request&) { return not_written(); }
 int16_t create_GIF(const write_request&) { return not_written(); }
 int16_t create_JPEG(const write_request&) { return not_written(); }
 bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_BMP_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
@@ -827,7 +816,8 @@ int cursor_near_clone_dest(const DocEvent&) { return -1; }
 void clone_source_down(const DocEvent&) {}
 bool clone_point_move(const DocEvent&) { return false; }
 bool clone_point_up() { return false; }
-void leave_cloner_category() {}
+#include "Source/BrushLibrary/TemporaryControls.h"
+void UpdateBrushPropBar() {}
 void set_preferred_snap_path() {}
 namespace Tessary::Umbrane::Tools {
 bool SnapToShape::m_bNeedDrawStart = false;
@@ -836,11 +826,6 @@ bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
 bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
 } // namespace Tessary::Umbrane::Tools
 void rec_stroke_playback(const Fixed*, bool) {}
-bool track_down_segmented(const DocEvent&, picture*) { return false; }
-void track_move_segmented(const DocEvent&) {}
-void track_up_segmented(const DocEvent&, picture*) {}
-void forget_line_origin() {}
-bool close_lines() { return false; }
 void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 
@@ -856,7 +841,6 @@ void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
-int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
@@ -1143,3 +1127,4 @@ void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
 bool ImportBrushLibrary() { return false; }
+void set_clone_src_cp_to_corners() {}

@@ -10,6 +10,7 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Core/Alerts.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
@@ -84,6 +85,7 @@ bool set_brush_variant(int index) {
     take_brush(*brush);
     rec_current_variant_complete();
     show_current_brush();
+    if (!cloner_keeps_tool()) set_tool(ToolNumber::Brush);
     return true;
 }
 

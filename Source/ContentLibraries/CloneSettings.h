@@ -29,6 +29,7 @@ void add_clone_dest_cp(Point p);
 // even then.
 void set_clone_type(int16_t type, bool quiet, bool force);
 void reset_clone_cp(); // no points are placed
+void set_clone_src_cp_to_corners(); // of the clone source
 
 // The marker at the clone source while a stroke clones.
 extern bool clone_marker_onscreen;

@@ -93,6 +93,30 @@ void frame_the_titled_box(DialogRef dialog, Rect area, int16_t item, bool withTi
     Look::groupBox(area, UTF8FromPascal(title), Look::dialogFont());
 }
 
+Rect ItemArea(DialogRef dialog, int16_t item) {
+    Rect area;
+    GetDialogItem(dialog, item, nullptr, nullptr, &area);
+    return area;
+}
+
+ControlRef ItemControl(DialogRef dialog, int16_t item) {
+    ControlRef control = nullptr;
+    GetDialogItemAsControl(dialog, item, &control);
+    return control;
+}
+
+void SetItemDrawing(DialogRef dialog, int16_t item, UserItemProcPtr draw) {
+    int16_t kind = 0;
+    Rect area;
+    GetDialogItem(dialog, item, &kind, nullptr, &area);
+    SetDialogItem(dialog, item, kind, UserItemHandle(draw), &area);
+}
+
+void RedrawItem(DialogRef dialog, int16_t item) {
+    const Rect area = ItemArea(dialog, item);
+    InvalWindowRect(GetDialogWindow(dialog), &area);
+}
+
 bool IsActiveButton(DialogRef dialog, int16_t item) {
     int16_t kind = 0;
     Handle handle = nullptr;
@@ -108,7 +132,9 @@ bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep) {
     GetGlobalMouse(&mouse);
     Region pixel;
     SetRectRgn(&pixel, mouse.h, mouse.v, mouse.h + 1, mouse.v + 1);
-    const bool found = WaitNextEvent(mask, event, static_cast<uint32_t>(std::max(sleep, 0)), &pixel);
+    // Requests from the desktop wait until the dialog is over.
+    const bool found = WaitNextEvent(static_cast<EventMask>(mask & ~highLevelEventMask), event,
+                                     static_cast<uint32_t>(std::max(sleep, 0)), &pixel);
     if (event->what == osEvt && (event->message >> 24 & 0xFF) == mouseMovedMessage) {
         event->what = nullEvent;
         event->message = 0;

@@ -28,6 +28,11 @@ void frame_the_titled_box(DialogRef dialog, Rect area, int16_t item, bool withTi
 inline void EmbeddedGetDialogItem(DialogRef dialog, int16_t item, int16_t* kind, Handle* handle, Rect* area) {
     GetDialogItem(dialog, item, kind, handle, area);
 }
+// One thing of an item.
+Rect ItemArea(DialogRef dialog, int16_t item);
+ControlRef ItemControl(DialogRef dialog, int16_t item);
+void SetItemDrawing(DialogRef dialog, int16_t item, UserItemProcPtr draw); // of a user item
+void RedrawItem(DialogRef dialog, int16_t item);                           // with the next update
 // Whether an item is a push button that can be pressed.
 bool IsActiveButton(DialogRef dialog, int16_t item);
 

@@ -30,9 +30,10 @@ double PerInch(int16_t unit) {
 
 constexpr int16_t kInches = 2, kColumns = 6, kPercent = 7;
 
-// The number at the beginning of a text.
+// The number at the beginning of a text; "inf" and "nan" are words here.
 double Scan(std::string_view text) {
     double value = 0;
+    text = text.substr(0, text.find_first_not_of("0123456789.eE+-"));
     if (text.starts_with('+')) text.remove_prefix(1);
     std::from_chars(text.data(), text.data() + text.size(), value);
     return value;

@@ -3,8 +3,10 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Shell/ThumbnailBrowser.h"
 
 #include <algorithm>
 #include <fstream>
@@ -46,19 +48,21 @@ public:
         return is_shown_in_chooser(item, *static_cast<const NavFileOrFolderInfo*>(info), shown);
     }
 
+    std::optional<FSRef> browsed; // the folder whose thumbnails the user wants to see
+
     static void OnEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
         static_cast<OpenChooser*>(data)->Handle(message, *parameters);
     }
 
 private:
-    enum Item : int16_t { kSpare = 1, kSpareLabel, kDimensions, kSize, kKind };
+    enum Item : int16_t { kThumbnails = 1, kSpare, kDimensions, kSize, kKind };
 
     void Handle(NavEventCallbackMessage message, NavCBRec& parameters) {
         const auto* parameter = parameters.eventData.eventDataParms.param;
         switch (message) {
         case kNavCBCustomize: {
             Rect& area = parameters.customRect;
-            area.bottom = std::max<int16_t>(area.bottom, static_cast<int16_t>(area.top + 20));
+            area.bottom = std::max<int16_t>(area.bottom, static_cast<int16_t>(area.top + 24));
             return;
         }
         case kNavCBStart:
@@ -66,8 +70,19 @@ private:
                 has_items = NavCustomControl(parameters.context, kNavCtlAddControlList, items) == noErr &&
                             NavCustomControl(parameters.context, kNavCtlGetFirstControlID, &first) == noErr;
             return;
+        case kNavCBEvent:
+            if (parameters.eventData.eventDataParms.event->what == mouseDown &&
+                parameters.eventData.itemHit - first == kThumbnails)
+                ShowThumbnails(parameters);
+            return;
         case kNavCBSelectEntry:
             return Describe(parameters, *static_cast<const AEDescList*>(parameter));
+        case kNavCBAdjustPreview:
+            if (!shown_native.empty()) {
+                std::ifstream in(PathFromSpec(shown_native[0]), std::ios::binary);
+                parameters.previewPicture = read_RIFF_preview(in, &shown_native[0]);
+            }
+            return;
         case kNavCBPopupMenuSelect: {
             const OSType entry = static_cast<const NavMenuItemSpec*>(parameter)->menuType;
             filter = entry == 0 ? kEveryType : types[entry - 1];
@@ -78,12 +93,24 @@ private:
         }
     }
 
+    // The chooser gives way to them, and comes back when none was chosen.
+    void ShowThumbnails(const NavCBRec& parameters) {
+        AEDesc location;
+        if (NavCustomControl(parameters.context, kNavCtlGetLocation, &location) != noErr) return;
+        FSRef folder;
+        if (AEGetDescData(&location, &folder, sizeof folder) == noErr) browsed = folder;
+        AEDisposeDesc(&location);
+        NavCustomControl(parameters.context, kNavCtlCancel, nullptr);
+    }
+
     // Kind and size of the selected file.
     void Describe(const NavCBRec& parameters, const AEDescList& selection) {
         std::string dimensions, size, kind_name;
         const std::vector<FSSpec> files = FilesOf(selection);
         OSType type = 0;
         const bool one = files.size() == 1 && get_cfs_type(&files[0], &type, false);
+        shown_native.clear();
+        if (type == 'RIFF') shown_native = files;
         if (const document_kind* kind = one ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr) {
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;
@@ -108,6 +135,7 @@ private:
 
     std::span<const OSType> types;
     OSType filter = kEveryType;
+    std::vector<FSSpec> shown_native; // one, or none
     bool has_items = false;
     int16_t first = 0;
 };
@@ -134,17 +162,24 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
         options.popupExtension.push_back(entry);
     }
 
-    AEDesc location;
-    if (remembered.volume) set_stdfile_location(remembered.volume, remembered.folder, &location);
-    OpenChooser chooser(types);
-    NavReplyRecord reply;
-    const OSErr error =
-        NavGetFile(&location, &reply, &options, OpenChooser::OnEvent, nullptr, OpenChooser::Shows, nullptr, &chooser);
-    AEDisposeDesc(&location);
     std::vector<FSSpec> files;
-    if (error == noErr) files = FilesOf(reply.selection);
-    NavDisposeReply(&reply);
-    if (files.empty()) return false;
+    while (files.empty()) {
+        AEDesc location;
+        if (remembered.volume) set_stdfile_location(remembered.volume, remembered.folder, &location);
+        OpenChooser chooser(types);
+        NavReplyRecord reply;
+        const OSErr error = NavGetFile(&location, &reply, &options, OpenChooser::OnEvent, nullptr, OpenChooser::Shows,
+                                       nullptr, &chooser);
+        AEDisposeDesc(&location);
+        if (error == noErr) files = FilesOf(reply.selection);
+        NavDisposeReply(&reply);
+        if (!files.empty()) break;
+        if (!chooser.browsed) return false;
+        int16_t volume = 0;
+        if (FolderFromPath(PathFromRef(*chooser.browsed), &volume, &remembered.folder) != noErr) return false;
+        remembered.volume = static_cast<int16_t>(-volume);
+        if (FSSpec chosen; browser(volume, remembered.folder, types, &chosen)) files = {chosen};
+    }
     remembered = {files[0].parID, static_cast<int16_t>(-files[0].vRefNum)};
     set_stdfile_location(remembered.volume, remembered.folder);
     for (size_t i = 1; i < files.size() && open_further; ++i)

@@ -18,6 +18,7 @@ enum : int16_t {
     BrushSource = 84,
     BrushTip = 87,
     PageRotation = 96,
+    DrawStyle = 42, // freehand or straight lines
     Blue = 103, // or value
     Green = 104, // or saturation
     Hue = 105,

@@ -122,7 +122,6 @@ bool play_token(token_header header, playback_state& state) {
     }
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
     if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
-    state.document = canvas::main_buffer;
     return true;
 }
 
@@ -143,7 +142,6 @@ void playback_menus(bool modal) {
 
 bool playback_init(int16_t id, int16_t kind) {
     auto state = std::make_unique<playback_state>();
-    state->document = canvas::main_buffer;
     state->kind = kind;
     state->channel.reset(session_init(session_storage_type, id, kind, nullptr));
     if (!state->channel) return false;
@@ -163,8 +161,10 @@ bool playback_init(int16_t id, int16_t kind) {
 }
 
 bool playback_step(playback_state* state, bool update_windows) {
+    if (!state) return false;
+    state->document = canvas::main_buffer; // a script that this one has played may have closed the last one
     bool new_frame = false;
-    if (!state || !begin_frame_when_due(*state, new_frame)) return false;
+    if (!begin_frame_when_due(*state, new_frame)) return false;
     RIP_memory_prep(static_cast<uint64_t>(RIP_GetDesiredFreeMem()) + kMemoryForToken);
     if (update_windows) {
         MainDispatcher::HandleOldUpdateEvents();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Basics/Memory.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
 
 shape::shape() { initqueue(&children); }
 
@@ -37,6 +38,12 @@ shape::~shape() {
         remqueue(first);
         delete static_cast<shape*>(first);
     }
+}
+
+void shape::keep_known_methods() {
+    const auto is_known = [](int16_t method) { return method != kCombineGel && KnownCombineMethod(method) == method; };
+    if (!is_known(fill_method())) flags &= ~(0x3Fu << 20);
+    if (!is_known(stroke_method())) flags &= ~(0x3Fu << 26);
 }
 
 std::unique_ptr<shape> shape_defaults;

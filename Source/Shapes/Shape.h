@@ -44,6 +44,8 @@ struct shape : cruiser {
     bool is_stroked() const { return flags & kCruiserStroked; }
     int16_t fill_method() const { return flags >> 20 & 0x3F; }
     int16_t stroke_method() const { return flags >> 26 & 0x3F; }
+    // For flags from a file: a method that shapes do not have becomes the plain one.
+    void keep_known_methods();
 };
 
 // What new shapes take their attributes from; it has no points.

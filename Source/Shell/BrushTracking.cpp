@@ -57,10 +57,7 @@ slider* sliders[4]; // while the page is open
 void DrawItem(DialogRef dialog, DialogItemIndex item) {
     if (item != kPad) return draw_slider(sliders[item - kFirstSlider]);
     constexpr int16_t kMessages = 1, kHint = 76;
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
+    Rect area = ItemArea(dialog, item);
     Look::well(area, {});
     Str255 hint;
     GetIndString(hint, kMessages, kHint);
@@ -86,8 +83,8 @@ void MakeSliders(const PageDialog& page, BrushTracking& edited) {
     const int16_t numbers = slider_space_string(PStr("99.00"), kNumberFont, kSize);
     int16_t item = kFirstSlider;
     for (const auto& [title, minimum, maximum, value] : ranges) {
-        Rect area = page.Area(item);
-        page.SetDrawing(item, DrawItem);
+        Rect area = ItemArea(page.Dialog(), item);
+        SetItemDrawing(page.Dialog(), item, DrawItem);
         area.left = static_cast<int16_t>(area.left + slider_space + 8);
         area.right = static_cast<int16_t>(area.right - numbers - 8);
         Str255 text;
@@ -137,7 +134,7 @@ void DrawSampleStroke(const PageDialog& page, const EventRecord& event, Samples&
     const WindowRef window = GetDialogWindow(page.Dialog());
     const PortGuard port(GetWindowPort(window));
     const ClipGuard clip;
-    const Rect pad = page.Area(kPad);
+    const Rect pad = ItemArea(page.Dialog(), kPad);
     Look::well(pad, {});
     ClipRect(&pad);
     const Point corner = LocalEvent(window, EventRecord{}).where;
@@ -179,8 +176,8 @@ PreferencePage set_scaling(BrushTracking& edited) {
     constexpr int16_t kDialog = 20;
     PageDialog page(kDialog, PreferencePage::brushTracking, kPages);
     if (!page.Dialog()) return PreferencePage::cancelled;
-    page.SetDrawing(kPad, DrawItem);
-    page.SetDrawing(kLine, draw_separator_line_proc);
+    SetItemDrawing(page.Dialog(), kPad, DrawItem);
+    SetItemDrawing(page.Dialog(), kLine, draw_separator_line_proc);
     MakeSliders(page, edited);
     const PreferencePage next = page.Run([&](int16_t item, const EventRecord& event) {
         if (item == kPad) TakeSample(page, event);

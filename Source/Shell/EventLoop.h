@@ -4,6 +4,8 @@
 #include "Platform/Dialogs.h"
 #include "Platform/EventQueue.h"
 
+#include <functional>
+
 class UmbrEditArea;
 class window_object;
 
@@ -63,8 +65,9 @@ void update_thumbnails();
 // after its window has been updated. Always true.
 bool process_modal_event(const EventRecord& event, DialogRef dialog, bool = false,
                          void (*redraw)(UmbrEditArea&) = nullptr);
-// The loop of a modal dialog: serves events until an item of the dialog is hit, by this event.
-int16_t WaitForItem(DialogRef dialog, EventRecord* event);
+// The loop of a modal dialog: serves events until an item of the dialog is hit, by this event. `first` sees every event
+// before the dialog; one that it takes ends the wait with item 0.
+int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bool(const EventRecord&)>& first = {});
 extern bool in_moveable_modal; // a window gets an event while a dialog is up
 
 // Steps that the main loop and the loops of modal dialogs share.

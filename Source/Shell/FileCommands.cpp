@@ -211,8 +211,7 @@ NameParts PartsOf(std::string_view name) {
     return parts;
 }
 
-std::string NameOf(const canvas& doc) { return TQzStringUTF8(doc.getFileName()).UTF8(); }
-void Rename(canvas& doc, const std::string& name) { doc.setFileName(PStr(MacRomanFromUTF8(name))); }
+void Rename(canvas& doc, const std::string& name) { doc.setNameOnDisk(TQzStringUTF8::FromUTF8(name)); }
 
 // Whether the user lets the file of that name go.
 bool MayReplace(const std::string& name) {
@@ -240,7 +239,7 @@ std::string next_iteration(std::string_view name) {
 void do_iterative_save() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->dirty) return;
-    const std::string name = NameOf(*doc), next = next_iteration(name);
+    const std::string name = doc->getNameOnDisk().UTF8(), next = next_iteration(name);
     if (!doc->save_state || next.empty()) return do_file_save_as();
 
     // The document keeps the new name only when it was saved under it.
@@ -298,4 +297,3 @@ void CMDClose(const CMDParams&) { close_file(true); }
 void CMDCloseAllWindows(const CMDParams& params) {
     if (params.mayRun) close_all_documents(true);
 }
-void CMDVuvudAzo(const CMDParams&) { do_brush_lab(); }

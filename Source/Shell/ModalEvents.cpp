@@ -156,11 +156,12 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
     return true;
 }
 
-int16_t WaitForItem(DialogRef dialog, EventRecord* event) {
+int16_t WaitForItem(DialogRef dialog, EventRecord* event, const std::function<bool(const EventRecord&)>& first) {
     constexpr int32_t kSleep = 10;
     int16_t item = 0;
     while (!CurrentHost().Gone()) {
         GetModalEvent(everyEvent, event, kSleep);
+        if (first && first(*event)) return 0;
         const bool works = event->what == mouseDown || event->what == keyDown || event->what == autoKey;
         if (modal_event_filter(event, dialog, &item)) return item;
         if (!works || !IsDialogEvent(event))

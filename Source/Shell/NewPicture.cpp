@@ -90,10 +90,7 @@ void Remember(const NewPicture& picture) {
 uint32_t pc_color;
 
 void new_update(DialogRef dialog, DialogItemIndex item) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
+    Rect area = ItemArea(dialog, item);
     if (item != kPaper) {
         frame_the_titled_box(dialog, area, item, true);
         return;
@@ -106,20 +103,15 @@ void new_update(DialogRef dialog, DialogItemIndex item) {
 class NewPictureDialog {
 public:
     NewPictureDialog(DialogRef dialog, const NewPicture& start) : dialog(dialog), arrows(dialog), picture(start) {
-        for (const int16_t item : {kPaper, kCanvasBox, kPaperBox}) {
-            int16_t kind = 0;
-            Handle handle = nullptr;
-            Rect area;
-            GetDialogItem(dialog, item, &kind, &handle, &area);
-            SetDialogItem(dialog, item, kind, UserItemHandle(new_update), &area);
-        }
+        for (const int16_t item : {kPaper, kCanvasBox, kPaperBox})
+            SetItemDrawing(dialog, item, new_update);
         pc_color = picture.paper_color;
         for (Length* length : {&width, &height}) {
-            SetControlValue(Unit(length->unitItem), length->unit);
-            length->unit = GetControlValue(Unit(length->unitItem)); // one that the menu has
+            SetControlValue(ItemControl(dialog, length->unitItem), length->unit);
+            length->unit = GetControlValue(ItemControl(dialog, length->unitItem)); // one that the menu has
             arrows.TrapUpDownArrow(length->item, kSmallest, kLargest, 1.0, &length->unit, &picture.resolution);
         }
-        SetControlValue(Unit(kResolutionUnit), picture.resolution_unit);
+        SetControlValue(ItemControl(dialog, kResolutionUnit), picture.resolution_unit);
         arrows.TrapUpDownArrow(kResolution, kSmallest, kFinest, 1.0);
         Show(width, picture.width);
         Show(height, picture.height);
@@ -151,11 +143,6 @@ private:
     NewPicture picture; // its resolution follows the field
     Length width{kWidth, kWidthUnit, picture.width_unit}, height{kHeight, kHeightUnit, picture.height_unit};
 
-    ControlRef Unit(int16_t item) const {
-        ControlRef control = nullptr;
-        GetDialogItemAsControl(dialog, item, &control);
-        return control;
-    }
     void Show(const Length& length, double pixels) const {
         PutDoubleUText(ItemText(dialog, length.item), pixels2units(pixels, length.unit, picture.resolution, pixels),
                        length.unit);
@@ -171,7 +158,7 @@ private:
         if (shown > 0) picture.resolution = picture.resolution_unit == 1 ? shown : dpcm_to_dpu(shown);
         const double w = Pixels(width), h = Pixels(height);
         const bool fits = w >= 1 && w <= kLargestSide && h >= 1 && h <= kLargestSide;
-        HiliteControl(Unit(kOk), fits ? kControlNoPart : kControlInactivePart);
+        HiliteControl(ItemControl(dialog, kOk), fits ? kControlNoPart : kControlInactivePart);
 
         constexpr int16_t kMessages = 1, kSize = 522, kKilobytes = 83, kMegabytes = 84;
         Str255 text, unit;
@@ -187,15 +174,7 @@ private:
         GetDialogItemText(ItemText(dialog, kCanvasTitle), text);
         if (TextOf(text) == title) return;
         SetDialogItemText(ItemText(dialog, kCanvasTitle), PStr(title));
-        InvalidateItem(kCanvasBox);
-    }
-
-    void InvalidateItem(int16_t item) const {
-        int16_t kind = 0;
-        Handle handle = nullptr;
-        Rect area;
-        GetDialogItem(dialog, item, &kind, &handle, &area);
-        InvalWindowRect(GetDialogWindow(dialog), &area);
+        RedrawItem(dialog, kCanvasBox);
     }
 
     void Hit(int16_t item, const EventRecord& event) {
@@ -212,7 +191,7 @@ private:
             ChangeUnit(height);
             break;
         case kResolutionUnit:
-            picture.resolution_unit = GetControlValue(Unit(kResolutionUnit));
+            picture.resolution_unit = GetControlValue(ItemControl(dialog, kResolutionUnit));
             break;
         case kWidthLabel:
         case kHeightLabel:
@@ -229,7 +208,7 @@ private:
 
     void ChangeUnit(Length& length) {
         const double pixels = Pixels(length);
-        length.unit = GetControlValue(Unit(length.unitItem));
+        length.unit = GetControlValue(ItemControl(dialog, length.unitItem));
         Show(length, pixels);
         if (GetDialogKeyboardFocusItem(dialog) == length.item) SelectDialogItemText(dialog, length.item, 0, 32767);
     }
@@ -237,7 +216,7 @@ private:
     void ChoosePaper() {
         Str255 prompt;
         GetIndString(prompt, 1, 86);
-        if (choose_local_color(pc_color, pc_color, prompt, nullptr)) InvalidateItem(kPaper);
+        if (choose_local_color(pc_color, pc_color, prompt, nullptr)) RedrawItem(dialog, kPaper);
     }
 
     // Says what is wrong with a number and stays when there is something.

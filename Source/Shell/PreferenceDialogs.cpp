@@ -75,10 +75,7 @@ uint16_t CursorOfTurn(int turn) { return static_cast<uint16_t>(turn > 0 ? turn +
 const prefs_record* shown = nullptr; // by the page that is open
 
 void prefs_user_proc(DialogRef dialog, DialogItemIndex item) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
+    Rect area = ItemArea(dialog, item);
     if (item == kColour) {
         Look::outline(area, 0, 1, 0);
         InsetRect(&area, 1, 1);
@@ -110,11 +107,11 @@ public:
         if (!page.Dialog()) return PreferencePage::cancelled;
         shown = &edited;
         for (const int16_t item : kLines)
-            page.SetDrawing(item, draw_separator_line_proc);
+            SetItemDrawing(page.Dialog(), item, draw_separator_line_proc);
         for (const int16_t item : {int16_t{kPreview}, int16_t{kColour}})
-            page.SetDrawing(item, prefs_user_proc);
-        SetControlValue(page.Control(kStyle), static_cast<int16_t>(edited.cursor_style));
-        SetControlValue(page.Control(kUnits), static_cast<int16_t>(edited.units));
+            SetItemDrawing(page.Dialog(), item, prefs_user_proc);
+        SetControlValue(ItemControl(page.Dialog(), kStyle), static_cast<int16_t>(edited.cursor_style));
+        SetControlValue(ItemControl(page.Dialog(), kUnits), static_cast<int16_t>(edited.units));
         if (!welcome_screen_available()) HideDialogItem(page.Dialog(), kWelcome);
         Show();
         const PreferencePage next = page.Run([this](int16_t item, const EventRecord&) { Hit(item); });
@@ -127,24 +124,24 @@ private:
     PageDialog page;
 
     void Enable(int16_t item, bool on) const {
-        HiliteControl(page.Control(item), on ? kControlNoPart : kControlInactivePart);
+        HiliteControl(ItemControl(page.Dialog(), item), on ? kControlNoPart : kControlInactivePart);
     }
 
     void Show() const {
         for (const Option& option : kOptions)
-            SetControlValue(page.Control(option.item), option.Get(edited));
+            SetControlValue(ItemControl(page.Dialog(), option.item), option.Get(edited));
         Enable(kFullOutline, edited.brush_ghost);
         Enable(kCloneColour, !(edited.quick_clone_options & 4));
         const bool brush = edited.cursor_index != kSinglePixel;
-        SetControlValue(page.Control(kBrushCursor), brush);
-        SetControlValue(page.Control(kPixelCursor), !brush);
+        SetControlValue(ItemControl(page.Dialog(), kBrushCursor), brush);
+        SetControlValue(ItemControl(page.Dialog(), kPixelCursor), !brush);
         Enable(kStyle, brush);
         for (int16_t item = kFirstTurn; item <= kLastTurn; ++item) {
-            SetControlValue(page.Control(item), brush && item - kFirstTurn == TurnOf(edited));
+            SetControlValue(ItemControl(page.Dialog(), item), brush && item - kFirstTurn == TurnOf(edited));
             Enable(item, brush);
         }
-        page.Redraw(kPreview);
-        page.Redraw(kColour);
+        RedrawItem(page.Dialog(), kPreview);
+        RedrawItem(page.Dialog(), kColour);
     }
 
     void Hit(int16_t item) const {
@@ -154,8 +151,9 @@ private:
         if (item >= kFirstTurn && item <= kLastTurn) edited.cursor_index = CursorOfTurn(item - kFirstTurn);
         if (item == kBrushCursor && edited.cursor_index == kSinglePixel) edited.cursor_index = 0;
         if (item == kPixelCursor) edited.cursor_index = kSinglePixel;
-        if (item == kStyle) edited.cursor_style = static_cast<uint16_t>(GetControlValue(page.Control(kStyle)));
-        if (item == kUnits) edited.units = static_cast<uint16_t>(GetControlValue(page.Control(kUnits)));
+        if (item == kStyle)
+            edited.cursor_style = static_cast<uint16_t>(GetControlValue(ItemControl(page.Dialog(), kStyle)));
+        if (item == kUnits) edited.units = static_cast<uint16_t>(GetControlValue(ItemControl(page.Dialog(), kUnits)));
         if (item == kColour) choose_local_color(edited.cursor_color, edited.cursor_color, nullptr, nullptr);
         Show();
     }
@@ -186,10 +184,10 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
     {
         PageDialog page(kDialog, PreferencePage::memory, kOtherPages);
         if (!page.Dialog()) return next;
-        SetControlPopupMenuHandle(page.Control(kVolume), volumes);
-        SetControlValue(page.Control(kVolume), chosen);
-        page.SetDrawing(3, draw_separator_line_proc);
-        page.SetDrawing(kLine, draw_separator_line_proc);
+        SetControlPopupMenuHandle(ItemControl(page.Dialog(), kVolume), volumes);
+        SetControlValue(ItemControl(page.Dialog(), kVolume), chosen);
+        SetItemDrawing(page.Dialog(), 3, draw_separator_line_proc);
+        SetItemDrawing(page.Dialog(), kLine, draw_separator_line_proc);
         EditControlHelper arrows(page.Dialog());
         arrows.TrapUpDownArrow(kPercent, 0, kMost, 1);
         const Handle percent = ItemText(page.Dialog(), kPercent);
@@ -204,7 +202,7 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
                 int16_t value = 0;
                 if (!GetShortIText(percent, &value, kLeast, kMost)) return false;
                 edited.memory_usage = static_cast<uint32_t>(value);
-                const auto volume = static_cast<size_t>(GetControlValue(page.Control(kVolume)) - 1);
+                const auto volume = static_cast<size_t>(GetControlValue(ItemControl(page.Dialog(), kVolume)) - 1);
                 if (volume < names.size()) edited.scratch_volume = names[volume];
                 return true;
             });

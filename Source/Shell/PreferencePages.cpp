@@ -20,7 +20,7 @@ PageDialog::PageDialog(int16_t dialogID, PreferencePage page, int16_t pages)
     set_arrow_cursor();
     if (!dialog) return;
     if (place.known) SetDialogPosition(dialog, place.left, place.top);
-    SetControlValue(Control(pages), static_cast<int16_t>(page));
+    SetControlValue(ItemControl(dialog, pages), static_cast<int16_t>(page));
 }
 
 PageDialog::~PageDialog() {
@@ -30,53 +30,20 @@ PageDialog::~PageDialog() {
     DisposeDialog(dialog);
 }
 
-ControlRef PageDialog::Control(int16_t item) const {
-    ControlRef control = nullptr;
-    GetDialogItemAsControl(dialog, item, &control);
-    return control;
-}
-
-Rect PageDialog::Area(int16_t item) const {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
-    return area;
-}
-
-void PageDialog::SetDrawing(int16_t item, UserItemProcPtr draw) const {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
-    SetDialogItem(dialog, item, kind, UserItemHandle(draw), &area);
-}
-
-void PageDialog::Redraw(int16_t item) const {
-    const Rect area = Area(item);
-    InvalWindowRect(GetDialogWindow(dialog), &area);
-}
-
 PreferencePage PageDialog::Run(const std::function<void(int16_t, const EventRecord&)>& hit,
                                const std::function<bool()>& complete) {
     ShowWindow(GetDialogWindow(dialog));
     for (EventRecord event;;) {
         const int16_t item = WaitForItem(dialog, &event);
         if (item == kStdCancelItemIndex) return PreferencePage::cancelled;
-        const auto chosen = static_cast<PreferencePage>(GetControlValue(Control(pages)));
+        const auto chosen = static_cast<PreferencePage>(GetControlValue(ItemControl(dialog, pages)));
         if (item != kStdOkItemIndex && (item != pages || chosen == page)) {
             hit(item, event);
             continue;
         }
         if (!complete || complete()) return item == kStdOkItemIndex ? PreferencePage::accepted : chosen;
-        SetControlValue(Control(pages), static_cast<int16_t>(page));
+        SetControlValue(ItemControl(dialog, pages), static_cast<int16_t>(page));
     }
 }
 
-void draw_separator_line_proc(DialogRef dialog, DialogItemIndex item) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
-    Look::separator(area);
-}
+void draw_separator_line_proc(DialogRef dialog, DialogItemIndex item) { Look::separator(ItemArea(dialog, item)); }

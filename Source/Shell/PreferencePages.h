@@ -2,7 +2,7 @@
 // the next. Changes are made to copies, which all pages work on and which count only when the user accepts them.
 #pragma once
 
-#include "Platform/Dialogs.h"
+#include "Source/Core/DialogUtilities.h"
 #include "Source/Shell/BrushTracking.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
@@ -20,10 +20,6 @@ public:
     PageDialog& operator=(const PageDialog&) = delete;
 
     DialogRef Dialog() const { return dialog; } // null when it could not be loaded
-    ControlRef Control(int16_t item) const;
-    Rect Area(int16_t item) const;
-    void SetDrawing(int16_t item, UserItemProcPtr draw) const;
-    void Redraw(int16_t item) const;
 
     // Shows the page until the user leaves it, and tells where to. `hit` gets all other items; `complete` may keep the
     // user from leaving other than by Cancel.

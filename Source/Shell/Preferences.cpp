@@ -211,12 +211,9 @@ void save_shape_prefs() {
 namespace {
 
 void SetDefaultShape(const shapes_prefs& p) {
-    constexpr uint32_t kFillMethod = 0x3Fu << 20, kStrokeMethod = 0x3Fu << 26;
-    constexpr int16_t kLastMethod = 25;
     shape& s = *shape_defaults;
     s.flags = p.default_flags;
-    if (s.fill_method() > kLastMethod) s.flags &= ~kFillMethod;
-    if (s.stroke_method() > kLastMethod) s.flags &= ~kStrokeMethod;
+    s.keep_known_methods();
     if (!s.is_filled() && !s.is_stroked()) s.flags |= kCruiserFilled;
     s.fill_color = p.fill_color;
     s.stroke_color = p.stroke_color;

@@ -12,6 +12,8 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/StringTable.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/EventLoop.h"
@@ -37,7 +39,10 @@ bool quit_check() {
     dispose_welcome_screen();
     if (!were_done) {
         if (movie_playing || doing_mosaic) return false;
-        if (!close_all_documents(true) || !serialize_quit()) return false;
+        end_any_playback();
+        if (!close_all_documents(true)) return false;
+        terminate_scripts(); // a recording still gets its name
+        if (!serialize_quit()) return false;
         if (private_scrap_write) write_mac_scrap();
         TQzResourceFile::ShutDown();
         deinitializeDisplayCode();

@@ -1,5 +1,6 @@
 #include "Source/WetMedia/Impasto.h"
 
+#include "Platform/Basics/Endian.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/Alerts.h"
@@ -10,7 +11,50 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 
-#include <memory>
+#include <cmath>
+
+namespace {
+
+constexpr size_t kRecordSize = 702;
+
+// Each number of the record in its place. Files differ in nothing but what they do with it.
+template <typename Emap, typename Number>
+void for_each_number(Emap& emap, Number number) {
+    number(4, emap.light_count);
+    size_t place = 6;
+    for (auto& light : emap.lights) {
+        number(place, light.kind), number(place + 2, light.conc);
+        place += 4;
+        for (auto* value : {&light.brightness, &light.x, &light.y, &light.z, &light.red, &light.green, &light.blue})
+            number(place, *value), place += 4;
+    }
+    number(646, emap.exposure);
+    for (size_t i = 0; i < 3; ++i)
+        number(650 + 4 * i, emap.settings[i]);
+    number(662, emap.depth_scale);
+    number(666, emap.amount), number(668, emap.picture), number(670, emap.shine), number(676, emap.refl);
+}
+
+} // namespace
+
+std::vector<uint8_t> pack_emap(const CEmap& emap) {
+    std::vector<uint8_t> data(kRecordSize);
+    for_each_number(emap, [&](size_t place, auto value) { PutBig<decltype(value)>(&data[place], value); });
+    return data;
+}
+
+bool unpack_emap(CEmap& emap, std::span<const uint8_t> data) {
+    if (data.size() != kRecordSize) return false;
+    bool finite = true;
+    CEmap read = emap;
+    for_each_number(read, [&](size_t place, auto& value) {
+        value = GetBig<std::remove_reference_t<decltype(value)>>(&data[place]);
+        finite &= std::isfinite(static_cast<double>(value));
+    });
+    if (!finite || read.light_count < 0 || read.light_count > read.light_capacity) return false;
+    emap = read;
+    return true;
+}
 
 bool emap_impasto::compute_map() {
     constexpr int16_t kOutOfMemory = 11;
@@ -29,9 +73,9 @@ bool emap_impasto::get_clone_color(int32_t x, int32_t y, int16_t* out) const {
 
 bool create_impasto_db(picture* p) {
     constexpr uint32_t kFlat = 32768;
-    return p->depth_plane.valid() || (picture_database::new_database(p->depth_plane, p, p->width, p->height, kFlat,
-                                                                     kLongData, false, 0, 65535) &&
-                                      p->depth_plane.valid());
+    return p->depth_plane.valid() ||
+           (picture_database::new_database(p->depth_plane, p, p->width, p->height, kFlat, kLongData, false, 0, 65535) &&
+            p->depth_plane.valid());
 }
 
 bool create_impasto(canvas* doc) {

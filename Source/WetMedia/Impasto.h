@@ -3,8 +3,14 @@
 
 #include "Frameworks/Renderer/Emap.h"
 
+#include <span>
+
 struct canvas;
 struct picture;
+
+// As a document's file keeps it.
+std::vector<uint8_t> pack_emap(const CEmap&);
+bool unpack_emap(CEmap&, std::span<const uint8_t> data);
 
 struct emap_impasto : CEmap {
     bool compute_map() override; // says so when memory is short

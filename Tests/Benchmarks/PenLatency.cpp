@@ -2,16 +2,16 @@
 // a picture of three layers. Each sample's own paint is looked for on the screen, just inside the leading edge of its dab.
 #include "Platform/Host/Memory.h"
 #include "Platform/Windows.h"
-#include "RIPLib/Source/BrushEngine/DabBuilding.h"
-#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
-#include "Tests/BrushEngine/PlainBrush.h"
 
 #include <benchmark/benchmark.h>
 
@@ -69,7 +69,7 @@ public:
         const double now = Now();
         for (size_t i = first_hidden; i < next; ++i) {
             Sample& s = samples[i];
-            if (s.shown == 0 && (Picture()[static_cast<size_t>(s.edge_y * Width() + s.edge_x)] & 0xFF) < 0x80)
+            if (s.shown == 0 && (Picture()[static_cast<size_t>(s.edge_y * Width() + s.edge_x)] & 0xFF) < 0xD0)
                 s.shown = now - s.time;
         }
         while (first_hidden < next && samples[first_hidden].shown > 0)
@@ -91,14 +91,14 @@ private:
     void Prepare() {
         new_file(3000, 2000, 300, 1, 1, 1, 0xFFFFFF, 0, nullptr);
         for (int i = 0; i < 3; ++i)
-            do_new_floater(false, false, 0xFF000000);
+            do_new_floater(false, false, 0xC0F0F0FF); // three quarters clear
         zoom_window(percent * kFixedOne / 100, UmbrEditArea::GetCurrent(), nullptr);
-        static_cast<BrushDefinitionRecord&>(bdef) = plain_brush();
+        select_category("Pens", false);
+        select_variant("Pens", "Ink Pen", false);
         bdef.radius = kRadius;
-        bdef.profile = DabProfile::Flat;
-        build_brush(nullptr, false);
-        set_pen_type();
-        set_standard_store_level_procs();
+        bdef.min_radius_fraction = 1;
+        build_current_variant(false);
+        set_fg_bg_colors(0xC02020, 0xFFFFFF);
 
         const double turn = 2.5 * kRadius * percent / 100 / (2 * std::numbers::pi), edge = kRadius * percent / 100 - 2;
         double angle = 8 * std::numbers::pi;
@@ -115,8 +115,9 @@ private:
     }
 
     void Finish() {
-        for (const Sample& s : samples)
-            delays.push_back(s.shown);
+        // The edge of the last ones lies beyond the stroke's end.
+        for (size_t i = 0; i + 2 < samples.size(); ++i)
+            delays.push_back(samples[i].shown);
         for (canvas* doc : buffers)
             doc->dirty = false;
         gDoneUmbrane = true;
@@ -133,8 +134,6 @@ void SampleToScreen(benchmark::State& state) {
     std::vector<double> delays;
     for (auto _ : state)
         RunUmbrane(std::make_unique<Hand>(static_cast<int>(state.range(0)), delays));
-    // The last one lies where the pen was lifted.
-    if (!delays.empty()) delays.pop_back();
     std::ranges::sort(delays);
     if (delays.empty() || delays.front() == 0) {
         state.SkipWithError("some samples left no paint");

@@ -90,7 +90,9 @@ TEST(Combine, SetupChoosesByFlagsAndMethod) {
         rip->float_combine_setup(65535, false, 4, true, false, false, false, false);
         rip->float_combine_setup(65535, false, method, true, false, false, false, false);
         EXPECT_EQ(chosen(), RIP_fc_zero_opacity);
+        EXPECT_EQ(KnownCombineMethod(method), kCombineDefault);
     }
+    EXPECT_EQ(KnownCombineMethod(kCombineGel), kCombineGel);
     rip->float_combine_setup(65535, true, 30, true, false, false, false, false);
     EXPECT_EQ(chosen(), RIP_fc_max_viewmask_flat);
     rip->float_combine_setup(0, true, 4, true, false, false, false, false);

@@ -214,6 +214,10 @@ CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool ful
     }
 }
 
+int16_t KnownCombineMethod(int16_t number) {
+    return FindCombineProcedure(number, CombineMode::mask_flat, false) ? number : int16_t{kCombineDefault};
+}
+
 void RIP_fc_max_mask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
     Lanes().of[lane_max][static_cast<int>(CombineMode::mask_flat)](destination, source, count);
 }

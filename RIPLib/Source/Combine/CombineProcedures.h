@@ -23,6 +23,8 @@ inline constexpr int kCombineModes = 10;
 // The procedure of a method in a mode; null for numbers without a method. `full` takes the plain method's shortcut for
 // full opacity.
 CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool full);
+// The method for a number from a file: numbers without a method stand for the plain one.
+int16_t KnownCombineMethod(int16_t number);
 
 // The plain method at full opacity, and by opacity.
 void RIP_fc_max_mask_flat(uint32_t* destination, const uint32_t* source, int16_t count);

@@ -20,7 +20,7 @@ void IRIP::float_combine_setup(uint16_t opacity, bool viewMask, int16_t method, 
                                bool selection, bool selectionInverted, bool alpha) {
     float_combine_opacity = opacity;
     set_combine_coords = nullptr;
-    // Numbers without a method come from files: such a layer shows nothing rather than the last layer's blend.
+    // Never the last layer's blend: without a method a layer shows nothing.
     float_combine_proc = RIP_fc_zero_opacity;
     if (opacity == 0) return;
     const bool full = opacity == 65535;

@@ -196,6 +196,7 @@ void OverRect(const IPictureDatabase& db, const Rect* r, Visit visit) {
 } // namespace
 
 void IPictureDatabase::pb_get_rect(const Rect* r, uint32_t* buf) {
+    if (!valid_) return;
     const int width = r->right - r->left;
     OverRect(*this, r, [&](int x, int y, int n, int height, ptrdiff_t at) {
         const ITileControl& control = controls_[y / kTileSide * x_tiles_ + x / kTileSide];
@@ -228,7 +229,7 @@ void IPictureDatabase::pb_put_rect(const Rect* r, const uint32_t* buf) {
 
 uint32_t IPictureDatabase::GetPixel(int row, int col) {
     uint32_t value = 0;
-    CopyFromTiles(*this, row, col, 1, &value);
+    if (valid_) CopyFromTiles(*this, row, col, 1, &value);
     return value;
 }
 

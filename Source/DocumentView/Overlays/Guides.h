@@ -5,6 +5,7 @@
 #include "Source/Core/Queue.h"
 
 class UmbrEditArea;
+struct canvas;
 
 struct one_guide_rec : queue {
     Fixed position = 0;
@@ -25,3 +26,4 @@ struct guide_lists_rec {
 };
 
 void draw_guides(const UmbrEditArea& area);
+void snap_to_guides(canvas* doc, Point* window); // onto a guide that is near

@@ -30,5 +30,9 @@ private:
 // Dodge, burn, cloner, rubber stamp and eraser.
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeSubstitutedBrushTool(int16_t id);
 
+// The eraser and the rubber stamp have a hard and a soft brush each.
+void SetHardMode(int16_t tool, bool hard);
+
 // The cloner tool has taken the brush library to its category: back to the one before.
 void leave_cloner_category();
+bool cloner_keeps_tool(); // while brushes of that category are chosen; others bring back the brush tool

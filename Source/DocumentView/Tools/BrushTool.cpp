@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Core/Tablet.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -297,7 +298,11 @@ bool CBrushTool::track_down(const DocEvent& e) {
         play_stroke(where, centred, true, 1, 0);
         return false;
     }
-    if (segmented_strokes) return track_down_segmented(e, target) && preparation.Begin();
+    if (segmented_strokes) {
+        if (!track_down_segmented(e)) return false;
+        active = brush_tracking = true;
+        return preparation.Begin();
+    }
 
     CChangesBool::m_WasTracking = true;
     set_painting_cursor();
@@ -316,8 +321,13 @@ bool CBrushTool::track_down(const DocEvent& e) {
 void CBrushTool::track_move(const DocEvent& e) {
     if (segmented_strokes) return track_move_segmented(e);
     StrokePoints& points = StrokePoints::Instance();
+    // Points are only left out while samples wait: a brush that keeps up with the pen leaves nothing to come later.
+    const auto nextSample = [](BrushSavePnt* p) {
+        if (tablet && !tablet->HasSample()) DrawPointProcessor::Instance().DrawRemaining();
+        return CSpooler::getInstance().dragEvent(p);
+    };
     // Every sample since the last time, however long a redraw took. The spooler shows the paint and waits.
-    for (BrushSavePnt p; brush_tracking && CSpooler::getInstance().dragEvent(&p);) {
+    for (BrushSavePnt p; brush_tracking && nextSample(&p);) {
         if (prefs.enhanced_brush_ghost && prefs.brush_ghost) ShowOutline(*e.area, p, points.InWindow(p));
         points.Add(p, SnapsToPath(*e.area, GetCurrentKeyModifiers()));
     }
@@ -327,15 +337,13 @@ void CBrushTool::track_up(const DocEvent& e) {
     picture* target = get_drawing_buffer();
     active = false;
     if (segmented_strokes) {
-        brush_tracking = false;
-        track_up_segmented(e, target);
-        FinishStroke();
-        return;
+        track_up_segmented(e);
+    } else {
+        while (brush_tracking && CSpooler::getInstance().notDoneStroke())
+            track_move(e);
+        StrokePoints::Instance().End(SnapsToPath(*e.area, e.modifiers));
     }
-    while (brush_tracking && CSpooler::getInstance().notDoneStroke())
-        track_move(e);
     brush_tracking = false;
-    StrokePoints::Instance().End(SnapsToPath(*e.area, e.modifiers));
     FinishStroke();
     if (target && target->kind == CruiserKind::Plugin) pf_unlock(target);
     plugin_floater_locked = false;
@@ -417,7 +425,13 @@ void CBrushTool::EndTool(int16_t) {
 }
 
 void CBrushTool::ResetAction() { forget_line_origin(); }
-bool CBrushTool::OnEnterKey() { return segmented_strokes && close_lines(); }
+bool CBrushTool::OnEnterKey() {
+    if (!segmented_strokes) return false;
+    BrushSubstitution::instance().switchToSubstitution();
+    const bool closed = close_lines();
+    BrushSubstitution::instance().switchToMain();
+    return closed;
+}
 
 } // namespace Tessary::Umbrane::Tools
 

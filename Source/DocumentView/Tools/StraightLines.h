@@ -1,15 +1,18 @@
-// Strokes of straight lines: each click goes on from the one before.
+// Strokes of straight lines: the first click sets their origin, each further one goes on from the line before.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"
 
-struct picture;
-
-void external_set_draw_style_brush(bool straight); // whether the brush tool draws so
+void external_set_draw_style_brush(bool straight); // whether the brush tools draw so
 extern Fixed rubberlast[2]; // where the last line ended, in picture coordinates; undo goes back to it
 
-bool track_down_segmented(const DocEvent& e, picture* target); // true when a line began
+bool track_down_segmented(const DocEvent& e); // true when a line began
 void track_move_segmented(const DocEvent& e);
-void track_up_segmented(const DocEvent& e, picture* target);
-void forget_line_origin(); // the next click begins anew
-bool close_lines();        // back to the first click; false when there are no lines
+void track_up_segmented(const DocEvent& e);
+
+bool close_lines(); // with one back to the origin; false when there are none
+void remove_segment_origin(UmbrEditArea& area); // the mark that shows it
+void forget_line_origin();
+
+// Brings the end onto the nearest of eight directions from the start.
+void constrain45(Point start, Point* end);

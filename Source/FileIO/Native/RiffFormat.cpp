@@ -2,7 +2,10 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/WetMedia/Impasto.h"
 
 #include <algorithm>
 
@@ -50,11 +53,24 @@ bool unpack_wrap(cruiser& item, std::span<const uint8_t> data) {
     return true;
 }
 
+std::vector<uint8_t> pack_impasto(const cruiser& item) {
+    const emap_impasto* light = static_cast<const canvas&>(item).impasto;
+    return light ? pack_emap(*light) : std::vector<uint8_t>();
+}
+bool unpack_impasto(cruiser& item, std::span<const uint8_t> data) {
+    auto& doc = static_cast<canvas&>(item);
+    if (!create_impasto(&doc) || !unpack_emap(*doc.impasto, data)) return false;
+    doc.impasto->compute_map();
+    doc.impasto_shown = true;
+    return true;
+}
+
 constexpr record_handler kHandlers[] = {
     {'PCOL', "Paper Color", record_handler::OfCanvas, pack_paper, unpack_paper},
     {'NOTE', "Note Text", record_handler::OfCanvas | record_handler::OfLayer | record_handler::OfGroup, pack_note,
      unpack_note},
     {'WRAP', "", record_handler::OfCanvas, pack_wrap, unpack_wrap},
+    {'EIMP', "", record_handler::OfCanvas, pack_impasto, unpack_impasto},
 };
 
 constexpr size_t kProperties = 544;
@@ -132,12 +148,13 @@ std::optional<stored_place> unpack_IPAR(cruiser& item, std::span<const uint8_t> 
     item.selected = data[kSelected] != 0;
     SetPascal(item.name, TextOf(&data[kName]).substr(0, sizeof item.name - 1), sizeof item.name - 1);
     item.flags = GetBig<uint32_t>(&data[kFlags]) & kStoredFlags;
+    if (auto* drawn = dynamic_cast<shape*>(&item)) drawn->keep_known_methods();
 
     auto* image = dynamic_cast<layer*>(&item);
     if (!image) return place;
-    constexpr int16_t kLastMethod = 25, kLastDepthMethod = 3;
-    const auto method = number(kMethod), depth_method = number(kDepthMethod);
-    image->method = method >= 0 && method <= kLastMethod ? method : 0;
+    constexpr int16_t kLastDepthMethod = 3;
+    const int16_t depth_method = number(kDepthMethod);
+    image->method = KnownCombineMethod(number(kMethod));
     image->depth_method = depth_method >= 0 && depth_method <= kLastDepthMethod ? depth_method : 0;
     image->opacity = GetBig<uint16_t>(&data[kOpacity]);
     image->feather = std::max(0, GetBig<int32_t>(&data[kFeather]));

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourManagement.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Progress.h"
@@ -100,9 +101,13 @@ private:
     // Each row of a chunk; stops at the first that cannot be read.
     template <typename Put>
     void ReadRows(Put put);
-    void ReadPlane(picture_database& plane, int top, int left);
+    void ReadPlane(picture_database& plane, int top, int left, bool colors = false);
     void ReadWetPaint(picture& p, int top, int left);
     void ReadBesides(picture& p, int top, int left);
+
+    // The file's colours may be those of another device.
+    void TakeProfile();
+    void ConvertColors(std::span<uint32_t> pixels) const;
 
     void Report(Message message) {
         if (problem == kNone || message == kNoMemory) problem = message;
@@ -120,6 +125,7 @@ private:
     // What a section of pixels is: most are layers.
     enum : uint8_t { kLayer, kSourceOfLast, kPluginPixels, kSecondPicture } next_picture = kLayer;
 
+    bool has_profile = false;
     std::vector<uint32_t> row;
     int64_t rows_read = 0;
     Message problem = kNone; // the first, with which a part of the document was lost
@@ -140,9 +146,26 @@ void document_reader::ReadRows(Put put) {
     }
 }
 
-void document_reader::ReadPlane(picture_database& plane, int top, int left) {
+void document_reader::ReadPlane(picture_database& plane, int top, int left, bool colors) {
     if (section->chunk_kind() != RiffKind::Grey && !RiffKind::is_pixels(section->chunk_kind())) return Report(kDamaged);
-    ReadRows([&](std::span<const uint32_t> pixels) { put_row(plane, top++, left, pixels); });
+    ReadRows([&](std::span<uint32_t> pixels) {
+        if (colors) ConvertColors(pixels);
+        put_row(plane, top++, left, pixels);
+    });
+}
+
+void document_reader::TakeProfile() {
+    const stored_record* profile = find_record(records, 'PRFL');
+    CUmbraneCMM& colors = GetUmbraneCMM();
+    has_profile = profile && colors.SetImportProfile(profile->data) == CMMResult::done &&
+                  colors->PrepareIETransform(CMMSpace::rgb, CMMSpace::none) == CMMResult::done;
+    if (has_profile) std::erase_if(records, [](const stored_record& record) { return record.type == 'PRFL'; });
+}
+
+void document_reader::ConvertColors(std::span<uint32_t> pixels) const {
+    if (has_profile)
+        GetUmbraneCMM()->ApplyImportTransform(pixels.data(), pixels.data(), static_cast<int>(pixels.size()),
+                                              CMMSpace::rgb);
 }
 
 void document_reader::ReadWetPaint(picture& p, int top, int left) {
@@ -190,6 +213,7 @@ void document_reader::ReadCanvas(bool drop_selection) {
                 pixel &= ~kTransparency;
         else if (!has_selection)
             has_selection = std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & kTransparency; });
+        ConvertColors(pixels);
         put_row(doc->color_plane, y++, 0, pixels);
     });
     const Rect& wet = head.wet_rect;
@@ -218,6 +242,7 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
     Str255 title;
     GetIndString(title, 1, 1);
     wk_start(title);
+    TakeProfile();
     ReadCanvas(drop_selection);
     if (with_resources && !Stopped() && !read_resources(doc, file, records)) Report(kDamaged);
     ReadItems();
@@ -298,7 +323,7 @@ layer* document_reader::ReadLayer() {
 
     const int top = area.top - item->offset_v, left = area.left - item->offset_h;
     const int64_t rows_before = rows_read;
-    if (section->ri_chunk(0)) ReadPlane(item->color_plane, top, left);
+    if (section->ri_chunk(0)) ReadPlane(item->color_plane, top, left, true);
     if (section->ri_chunk(1)) {
         if (!item->wet_plane.valid())
             picture_database::new_database(item->wet_plane, item, item->width, item->height, 0, kPixelData, false, 0,

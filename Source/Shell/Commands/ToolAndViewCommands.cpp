@@ -15,6 +15,17 @@ void CMDSetBrushTool(const CMDParams&) {
     set_tool(ToolNumber::Brush);
     external_set_draw_style_brush(false);
 }
+void CMDSetEraserTool(const CMDParams&) { set_tool(ToolNumber::Eraser); }
+
+// These draw freehand at first; the palettes show which way.
+static void SetPaintingTool(int16_t tool) {
+    set_tool(tool);
+    external_set_draw_style_brush(false);
+}
+void CMDSetDodgeTool(const CMDParams&) { SetPaintingTool(ToolNumber::Dodge); }
+void CMDSetBurnTool(const CMDParams&) { SetPaintingTool(ToolNumber::Burn); }
+void CMDSetRubberStampTool(const CMDParams&) { SetPaintingTool(ToolNumber::RubberStamp); }
+
 void CMDSetHandTool(const CMDParams&) { set_tool(ToolNumber::Hand); }
 void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
 void CMDSetDropperTool(const CMDParams& params) {

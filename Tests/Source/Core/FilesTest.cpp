@@ -105,7 +105,9 @@ TEST_F(Files, ReadWriteAndGrow) {
     uint32_t actual = 0;
     EXPECT_EQ(file->Read(bytes, 8, &actual), kQzEndOfFile);
     EXPECT_EQ(std::string(bytes, actual), "789");
+    EXPECT_EQ(file->Flush(), 0);
     EXPECT_EQ(file->Close(), 0);
+    EXPECT_EQ(file->Flush(), kQzNotOpen);
 }
 
 TEST_F(Files, TravelWithTypeAndCreator) {

@@ -119,6 +119,22 @@ TEST_F(BrushTool, LeavesOutWhatLiesOnAStraightRun) {
     }
 }
 
+// As they come when a redraw has taken its time.
+TEST_F(BrushTool, TakesEverySampleThatWaits) {
+    g_use_brush_inbetweens = false;
+    ASSERT_TRUE(init_stroke());
+    stroke_record = true;
+    Desktop().Play(Pen(Kind::pointerDown, 100, 100));
+    for (int i = 1; i <= 30; ++i)
+        Desktop().Play(Pen(Kind::pointerMove, 100 + i, i % 2 ? 104 : 100));
+    Desktop().Play(Pen(Kind::pointerUp, 130, 100, 0));
+    Serve();
+    g_use_brush_inbetweens = true;
+    ASSERT_EQ(nstroke, 32); // the last one once more when the pen is lifted
+    for (int i = 0; i <= 30; ++i)
+        EXPECT_EQ(stroke_array[i].x - stroke_array[0].x, i * kFixedOne);
+}
+
 TEST_F(BrushTool, ShiftKeepsToOneOfEightDirections) {
     std::vector<HostInput> stroke{Pen(Kind::pointerDown, 100, 100, 1, shiftKey)};
     for (int i = 1; i <= 40; ++i)

@@ -1,0 +1,159 @@
+#include "Source/DocumentView/Tools/StraightLines.h"
+
+#include "Platform/Basics/FixMath.h"
+#include "Platform/QuickDraw.h"
+#include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StrokePoints.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/strokes/StrokeDriver.h"
+
+using Tessary::Umbrane::Tools::DrawPointProcessor;
+
+bool segmented_strokes = false;
+Fixed rubberlast[2] = {};
+
+namespace {
+
+bool has_origin = false; // clicks go on from rubberlast
+bool mark_shown = false;
+Fixed origin[2] = {};
+Point band_start, band_end; // in the window
+bool band_shown = false;
+
+// Drawn a second time it is gone.
+void XorBand(const DocEvent& e) {
+    const PortGuard port(GetWindowPort(e.window));
+    const PenGuard pen;
+    PenNormal();
+    PenMode(patXor);
+    MoveTo(band_start.h, band_start.v);
+    LineTo(band_end.h, band_end.v);
+    band_shown = !band_shown;
+}
+
+// The grid goes before the guides.
+void Snap(const DocEvent& e, Point* window, Fixed* picture) {
+    if (grid_tracing && grid_snapping) return e.canvas->SnapToGrid(window, picture, nullptr);
+    const guide_lists_rec* guides = e.canvas->guides.get();
+    if (guides && guides->shown && guides->snapping) snap_to_guides(e.canvas, window);
+    e.area->window_point_to_picture_fixed(*window, picture);
+}
+
+void DrawMark(const DocEvent& e, Point p) {
+    const PortGuard port(GetWindowPort(e.window));
+    const PenGuard pen;
+    PenNormal();
+    Rect r;
+    SetRect(&r, p.h - 3, p.v - 3, p.h + 4, p.v + 4);
+    constexpr Pattern kWhite{};
+    FillOval(&r, &kWhite);
+    FrameOval(&r);
+    MoveTo(p.h - 6, p.v);
+    LineTo(p.h + 6, p.v);
+    MoveTo(p.h, p.v - 6);
+    LineTo(p.h, p.v + 6);
+    mark_shown = true;
+}
+
+void PaintLineTo(const Fixed* end) {
+    const double length = std::hypot(end[0] - 1.0 * rubberlast[0], end[1] - 1.0 * rubberlast[1]) / kFixedOne;
+    if (length <= 0) return;
+    constexpr int32_t kStart = 1000;
+    DrawPointProcessor& points = DrawPointProcessor::Instance();
+    BrushSavePnt p{.x = rubberlast[0], .y = rubberlast[1], .time = kStart, .pressure = kFixedOne};
+    points.QueueFirst(p);
+    p.x = end[0];
+    p.y = end[1];
+    p.time = kStart + static_cast<int32_t>(length) + 1;
+    points.QueueNext(p);
+    points.DrawRemaining();
+    draw_end();
+    std::copy_n(end, 2, rubberlast);
+}
+
+} // namespace
+
+void constrain45(Point start, Point* end) {
+    constexpr Fixed kBands[] = {25558, 77331, 128450, 180222}; // near the middle between two directions
+    const int dh = end->h - start.h, dv = end->v - start.v;
+    if (dh == 0 || dv == 0 || std::abs(dh) == std::abs(dv)) return;
+    const Fixed angle = std::abs(FixATan2(dh, -dv));
+    int h = dh, v = dv;
+    if (angle <= kBands[0] || angle > kBands[3]) {
+        v = 0;
+    } else if (angle >= kBands[1] && angle <= kBands[2]) {
+        h = 0;
+    } else {
+        const int side = (std::abs(dh) + std::abs(dv)) / 2;
+        h = dh > 0 ? side : -side;
+        v = dv > 0 ? side : -side;
+    }
+    end->h = static_cast<int16_t>(start.h + h);
+    end->v = static_cast<int16_t>(start.v + v);
+}
+
+bool track_down_segmented(const DocEvent& e) {
+    band_shown = false;
+    if (has_origin) {
+        remove_segment_origin(*e.area);
+        e.area->picture_fixed_to_window_point(rubberlast, &band_start);
+        band_end = e.localPoint;
+        return true;
+    }
+    has_origin = true;
+    band_start = band_end = e.localPoint;
+    Snap(e, &band_start, rubberlast);
+    std::copy_n(rubberlast, 2, origin);
+    DrawMark(e, band_start);
+    return false;
+}
+
+void track_move_segmented(const DocEvent& e) {
+    if (band_shown) XorBand(e);
+    band_end = e.localPoint;
+    Fixed snapped[2];
+    Snap(e, &band_end, snapped);
+    if ((e.modifiers & (cmdKey | shiftKey | optionKey)) == shiftKey) constrain45(band_start, &band_end);
+    XorBand(e);
+}
+
+void track_up_segmented(const DocEvent& e) {
+    if (band_shown) XorBand(e);
+    Fixed end[2];
+    Snap(e, &band_end, end);
+    PaintLineTo(end);
+}
+
+bool close_lines() {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!has_origin || !area) return false;
+    forget_line_origin();
+    PaintLineTo(origin);
+    return true;
+}
+
+void remove_segment_origin(UmbrEditArea& area) {
+    if (!std::exchange(mark_shown, false)) return;
+    Point p;
+    area.picture_fixed_to_window_point(origin, &p);
+    Rect r;
+    SetRect(&r, p.h - 6, p.v - 6, p.h + 7, p.v + 7);
+    area.InvalidateWindow(r);
+}
+
+void forget_line_origin() {
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) remove_segment_origin(*area);
+    has_origin = false;
+}
+
+void external_set_draw_style_brush(bool straight) {
+    segmented_strokes = straight;
+    if (straight) forget_line_origin();
+    enable_disable_objects_in_updt_cat(!straight, UpdateCategory::AlignToPath, false);
+    update_short_dispatcher(UpdateCategory::DrawStyle, !straight, false);
+}

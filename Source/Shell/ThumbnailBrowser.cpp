@@ -1,0 +1,212 @@
+#include "Source/Shell/ThumbnailBrowser.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Platform/Images.h"
+#include "Platform/Lists.h"
+#include "Platform/Look.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/DocumentView/Monitors.h"
+#include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/Native/RiffPreview.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+constexpr int16_t kDialog = 61;
+constexpr int16_t kList = 3;
+constexpr int kCellWidth = 127, kCellHeight = 161, kPreview = 120, kLine = 14;
+
+struct Entry {
+    FSSpec file;
+    std::string size; // "640 x 480, TIFF"
+    PicHandle preview = nullptr;
+    bool looked = false; // for the preview
+};
+
+std::string Message(int16_t number) {
+    Str255 text;
+    GetIndString(text, 1, number);
+    return UTF8FromPascal(text);
+}
+
+std::string SizeLine(const FSSpec& file, const document_kind& kind) {
+    constexpr int16_t kFormat = 154;
+    int16_t rows = 0, columns = 0;
+    std::fstream in(PathFromSpec(file), std::ios::in | std::ios::binary);
+    if (!in.good() || !kind.measure(in, file, rows, columns)) return {};
+    std::string line = Message(kFormat);
+    for (const std::string& value : {std::to_string(columns), std::to_string(rows), Message(kind.name)})
+        if (const size_t place = line.find('%'); place != line.npos) line.replace(place, 2, value);
+    return line;
+}
+
+std::vector<Entry> PicturesIn(const std::string& folder, std::span<const OSType> types) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (const auto& item : std::filesystem::directory_iterator(folder, error))
+        if (item.is_regular_file(error)) names.push_back(item.path().filename());
+    std::ranges::sort(names, NameSortsBefore);
+    std::vector<Entry> entries;
+    for (const std::string& name : names) {
+        Entry entry;
+        OSType type = 0;
+        if (name.starts_with('.') || SpecFromPath(folder + '/' + name, &entry.file) != noErr) continue;
+        if (!get_cfs_type(&entry.file, &type, false) || std::ranges::find(types, type) == types.end()) continue;
+        const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
+        if (!kind) continue;
+        entry.size = SizeLine(entry.file, *kind);
+        entries.push_back(entry);
+    }
+    return entries;
+}
+
+Rect Box(int left, int top, int right, int bottom) {
+    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
+            static_cast<int16_t>(right)};
+}
+
+void DrawPreview(Entry& entry, const Rect& frame) {
+    constexpr int16_t kNoPreview = 104;
+    if (!std::exchange(entry.looked, true)) {
+        std::ifstream in(PathFromSpec(entry.file), std::ios::binary);
+        entry.preview = read_RIFF_preview(in, &entry.file);
+    }
+    if (!entry.preview) {
+        Look::text(frame, Message(kNoPreview), Look::panelFont(), Look::colours().quiet, Look::Align::centre);
+        return;
+    }
+    const Rect picture = (*entry.preview)->picFrame;
+    const int longer = std::max({RectWidthOf(picture), RectHeightOf(picture), 1});
+    const int width = RectWidthOf(picture) * kPreview / longer, height = RectHeightOf(picture) * kPreview / longer;
+    const int left = frame.left + (kPreview - width) / 2, top = frame.top + (kPreview - height) / 2;
+    const Rect place = Box(left, top, left + width, top + height);
+    DrawPicture(entry.preview, &place);
+}
+
+class Browser {
+public:
+    Browser(DialogRef dialog, std::vector<Entry> pictures) : dialog(dialog), entries(std::move(pictures)) {
+        const WindowRef window = GetDialogWindow(dialog);
+        const Rect area = Arrange(window);
+        const auto rows = static_cast<int16_t>((static_cast<int>(entries.size()) + columns - 1) / columns);
+        const ListBounds data{0, 0, rows, static_cast<int16_t>(columns)};
+        const ListDefSpec drawing{DrawCell};
+        if (CreateCustomList(&area, &data, {kCellHeight, kCellWidth}, &drawing, window, false, false, false, true,
+                             &list) != noErr)
+            return;
+        (*list)->selFlags = static_cast<int8_t>(lOnlyOne | lNoNilHilite);
+        (*list)->refCon = this;
+        for (int32_t i = 0; i < static_cast<int32_t>(entries.size()); ++i)
+            LSetCell(&i, sizeof i, {static_cast<int16_t>(i / columns), static_cast<int16_t>(i % columns)}, list);
+        LSetDrawingMode(true, list);
+        SetDialogItem(dialog, kList, kUserDialogItem, UserItemHandle(DrawList), &area);
+        shown = this;
+    }
+    ~Browser() {
+        shown = nullptr;
+        if (list) LDispose(list);
+        for (const Entry& entry : entries)
+            if (entry.preview) KillPicture(entry.preview);
+    }
+    Browser(const Browser&) = delete;
+    Browser& operator=(const Browser&) = delete;
+
+    // Null when the user gave up.
+    const FSSpec* Run() {
+        if (!list) return nullptr;
+        ShowWindow(GetDialogWindow(dialog));
+        for (EventRecord event;;) {
+            ControlRef open = nullptr;
+            GetDialogItemAsControl(dialog, kStdOkItemIndex, &open);
+            HiliteControl(open, Selected() ? kControlNoPart : kControlInactivePart);
+            const int16_t item = WaitForItem(dialog, &event, [this](const EventRecord& key) {
+                return (key.what == keyDown || key.what == autoKey) && LKey(key, list);
+            });
+            if (item == kStdCancelItemIndex) return nullptr;
+            const bool twice =
+                item == kList && LClick(LocalEvent(GetDialogWindow(dialog), event).where, event.modifiers, list);
+            if ((twice || item == kStdOkItemIndex) && Selected()) return &Selected()->file;
+        }
+    }
+
+private:
+    // Whole cells, as many as the screen has room for. Answers the area of the list.
+    Rect Arrange(WindowRef window) {
+        constexpr int kScrollBar = 15, kButtons = 48, kMargin = 8;
+        const Rect& screen = Monitors::instance().getActive();
+        const int width = RectWidthOf(screen) - 2 * kMargin, height = RectHeightOf(screen) - 2 * kMargin - 22;
+        columns = std::max(1, (width - kScrollBar - 2) / kCellWidth);
+        const int rows = std::max(1, (height - kButtons) / kCellHeight);
+        const int w = columns * kCellWidth + kScrollBar + 2, h = rows * kCellHeight + kButtons + 2;
+        SizeWindow(window, static_cast<int16_t>(w), static_cast<int16_t>(h), true);
+        CenterWindow(window);
+        MoveDialogItem(dialog, kStdOkItemIndex, static_cast<int16_t>(w - 88), static_cast<int16_t>(h - 36));
+        MoveDialogItem(dialog, kStdCancelItemIndex, static_cast<int16_t>(w - 168), static_cast<int16_t>(h - 36));
+        return Box(1, 1, w - kScrollBar - 1, rows * kCellHeight + 1);
+    }
+
+    Entry* EntryOf(Cell cell) {
+        const auto index = static_cast<size_t>(cell.v * columns + cell.h);
+        return index < entries.size() ? &entries[index] : nullptr;
+    }
+    Entry* Selected() {
+        Cell cell{0, 0};
+        return LGetSelect(true, &cell, list) ? EntryOf(cell) : nullptr;
+    }
+
+    static void DrawCell(int16_t message, bool selected, Rect* area, Cell cell, int16_t, int16_t, ListHandle list) {
+        if (message != lDrawMsg && message != lHiliteMsg) return;
+        Look::fill(*area, Look::colours().panel);
+        Entry* entry = static_cast<Browser*>((*list)->refCon)->EntryOf(cell);
+        if (!entry) return;
+        Rect inside = *area;
+        InsetRect(&inside, 2, 2);
+        if (selected) Look::roundRect(inside, 4, Look::colours().selected);
+        const int left = area->left + (kCellWidth - kPreview) / 2, top = area->top + 4;
+        DrawPreview(*entry, Box(left, top, left + kPreview, top + kPreview));
+        const Typeface font = Look::panelFont();
+        const int text = top + kPreview + 3;
+        Look::text(Box(left, text, left + kPreview, text + kLine),
+                   std::filesystem::path(PathFromSpec(entry->file)).filename().string(), font, Look::colours().text,
+                   Look::Align::centre);
+        Look::text(Box(left, text + kLine, left + kPreview, text + 2 * kLine), entry->size, font, Look::colours().quiet,
+                   Look::Align::centre);
+    }
+
+    static void DrawList(DialogRef dialog, DialogItemIndex) {
+        if (shown) LUpdate(&GetDialogPort(dialog)->visible, shown->list);
+    }
+
+    static inline Browser* shown = nullptr;
+    DialogRef dialog;
+    std::vector<Entry> entries;
+    ListHandle list = nullptr;
+    int columns = 1;
+};
+
+} // namespace
+
+bool browser(int16_t vRefNum, int32_t dirID, std::span<const OSType> types, FSSpec* file) {
+    set_wait_cursor();
+    const DialogRef dialog = GetCenterDialogNoShow(kDialog);
+    if (!dialog) return false;
+    const ModalMenus menus;
+    bool chosen = false;
+    {
+        Browser pictures(dialog, PicturesIn(PathFromParts(vRefNum, dirID, PStr("")), types));
+        set_arrow_cursor();
+        if (const FSSpec* picture = pictures.Run()) {
+            *file = *picture;
+            chosen = true;
+        }
+    }
+    DisposeDialog(dialog);
+    return chosen;
+}
