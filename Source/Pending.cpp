@@ -649,7 +649,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 bool save_current_frame(multiframe_file*) { return false; }
 void end_frame_access(canvas*) {}
@@ -751,7 +750,6 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
          *liquid_ink_layer::gSoftenBuf = nullptr;
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
-void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
