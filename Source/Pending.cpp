@@ -202,9 +202,6 @@ picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
 
 // Wet media
-void DigitalWet::Translate(int, int) {}
-void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
-void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
 water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
 bool water_color_layer::suspension_loop(Rect*) { return false; }
 void water_color_layer::draw_R(const Rect*, bool) {}
@@ -404,7 +401,6 @@ PENDING_COMMAND(CMDDeleteStroke)
 PENDING_COMMAND(CMDDeselectAllFloaters)
 PENDING_COMMAND(CMDDeselectScriptListItem)
 PENDING_COMMAND(CMDDrop)
-PENDING_COMMAND(CMDDryCanvas)
 PENDING_COMMAND(CMDDuplicateMask)
 PENDING_COMMAND(CMDEditLook)
 PENDING_COMMAND(CMDEditWeave)
@@ -643,7 +639,6 @@ void create_crop_info(canvas*) {}
 Rect crop_rect(const canvas*) { return {}; }
 bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
-void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
@@ -742,9 +737,6 @@ void ShapesPB_OnColorPalFgChange(uint32_t) {}
 void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
-void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
-DigitalWet::DigitalWet(picture*, int16_t) {}
-void DigitalWet::SetWetRect(picture*) {}
 void liquid_ink_layer::m2d_draw_R(const Rect*) {}
 uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
          *liquid_ink_layer::gSoftenBuf = nullptr;
@@ -1074,7 +1066,6 @@ PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
-PENDING_SCRIPT(diffuse_wet_layer)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(impasto_lighting)
 PENDING_SCRIPT(copy_mask_to_floater)

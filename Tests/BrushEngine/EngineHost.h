@@ -25,6 +25,9 @@ struct HostPicture {
         view.height = static_cast<int16_t>(height);
         view.color = add_plane(kColorPlane, color, kPixelData);
     }
+    void add_digital_wet() {
+        if (!view.digital_wet) view.digital_wet = add_plane(kDigitalWetPlane, 0, kPixelData);
+    }
     void add_depth() { view.depth = add_plane(kDepthPlane, 32768, kLongData); }
 
     operator picture*() { return reinterpret_cast<picture*>(this); }
@@ -283,6 +286,8 @@ inline void EngineHost::connect() {
     f.RIP_memory_prep = [](uint64_t bytes) { return ::RIP_memory_prep(bytes); };
     f.finish_batch_draw = [] {};
     f.output_point_update = [](Rect* dab, int16_t, bool) { current()->updates.push_back(*dab); };
+    f.prepare_digital_wet = [](picture* p) { HostPicture::of(p).add_digital_wet(); };
+    f.touch_digital_wet = [](picture*) {};
     f.view_picture = [](picture* p) { return HostPicture::of(p).view; };
     f.view_document = [](canvas* c) {
         DocumentView view;
