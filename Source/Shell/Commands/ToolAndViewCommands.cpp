@@ -53,6 +53,13 @@ void CMDZoomToActual(const CMDParams&) {
 }
 
 void CMDToggleRenderImpasto(const CMDParams&) { toggle_impasto(); }
+void CMDToggleTracingPaper(const CMDParams&) { toggle_tracing_paper(false); }
+void CMDTracingPaper(const CMDParams&) {
+    canvas* doc = canvas::main_buffer;
+    if (doc && doc->current_layer && (doc->current_layer->flags & kCruiserCloneReference)) return;
+    if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    toggle_tracing_paper(true);
+}
 
 // --- Documents
 
@@ -71,5 +78,6 @@ void CMDSetCurrentImage(const CMDParams& params) {
     const int index = params.menuItem - first_window_on_menu;
     if (!params.menuID || index < 0 || index >= std::ssize(windows_on_menu)) return;
     UmbrEditArea* area = windows_on_menu[static_cast<size_t>(index)];
+    CollapseWindow(area->GetWindow(), false);
     if (area != UmbrEditArea::GetCurrent()) make_buffer_active(area->GetCanvas());
 }
