@@ -48,14 +48,16 @@ void StrokesOfDabs(benchmark::State& state) {
         std::vector<BrushSavePnt> points;
         const double r = 100 + 37 * (ring++ % 20);
         for (int i = 0; i < kSamples; ++i)
-            points.push_back(EngineHost::point(kSide / 2 + r * std::cos(5 * i / r), kSide / 2 + r * std::sin(5 * i / r)));
+            points.push_back(
+                EngineHost::point(kSide / 2 + r * std::cos(5 * i / r), kSide / 2 + r * std::sin(5 * i / r)));
         host.stroke(std::move(points));
         samples += kSamples;
         dabs += static_cast<int64_t>(host.updates.size());
         host.updates.clear();
     }
     state.SetItemsProcessed(dabs);
-    state.counters["samples_per_second"] = benchmark::Counter(static_cast<double>(samples), benchmark::Counter::kIsRate);
+    state.counters["samples_per_second"] =
+        benchmark::Counter(static_cast<double>(samples), benchmark::Counter::kIsRate);
 }
 BENCHMARK(StrokesOfDabs)->Arg(5)->Arg(20)->Arg(100);
 

@@ -129,6 +129,25 @@ TEST(Dabs, CrossTilesSeamlesslyAndCanBeUndone) {
     }
 }
 
+// A dab over four tiles is what plain arithmetic makes of one array.
+TEST(Dabs, MixAsTheirWeightsSay) {
+    EngineHost host;
+    host.brush.pen_type = PenMethod::GrainOpacity;
+    host.brush.opacity = 0.6f;
+    host.build();
+    host.set_color(0x00336699);
+    host.stroke({EngineHost::point(240, 240)});
+    const Dab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
+    for (int v = 0; v < dab->nrows; ++v)
+        for (int h = 0; h < dab->ncols; ++h) {
+            const double share = dab->coverage()[v * dab->ncols + h] / 255.0 * 0.6;
+            const uint32_t pixel = host.document.pixel(240 + h - dab->center_h, 240 + v - dab->center_v);
+            for (int shift : {16, 8, 0})
+                ASSERT_NEAR(pixel >> shift & 255, 255 + share * (int(0x336699 >> shift & 255) - 255), 1)
+                    << h << ' ' << v;
+        }
+}
+
 TEST(Dabs, MethodsChooseTheirProcedures) {
     EngineHost host(240, 240);
     const auto chosen = [&](int16_t method, HostPicture& target) {
