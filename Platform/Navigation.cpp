@@ -373,10 +373,14 @@ struct NavChooser {
         CGImageRef image = nullptr;
         if (!chosen[0]->isFolder) {
             words += "\n" + ReadableSize(chosen[0]->size);
-            if (const auto pixels = ReadImageFile(files->pathOf(*chosen[0]))) {
+            const PicHandle own = std::exchange(record.previewPicture, nullptr);
+            if (const auto pixels = own ? PixelsFromPicture(own) : ReadImageFile(files->pathOf(*chosen[0]))) {
                 image = CGImageFromPixels(pixels->pixels.data(), pixels->width, pixels->height, pixels->width);
-                words += "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";
+                if (!own)
+                    words +=
+                        "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";
             }
+            if (own) KillPicture(own);
         }
         preview->show(image, words);
     }
@@ -449,7 +453,9 @@ struct NavChooser {
         for (int number = 2; isFolder(files->folder() + "/" + name); ++number)
             name = "New folder " + std::to_string(number);
         FSSpec spec;
-        if (SpecFromPath(files->folder() + "/" + name, &spec) != noErr || FSpDirCreate(&spec, 0, nullptr) != noErr) {
+        const OSErr found = SpecFromPath(files->folder() + "/" + name, &spec);
+        int32_t made = 0;
+        if (found != fnfErr || FSpDirCreate(&spec, 0, &made) != noErr) {
             AskQuestion(Look::Sign::stop,
                         "A folder can\u2019t be made here. You may lack the right to write in this place.", {"Go back"},
                         1);

@@ -5,6 +5,7 @@
 #include "Platform/AppleEvents.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Dialogs.h"
+#include "Platform/Images.h"
 
 struct NavChooser;
 using NavDialogRef = NavChooser*;
@@ -75,7 +76,7 @@ enum : NavEventCallbackMessage {
     kNavCBPopupMenuSelect = 8, // param: NavMenuItemSpec
     kNavCBAccept = 9,          // for saving, the last moment to change the name
     kNavCBCancel = 10,
-    kNavCBAdjustPreview = 11,
+    kNavCBAdjustPreview = 11, // set previewPicture for files that only the program can read
 };
 using NavUserAction = uint32_t;
 enum : NavUserAction {
@@ -99,6 +100,7 @@ struct NavCBRec {
     WindowRef window = nullptr;
     Rect customRect;
     Rect previewRect;
+    PicHandle previewPicture = nullptr; // the chooser disposes of it
     NavEventData eventData;
     NavUserAction userAction = kNavUserActionNone;
 };

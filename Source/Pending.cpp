@@ -154,10 +154,6 @@ void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
-void draw_clone_control_points(canvas*) {}
-bool clone_tracing = false;
-void toggle_tracing_paper(bool) {}
-float get_tracing_paper_opacity() { return 0.5f; }
 
 // Shapes
 shape* copyshape(const shape*) { return nullptr; }
@@ -184,20 +180,6 @@ void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
 
 // Content libraries, strokes, brush controls
-picture* clone_source = nullptr;
-double clone_src[4][2], clone_dest[4][2];
-int16_t clone_org_h[4], clone_org_v[4], clone_dest_h[4], clone_dest_v[4];
-int16_t clone_cnt = 0, clone_max = 0, clone_awaiting = 0;
-int16_t clone_delta_h = 0, clone_delta_v = 0, master_clone_delta_h = 0, master_clone_delta_v = 0;
-bool clone_following = false;
-Fixed master_clone_following_amount = 0;
-void add_clone_dest_cp(Point) {}
-bool clone_marker_onscreen = false;
-void init_clone_marker() {}
-void update_clone_marker(int16_t, int16_t) {}
-void remove_clone_marker() {}
-void clone_screen_update(Point) {}
-void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
 
@@ -250,23 +232,14 @@ void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
-#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
-#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "RIPLib/Source/StrokeBrushes/KnifeAndSpray.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
-#include "RIPLib/Source/StrokeBrushes/SpatterBrush.h"
 #include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeKnifeBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeSprayBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
-std::unique_ptr<CBrush> MakeSpatterBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
@@ -293,8 +266,6 @@ bool colorset_name_shown() { return false; }
 int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
-bool can_use_tracing_paper(canvas*) { return false; }
-void use_as_clone_source(canvas*) {}
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
@@ -354,6 +325,12 @@ void redo_stroke_menu() {}
 void open_stroke_resource(int16_t, bool) {}
 bool stroke_playback = false;
 bool is_brush_lab_window(WindowRef) { return false; }
+
+// Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
+#define WAITING_COMMAND(name, service)
+WAITING_COMMAND(CMDPlaceFile, place_image_reference)
+WAITING_COMMAND(CMDVuvudAzo, LoadVuvudAzoMenus)
+WAITING_COMMAND(CMDToggleAlignToPath, SnapToShape::Begin)
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
@@ -592,10 +569,8 @@ PENDING_COMMAND(CMDToggleScreenMode)
 PENDING_COMMAND(CMDToggleSize)
 PENDING_COMMAND(CMDToggleSourceImageCard)
 PENDING_COMMAND(CMDToggleToolsPalette)
-PENDING_COMMAND(CMDToggleTracingPaper)
 PENDING_COMMAND(CMDToggleUnderpainting)
 PENDING_COMMAND(CMDToggleUseStrokeData)
-PENDING_COMMAND(CMDTracingPaper)
 PENDING_COMMAND(CMDTrackerClearAll)
 PENDING_COMMAND(CMDTrackerClearSelected)
 PENDING_COMMAND(CMDTrackerListMode)
@@ -605,6 +580,7 @@ PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDUngroupFloaters)
+PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
 // DocumentView: windows, tools and what they call.
 #include "Source/CanvasOps/TransformHandles.h"
@@ -659,7 +635,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 bool save_current_frame(multiframe_file*) { return false; }
 void end_frame_access(canvas*) {}
@@ -763,7 +738,6 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
          *liquid_ink_layer::gSoftenBuf = nullptr;
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
-void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -771,7 +745,6 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Gif/Bmp.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Photoshop/PsdWriter.h"
@@ -782,20 +755,17 @@ void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_BMP(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
 int16_t create_TIFF(const write_request&) { return not_written(); }
 int16_t save_PICT(const write_request&) { return not_written(); }
 int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_Bitmap(const write_request&) { return not_written(); }
 int16_t create_GIF(const write_request&) { return not_written(); }
 int16_t create_JPEG(const write_request&) { return not_written(); }
 bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_BMP_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
@@ -809,8 +779,6 @@ void update_private_scrap() {}
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
 void use_plugin_brush_settings(const BrushDefinition&) {}
-void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
-void reset_clone_cp() {}
 Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
 void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
@@ -826,12 +794,6 @@ bool commit_to_floater_dialog(cruiser*) { return false; }
 void do_new_liquid_ink_layer(bool, bool) {}
 void do_new_water_color_layer(bool, bool) {}
 bool palette_mode_wants_source() { return false; }
-void show_clone_points(bool, bool) {}
-int cursor_near_clone_source(const DocEvent&) { return -1; }
-int cursor_near_clone_dest(const DocEvent&) { return -1; }
-void clone_source_down(const DocEvent&) {}
-bool clone_point_move(const DocEvent&) { return false; }
-bool clone_point_up() { return false; }
 #include "Source/BrushLibrary/TemporaryControls.h"
 void UpdateBrushPropBar() {}
 void set_preferred_snap_path() {}
@@ -857,7 +819,6 @@ void rec_current_library_items() {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
 void new_frame_select_all() {}
-int16_t draw_thumbnail(canvas*, Rect*, PixMapHandle, Fixed) { return 0; }
 void scr_playback_paused() {}
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
@@ -1054,7 +1015,6 @@ PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
 PENDING_SCRIPT(pattern_options)
-PENDING_SCRIPT(clone_click)
 PENDING_SCRIPT(floater_move)
 PENDING_SCRIPT(control_point_scan)
 PENDING_SCRIPT(floater_list_attributes)
@@ -1079,16 +1039,9 @@ PENDING_SCRIPT(magic_wand_options)
 PENDING_SCRIPT(magic_wand_down)
 PENDING_SCRIPT(pop_art)
 PENDING_SCRIPT(custom_tile)
-PENDING_SCRIPT(clone_src_add)
-PENDING_SCRIPT(clone_dest_add)
-PENDING_SCRIPT(clone_type)
-PENDING_SCRIPT(obey_source_selection)
-PENDING_SCRIPT(copy_source_selection)
-PENDING_SCRIPT(4_pt_tiling)
 PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
-PENDING_SCRIPT(clone_move)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
@@ -1146,4 +1099,3 @@ void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
 bool ImportBrushLibrary() { return false; }
-void set_clone_src_cp_to_corners() {}

@@ -39,6 +39,7 @@ const std::unordered_map<char32_t, uint8_t>& MacRomanCodes() {
 
 // Where a mark sits. Marks at different places may come in any order and mean the same; their usual order is by place.
 int PlaceOfAccent(char16_t c) {
+    if (c == 0x3099 || c == 0x309A) return 8; // the voice marks of kana
     if (c < 0x300 || c > 0x345) return 0;
     if (c == 0x345) return 240;
     if (c == 0x31B) return 216;
@@ -66,6 +67,11 @@ void AppendDecomposed(std::u16string& out, char16_t c) {
     if (const AccentedLetter* a = FindComposed(c)) {
         AppendDecomposed(out, a->letter);
         out += a->accent;
+    } else if (c >= 0xAC00 && c < 0xD7A4) { // Korean syllables are made of two or three letters
+        const int syllable = c - 0xAC00, last = syllable % 28;
+        out += static_cast<char16_t>(0x1100 + syllable / 588);
+        out += static_cast<char16_t>(0x1161 + syllable % 588 / 28);
+        if (last) out += static_cast<char16_t>(0x11A7 + last);
     } else {
         out += c;
     }

@@ -1,9 +1,22 @@
-// Small pictures of whole documents.
+// Small pictures of whole documents, made of every so many pixels of every so many rows.
 #pragma once
 
 #include "Platform/QuickDraw.h"
 
+#include <vector>
+
 struct canvas;
 
-// Draws the document, reduced, into an area of 32-bit pixels.
+// Draws the document, reduced, into an area of 32-bit pixels; in the middle when the area begins at the corner.
 int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed scale);
+
+// For the document's file: rows of pixels, at most 120 on the longer side.
+struct document_thumbnail {
+    int16_t height = 0;
+    int16_t width = 0;
+    std::vector<uint32_t> pixels;
+};
+document_thumbnail createThumbnail(canvas* document);
+
+// The distance of the pixels that are taken, for a scale: a divisor of a tile's side.
+int16_t getTileFactor(Fixed scale);

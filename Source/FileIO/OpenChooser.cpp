@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/ThumbnailBrowser.h"
@@ -76,6 +77,12 @@ private:
             return;
         case kNavCBSelectEntry:
             return Describe(parameters, *static_cast<const AEDescList*>(parameter));
+        case kNavCBAdjustPreview:
+            if (!shown_native.empty()) {
+                std::ifstream in(PathFromSpec(shown_native[0]), std::ios::binary);
+                parameters.previewPicture = read_RIFF_preview(in, &shown_native[0]);
+            }
+            return;
         case kNavCBPopupMenuSelect: {
             const OSType entry = static_cast<const NavMenuItemSpec*>(parameter)->menuType;
             filter = entry == 0 ? kEveryType : types[entry - 1];
@@ -102,6 +109,8 @@ private:
         const std::vector<FSSpec> files = FilesOf(selection);
         OSType type = 0;
         const bool one = files.size() == 1 && get_cfs_type(&files[0], &type, false);
+        shown_native.clear();
+        if (type == 'RIFF') shown_native = files;
         if (const document_kind* kind = one ? find_document_kind(UmbrFileType::type2sot(type)) : nullptr) {
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;
@@ -126,6 +135,7 @@ private:
 
     std::span<const OSType> types;
     OSType filter = kEveryType;
+    std::vector<FSSpec> shown_native; // one, or none
     bool has_items = false;
     int16_t first = 0;
 };

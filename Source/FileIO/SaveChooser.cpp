@@ -21,6 +21,7 @@ int16_t so_append = 1;
 namespace {
 
 constexpr int16_t kItems = 905;
+constexpr OSType kKindEntry = 'extn'; // in the pop-up
 constexpr uint8_t kLongestName = 100; // without an extension that the chooser appends
 constexpr uint8_t kExtension = 4;
 
@@ -79,6 +80,7 @@ private:
             has_items = NavCustomControl(context, kNavCtlAddControlList, items) == noErr &&
                         NavCustomControl(context, kNavCtlGetFirstControlID, &first) == noErr;
         NavMenuItemSpec entry;
+        entry.menuCreator = kKindEntry;
         entry.menuType = static_cast<OSType>(sot - 1);
         NavCustomControl(context, kNavCtlSelectCustomType, &entry);
         ShowOptions();
@@ -167,7 +169,7 @@ bool get_save_file(canvas* doc, bool first) {
     GetIndString(options.message, 1, 9);
     for (int16_t index = 1; const document_kind* kind = find_document_kind(index); ++index) {
         NavMenuItemSpec entry;
-        entry.menuCreator = 'extn';
+        entry.menuCreator = kKindEntry;
         entry.menuType = static_cast<OSType>(index - 1);
         GetIndString(entry.menuItemName, 1, kind->name);
         options.popupExtension.push_back(entry);

@@ -297,4 +297,3 @@ void CMDClose(const CMDParams&) { close_file(true); }
 void CMDCloseAllWindows(const CMDParams& params) {
     if (params.mayRun) close_all_documents(true);
 }
-void CMDVuvudAzo(const CMDParams&) { do_brush_lab(); }

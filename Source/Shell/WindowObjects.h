@@ -60,11 +60,14 @@ extern std::vector<window_object*> windows;
 // To the place behind the first one: what windows do that come to the front.
 void MoveForward(window_object* object);
 
-// A document's window. These stand together at the end of the list, the newest first.
+// A document's window. These stand together at the end of the list, the newest first. What happens in one goes to its
+// views; the main loop leaves its cursor and its title bar alone.
 class edit_object : public window_object {
 public:
     edit_object() : window_object(kEditObject) {}
     void Init(WindowRef window) override;
+    void track_cursor(const EventRecord&) override {}
+    void drag(const EventRecord&) override {}
 };
 
 // A window that a menu item shows and hides.

@@ -29,6 +29,8 @@ TEST(TextTest, AccentsInAnyOrderMeanTheSame) {
     EXPECT_EQ(ComposeAccents(u"e\u0323\u0302"), u"\u1EC7");
     EXPECT_EQ(DecomposeAccents(u"\u1EC7"), u"e\u0323\u0302");
     EXPECT_EQ(ComposeAccents(u"\u0301x\u0301"), u"\u0301x\u0301"); // nothing to join
+    EXPECT_EQ(DecomposeAccents(u"\u30D1\uD55C\uAE00\uB098"),
+              u"\u30CF\u309A\u1112\u1161\u11AB\u1100\u1173\u11AF\u1102\u1161");
 }
 
 TEST(TextTest, ComparesAsPeopleSort) {

@@ -101,6 +101,8 @@ bool write_tiff(const std::string& path, uint16_t compression) {
         TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 8);
         TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 4);
         TIFFSetField(file, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+        const uint16_t transparency = EXTRASAMPLE_UNASSALPHA;
+        TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &transparency);
         TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
         TIFFSetField(file, TIFFTAG_COMPRESSION, compression);
         if (compression != COMPRESSION_NONE) TIFFSetField(file, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);

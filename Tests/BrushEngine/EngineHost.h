@@ -253,6 +253,11 @@ inline void EngineHost::connect() {
     };
     f.fc_max_mask_flat = RIP_fc_max_mask_flat;
     f.fc_opacity_mask_flat = RIP_fc_opacity_mask_flat;
+    f.pb_get_cubic_tmap_alpha = [](picture* p, Fixed h, Fixed v) {
+        return pb_get_cubic_tmap_alpha(HostPicture::of(p).view, h, v);
+    };
+    f.get_draw_style_brush_value = []() -> int16_t { return 0; };
+    f.ChargeWellFromMixer = [] { return false; };
     f.GetOrgX = f.GetOrgY = [](picture*) -> int16_t { return 0; };
     f.load_pixel_layer = [](picture* p, PictureLayerType plane, int16_t h, int16_t v) {
         return HostPicture::of(p).view.plane(plane)->GetPixel(v, h);

@@ -64,6 +64,7 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
 }
 
 void paint_along(EngineHost& host, const Path& path) {
+    if (host.brush.is_computed_brush()) (*glbUmbrane.fBrushGlobals)->current->SetUp();
     auto points = pen_points(path);
     *glbUmbrane.last_dab_color = well_init(&points.front(), pBSR->color, false, false);
     host.stroke(std::move(points));

@@ -52,6 +52,9 @@ constexpr AnimatedSetting kResaturation{&Brush::resat_animator, BehaviorFlag::Re
                                         &Brush::direction_resaturation, kResaturationControl};
 constexpr AnimatedSetting kDepth{&Brush::depth_animator, BehaviorFlag::DepthInvert, &Brush::direction_depth,
                                  kDepthControl};
+constexpr AnimatedSetting kFlow{&Brush::flow_animator, BehaviorFlag::FlowInvert, &Brush::direction_flow, kFlowControl};
+constexpr AnimatedSetting kFeatureSize{&Brush::feature_size_animator, BehaviorFlag::FeatureSizeInvert,
+                                       &Brush::direction_feature, kFeatureSizeControl};
 constexpr AnimatedSetting kRanks[3] = {
     {&Brush::rank1_animator, BehaviorFlag::Rank1Invert, &Brush::direction_rank, kRank1Control},
     {&Brush::rank2_animator, BehaviorFlag::Rank2Invert, &Brush::direction_rank, kRank2Control},
@@ -140,6 +143,9 @@ Fixed grain_fraction(BrushTrackingState* ts) { return kGrain.fraction(ts); }
 Fixed depth_fraction(BrushTrackingState* ts) { return kDepth.fraction(ts); }
 Fixed resaturation_fraction(BrushTrackingState* ts) { return kResaturation.fraction(ts); }
 Fixed bleed_fraction(BrushTrackingState* ts) { return kBleed.fraction(ts); }
+Fixed jitter_fraction(BrushTrackingState* ts) { return kJitter.fraction(ts); }
+Fixed flow_fraction(BrushTrackingState* ts) { return kFlow.fraction(ts); }
+Fixed feature_size_fraction(BrushTrackingState* ts) { return kFeatureSize.fraction(ts); }
 
 namespace {
 
@@ -219,7 +225,7 @@ void jitter_location(FixedPoint* position, BrushTrackingState* ts) {
     const float jitter = glbUmbrane.bdef->jitter;
     if (jitter <= 0) return;
     const Fixed angle = FixedProduct(FixRand(), kFixedTurn);
-    const Fixed share = kJitter.fraction(ts);
+    const Fixed share = jitter_fraction(ts);
     const Fixed distance =
         FixedProduct(FixedProduct(FixedProduct(FixRand(), to_fixed(jitter)), *glbUmbrane.cur_radius), share);
     position->h += FixedProduct(distance, FracCos(angle) >> 14);

@@ -18,6 +18,8 @@ enum BrushAngleTreatment : uint8_t {
 enum BrushControl : uint8_t {
     kSizeControl = 2,
     kAngleControl = 3,
+    kFeatureSizeControl = 4,
+    kFlowControl = 5,
     kJitterControl = 6,
     kOpacityControl = 7,
     kGrainControl = 8,
@@ -44,6 +46,9 @@ Fixed grain_fraction(BrushTrackingState*);
 Fixed depth_fraction(BrushTrackingState*);
 Fixed resaturation_fraction(BrushTrackingState*);
 Fixed bleed_fraction(BrushTrackingState*);
+Fixed jitter_fraction(BrushTrackingState*);
+Fixed flow_fraction(BrushTrackingState*);
+Fixed feature_size_fraction(BrushTrackingState*);
 
 bool jitter_hsvcolor(BrushCMPMessage, BrushTrackingState*, uint32_t* color);
 bool jitter_rgbcolor(BrushCMPMessage, BrushTrackingState*, uint32_t* color);

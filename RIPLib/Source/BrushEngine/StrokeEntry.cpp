@@ -74,11 +74,6 @@ void TerminateDeformableBitmapBrush() {
     deformable_brush.reset();
 }
 
-void set_depth(Fixed share) {
-    pBSR->depth = FixedProduct(share, to_fixed(brush().depth));
-    pBSR->depth_8 = static_cast<int16_t>(pBSR->depth >> 8);
-}
-
 BrushSavePnt played_back(const BrushSavePnt& p, const StrokeParams& params) {
     BrushSavePnt moved = p;
     if (params.playback) moved.x += params.ox, moved.y += params.oy;
@@ -90,7 +85,7 @@ void start_computed_stroke(BrushSavePnt* p, const StrokeParams& params, BrushTra
     picture* target = *glbUmbrane.main_drawing_picture;
     cbrush_do_depth = (mask & DepthDrawingMask::DrawDepth) && glbFunc.view_picture(target).depth;
     cbrush_do_color = !cbrush_do_depth || (mask & DepthDrawingMask::DrawColor);
-    set_depth(depth_fraction(ts));
+    set_depth(ts);
     last_bsp = played_back(*p, params);
     last_bts = {.point = &last_bsp, .velocity = kFirstVelocity};
     CBrush* engine = computed_brush();
@@ -158,6 +153,11 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
 }
 
 } // namespace
+
+void set_depth(BrushTrackingState* ts) {
+    pBSR->depth = FixedProduct(depth_fraction(ts), to_fixed(brush().depth));
+    pBSR->depth_8 = static_cast<int16_t>(pBSR->depth >> 8);
+}
 
 void set_stroke_state() {
     const BrushDefinitionRecord& b = brush();

@@ -17,6 +17,9 @@ Fixed dab_spacing(Fixed radius, Fixed step);
 
 extern float stroke_resat; // the stroke's resaturation, as far as it has run out
 
+// Into the brush state: how deep paint lies at a point.
+void set_depth(BrushTrackingState*);
+
 // What a computed brush paints in this stroke.
 extern bool cbrush_do_color;
 extern bool cbrush_do_depth;

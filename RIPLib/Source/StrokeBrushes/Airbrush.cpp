@@ -3,11 +3,11 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
-#include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -20,54 +20,13 @@ float height_over_canvas(float pressure) {
     return b.radius * (b.min_radius_fraction + (1 - b.min_radius_fraction) * share);
 }
 
-uint32_t paint_color(const CPoint3D& nozzle) {
-    picture* source = *glbUmbrane.clone_source;
-    if (!brush().clone_sample || !source) return *glbUmbrane.fore_rgb_color;
-    Fixed place[2] = {Truncate(nozzle.x * 65536.0), Truncate(nozzle.y * 65536.0)};
-    if (painting_a_layer()) {
-        place[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
-        place[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
-    }
-    Fixed there[2];
-    map_clone_fixed(place, there);
-    canvas* document = glbFunc.as_document(source);
-    return document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
-                    : glbFunc.pb_get_tmap(source, there[0], there[1]);
-}
-
-// Paint by the place in the cone: 0 at its edge, 1 on its axis.
-float coverage(int32_t profile, float t) {
-    switch (profile) {
-    case DabProfile::Cusp:
-        return t * t;
-    case DabProfile::Cubic:
-        return t * t * (3 - 2 * t);
-    case DabProfile::Rounded:
-        return 1 - (1 - t) * (1 - t);
-    case DabProfile::WaterColor:
-        return (1 - t) * (1 - t);
-    case DabProfile::Trapezoid:
-        return 1;
-    default:
-        return t;
-    }
-}
-
 // Sprays one dab, row by row.
 class Spray {
 public:
     Spray(const SprayCone& cone, float opacity)
         : nozzle(cone.nozzle), axis(cone.axis), edge(std::cos(cone.spread)), opacity(opacity) {
         const float width = std::sin(cone.spread);
-        across = CVector3D{0, 0, 1}.Cross(axis);
-        if (across.Dot(across) == 0) { // upright
-            across = {width, 0, 0};
-            along = {0, width, 0};
-            return;
-        }
-        across.Unitize();
-        along = axis.Cross(across) * width;
-        across *= width;
+        std::tie(across, along) = spray_frame(axis, width);
     }
 
     void operator()(const DabRow& row) const {
@@ -80,7 +39,7 @@ public:
             if (!(squared > 0)) continue;
             const float inverse = 1 / std::sqrt(squared), cosine = inverse * ray.Dot(axis);
             if (!(cosine > edge)) continue;
-            float amount = coverage(profile, (cosine - edge) * scale) * opacity;
+            float amount = spray_profile(profile, (cosine - edge) * scale) * opacity;
             if (source != BrushSource::Color) amount *= look_up(source, ray * inverse, row.colors[i]);
             row.amounts[i] = DoubleToFixed(amount);
         }
@@ -115,6 +74,35 @@ private:
 };
 
 } // namespace
+
+float spray_profile(int32_t profile, float t) {
+    switch (profile) {
+    case DabProfile::Cusp:
+        return t * t;
+    case DabProfile::Cubic:
+        return t * t * (3 - 2 * t);
+    case DabProfile::Rounded:
+        return 1 - (1 - t) * (1 - t);
+    case DabProfile::WaterColor:
+        return (1 - t) * (1 - t);
+    case DabProfile::Trapezoid:
+        return 1;
+    default:
+        return t;
+    }
+}
+
+CVector3D spray_axis(const CStrokeData& pen, bool mirrored) {
+    const float sideways = mirrored ? -std::sin(pen.tilt) : std::sin(pen.tilt);
+    return {-std::cos(pen.bearing) * sideways, std::sin(pen.bearing) * sideways, -std::cos(pen.tilt)};
+}
+
+std::pair<CVector3D, CVector3D> spray_frame(const CVector3D& axis, float width) {
+    CVector3D across = CVector3D{0, 0, 1}.Cross(axis);
+    if (across.Dot(across) == 0) return {{width, 0, 0}, {0, width, 0}}; // upright
+    across.Unitize();
+    return {across * width, axis.Cross(across) * width};
+}
 
 // A point of the canvas lies on the cone's rim when its ray makes the angle `spread` with the axis. Seen from below the
 // nozzle, that is the conic a x2 + b x y + e y2 + g x + h y + k = 0.
@@ -155,12 +143,10 @@ void CPureAirbrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     ConvertTrackingState(previous, &from);
     ConvertTrackingState(current, &to);
     SprayCone cone{.nozzle = {from.x, from.y, height_over_canvas(from.pressure)},
-                   .axis = {-std::cos(to.bearing) * std::sin(to.tilt), std::sin(to.bearing) * std::sin(to.tilt),
-                            -std::cos(to.tilt)},
+                   .axis = spray_axis(to, option),
                    .spread = brush().spread};
-    if (option) cone.axis = {-cone.axis.x, -cone.axis.y, cone.axis.z};
     const float opacity = brush().opacity * (brush().opacity_animator == Animator::Pressure ? from.pressure : 1);
-    const uint32_t color = paint_color(cone.nozzle);
+    const uint32_t color = PaintFor({cone.nozzle.x, cone.nozzle.y}, *glbUmbrane.fore_rgb_color);
 
     CRect changed;
     changed.Nullify();

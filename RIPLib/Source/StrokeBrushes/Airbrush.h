@@ -29,3 +29,10 @@ struct SprayCone {
     // Around its ellipse on the canvas; none when the cone reaches the horizon.
     std::optional<CBounds2D> Footprint() const;
 };
+
+// The direction in which a pen sprays; mirrored, it leans to the other side.
+CVector3D spray_axis(const CStrokeData& pen, bool mirrored);
+// Two vectors of that length that span the cone's section, square to the axis.
+std::pair<CVector3D, CVector3D> spray_frame(const CVector3D& axis, float width);
+// Paint by the place in the cone: 0 at its edge, 1 on its axis.
+float spray_profile(int32_t profile, float place);

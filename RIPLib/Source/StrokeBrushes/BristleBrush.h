@@ -1,6 +1,68 @@
-// Brushes of single bristles, round and flat.
+// Brushes of single bristles, round and flat. Each bristle carries paint of its own: it starts with what lies under it
+// or with the brush's colour, takes up more on its way, and leaves a thin line.
 #pragma once
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
+#include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
+
+#include <vector>
+
+struct TBristlePoint {
+    CPoint2D previous, current;
+    CVector2D offset;      // from the brush's middle, in pixels
+    CVector2D unit_offset; // the same in a brush of radius 1
+    float radial_fraction = 0;
+    uint32_t bristle_color = 0; // its own paint
+    CarriedPaint stroke_color;  // what it paints now
+    CarriedPaint well_color;    // what it carries
+    float well_opacity = 1;
+    uint32_t depth = 0;
+    float weight = 1; // of its opacity
+    float volume_factor = 1;
+    float size_factor = 1;
+    float amount = 0;               // of paint left, where it runs out
+    float mixing = 0;               // how readily it mixes
+    std::optional<CLineState> line; // its last one
+};
+
+class CBristleBrush : public CBrush {
+public:
+    using CBrush::CBrush;
+
+    void SetUp() override;
+    void SetUpStroke(picture*, canvas*, mask_entry*) override;
+    void PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
+                     bool option) override;
+    void EndStroke(CRect& changed) override;
+    uint32_t GetColor() override; // the mean of all bristles
+    void SetColor(CPixel) override;
+
+    void DoSetUp() override; // lays out the bristles
+    void ComputeBristles(BrushTrackingState* previous, BrushTrackingState* current, bool option) override;
+    void PaintFirstPoint(BrushTrackingState* previous, BrushTrackingState* current) override;
+    void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
+                        CRect& changed) override;
+
+protected:
+    TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
+    virtual void ChargeFromMixer(TBristlePoint&);
+    void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
+    struct Opacities {
+        float from, to;
+    };
+    static Opacities StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current);
+    // Its line from the old colour to the present one, in colour and depth.
+    void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
+                  CRect& changed);
+
+    std::vector<TBristlePoint> bristles_;
+    std::optional<CAntiAliasedLine> line_; // during a stroke
+};
+
+// Settings of the current brush, kept within what can be painted.
+float brush_radius();
+float bristle_distance();                 // in pixels
+float size_share(BrushTrackingState* ts); // of the radius
 
 std::unique_ptr<CBrush> MakeBristleBrush(CBrushType, CBrushGlobals*);

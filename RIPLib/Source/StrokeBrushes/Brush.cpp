@@ -1,7 +1,9 @@
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
@@ -107,43 +109,59 @@ void CBrush::ConvertTrackingState(BrushTrackingState* state, CStrokeData* out) {
     out->rotation = on_page(p.rotation);
 }
 
+uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
+    const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView();
+    if (mask.has_own_plane()) {
+        const auto column = static_cast<int16_t>(h >> 16), row = static_cast<int16_t>(v >> 16);
+        return (glbFunc.load_pixel_mask(target_picture_, mask.mask, column, row) >> 24) * 0x010101;
+    }
+    uint32_t sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, h, v);
+    int16_t t, r, g, b;
+    if (pBSR->pick_up_underlying && sample >> 24 != 0) {
+        const PictureView view = glbFunc.view_picture(target_picture_);
+        uint32_t below = glbFunc.pb_get_tmap_composited_below_floater(
+            target_canvas_, target_picture_, h + view.offset_h * kFixedOne, v + view.offset_v * kFixedOne);
+        glbFunc.pixel_combine(target_picture_, &below, &sample);
+        return below;
+    }
+    if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b))
+        return static_cast<uint32_t>(r << 16 | g << 8 | b);
+    return sample;
+}
+
+uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {
+    picture* source = *glbUmbrane.clone_source;
+    if (!glbUmbrane.bdef->clone_sample || !source) return own;
+    Fixed here[2] = {Truncate(place.x * 65536.0), Truncate(place.y * 65536.0)}, there[2];
+    if (painting_a_layer()) {
+        here[0] += glbFunc.GetOrgX(nullptr) * kFixedOne;
+        here[1] += glbFunc.GetOrgY(nullptr) * kFixedOne;
+    }
+    map_clone_fixed(here, there);
+    canvas* document = glbFunc.as_document(source);
+    return document ? glbFunc.pb_get_tmap_composited(document, there[0], there[1])
+                    : glbFunc.pb_get_tmap(source, there[0], there[1]);
+}
+
 uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clone, bool map_clone) {
     if (clone) return well_init(p, color, true, map_clone);
     const float resat = glbUmbrane.bdef->resat;
     if (resat == 1.0f) return color;
 
-    const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView();
-    uint32_t sample;
-    if (mask.has_own_plane()) {
-        const auto h = static_cast<int16_t>(p->x >> 16), v = static_cast<int16_t>(p->y >> 16);
-        sample = (glbFunc.load_pixel_mask(target_picture_, mask.mask, h, v) >> 24) * 0x010101;
-    } else {
-        sample = glbFunc.pb_get_cubic_tmap_alpha(target_picture_, p->x, p->y);
-        int16_t t, r, g, b;
-        if (pBSR->pick_up_underlying && sample >> 24 != 0) {
-            const PictureView view = glbFunc.view_picture(target_picture_);
-            uint32_t below = glbFunc.pb_get_tmap_composited_below_floater(
-                target_canvas_, target_picture_, p->x + view.offset_h * kFixedOne, p->y + view.offset_v * kFixedOne);
-            glbFunc.pixel_combine(target_picture_, &below, &sample);
-            sample = below;
-        } else if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b)) {
-            sample = static_cast<uint32_t>(r << 16 | g << 8 | b);
-        }
-    }
+    const uint32_t sample = ColorUnder(p->x, p->y);
     return resat == 0 ? sample : mix_colors_float(sample, color, resat);
 }
 
-uint32_t CBrush::WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState* state) {
+CarriedPaint CBrush::WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation,
+                                    BrushTrackingState* state) {
     if (resaturation == 1.0f) return source;
-    const float refill = static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation;
-    return mix_colors_float(well, source, std::clamp(refill, 0.0f, 1.0f));
+    return well.Toward(source, static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation);
 }
 
-uint32_t CBrush::WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState* state) {
+CarriedPaint CBrush::WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState* state) {
     const float bleed = glbUmbrane.bdef->bleed;
     if (bleed == 0) return well;
-    const float taken = static_cast<float>(bleed_fraction(state)) / 65536 * bleed;
-    return taken == 0 ? well : mix_colors_float(well, canvas_color, taken);
+    return well.Toward(canvas_color, static_cast<float>(bleed_fraction(state)) / 65536 * bleed);
 }
 
 bool CBrush::NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas* document) {

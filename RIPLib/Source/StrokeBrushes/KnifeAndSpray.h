@@ -1,4 +1,4 @@
-// Bristle brushes of other shapes: palette knives and sprays.
+// Bristle brushes whose bristles stand elsewhere: in a row, like the edge of a palette knife, or sprayed from a nozzle.
 #pragma once
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"

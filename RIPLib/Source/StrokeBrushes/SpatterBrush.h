@@ -1,4 +1,4 @@
-// Airbrushes that spray drops, pixels or lines.
+// An airbrush that spatters: at every step a number of droplets fly from the nozzle to chance places within its cone.
 #pragma once
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"

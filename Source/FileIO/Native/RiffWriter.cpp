@@ -10,6 +10,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/PackedShape.h"
@@ -39,6 +40,15 @@ std::vector<stored_record> pack_records(const cruiser& item, uint8_t place) {
     if (const auto* kept = p ? dynamic_cast<const kept_records*>(p->attachment.get()) : nullptr)
         records.insert(records.end(), kept->records.begin(), kept->records.end());
     return records;
+}
+
+std::vector<uint8_t> pack_thumbnail(canvas& doc) {
+    const document_thumbnail thumbnail = createThumbnail(&doc);
+    BigWriter data;
+    data.PutRect({0, 0, thumbnail.height, thumbnail.width});
+    for (const uint32_t pixel : thumbnail.pixels)
+        data.Int(pixel);
+    return data.Release();
 }
 
 // The sections of a document in their order.
@@ -280,7 +290,10 @@ bool document_writer::Write(bool with_resources) {
     head.resolution_fraction = static_cast<uint16_t>(resolution);
     head.gamma = 1.8f;
     std::vector<stored_record> records;
-    if (with_resources) records = pack_records(doc, record_handler::OfCanvas);
+    if (with_resources) {
+        records = pack_records(doc, record_handler::OfCanvas);
+        records.insert(records.begin(), {'RETP', 0, "Preview", pack_thumbnail(doc)});
+    }
     if (std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb);
         with_resources && !profile.empty()) {
         std::erase_if(records, [](const stored_record& record) { return record.type == 'PRFL'; });

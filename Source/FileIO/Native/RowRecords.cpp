@@ -12,6 +12,40 @@ enum : uint8_t { kHuffmanRecord = 0, kRawRecord = 1, kRunRecord = 2 };
 constexpr size_t kHead = 4;
 constexpr size_t kLongestRecord = 0xFFFF;
 
+// Eight bytes as one number. The general functions take them one by one.
+uint64_t word_at(const uint8_t* from) {
+    uint64_t word;
+    std::memcpy(&word, from, sizeof word);
+    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+}
+void put_word(uint8_t* to, uint64_t word) {
+    if (std::endian::native == std::endian::little) word = __builtin_bswap64(word);
+    std::memcpy(to, &word, sizeof word);
+}
+
+// Each byte of a pixel becomes the sum of those up to it, and of a first pixel.
+void sum_up(std::span<uint32_t> pixels, uint32_t before) {
+    using Words = uint32_t __attribute__((vector_size(16)));
+    using Bytes = uint8_t __attribute__((vector_size(16))); // of which each adds up alone
+    constexpr Words kNone = {};
+    const auto add = [](Words a, Words b) { return (Words)((Bytes)a + (Bytes)b); };
+    Words total = {before, before, before, before};
+    size_t i = 0;
+    for (; i + 4 <= pixels.size(); i += 4) {
+        Words sums;
+        std::memcpy(&sums, &pixels[i], sizeof sums);
+        sums = add(sums, __builtin_shuffle(kNone, sums, Words{0, 4, 5, 6}));
+        sums = add(sums, __builtin_shuffle(kNone, sums, Words{0, 0, 4, 5}));
+        sums = add(sums, total);
+        std::memcpy(&pixels[i], &sums, sizeof sums);
+        total = __builtin_shuffle(sums, Words{3, 3, 3, 3});
+    }
+    for (; i < pixels.size(); ++i) {
+        total = add(total, Words{pixels[i]});
+        pixels[i] = total[0];
+    }
+}
+
 // --- Codes
 
 constexpr int kLongestCode = 28; // two fit into the encoder's word
@@ -46,6 +80,21 @@ std::vector<tree_node> grow_tree(const byte_counts& counts) {
 
 bool run_at(const uint8_t* p) { return p[0] == p[1] && p[0] == p[2] && p[0] == p[3]; }
 
+// The first run from a place on, or the end. Two neighbours that differ rule out all runs that would hold both.
+const uint8_t* find_run(const uint8_t* p, const uint8_t* end) {
+    while (end - p > 3) {
+        if (p[2] != p[3])
+            p += 3;
+        else if (p[1] != p[2])
+            p += 2;
+        else if (p[0] != p[1])
+            ++p;
+        else
+            return p;
+    }
+    return end;
+}
+
 // The bytes behind the first, as runs and literal stretches; stops and answers false when the record gets longer than
 // the limit.
 bool rlescan(std::span<const uint8_t> differences, size_t limit, std::vector<uint8_t>& record) {
@@ -57,14 +106,12 @@ bool rlescan(std::span<const uint8_t> differences, size_t limit, std::vector<uin
         const bool is_run = end - p > 3 && run_at(p);
         const uint8_t* q = p + std::min<ptrdiff_t>(4, end - p);
         if (is_run) {
-            while (end - q >= 8 && GetBig<uint64_t>(q) == *p * 0x0101010101010101u)
+            while (end - q >= 8 && word_at(q) == *p * 0x0101010101010101u)
                 q += 8;
             while (q < end && *q == *p)
                 ++q;
         } else {
-            const uint8_t* const enough = end - p > static_cast<ptrdiff_t>(limit) ? p + limit : end;
-            while (q < enough && !(end - q > 3 && run_at(q)))
-                ++q;
+            q = find_run(q, end - p > static_cast<ptrdiff_t>(limit) ? p + limit : end);
         }
         while (p < q) {
             const auto count = std::min<ptrdiff_t>(256, q - p);
@@ -118,23 +165,28 @@ size_t huffman_length(const huffman_code& code, std::span<const uint8_t> differe
 
 void huffscan(const huffman_code& code, std::span<const uint8_t> differences, size_t length,
               std::vector<uint8_t>& record) {
+    // Both halves of a code in one word: its bits from the top, its length at the bottom.
+    std::array<uint64_t, 256> codes;
+    for (size_t i = 0; i < 256; ++i)
+        codes[i] = code.lengths[i] ? uint64_t{code.bits[i]} << (64 - code.lengths[i]) | code.lengths[i] : 0;
+
     record.resize(length + 8); // whole words are stored
     record[0] = kHuffmanRecord;
     record[1] = differences[0];
     PutBig<uint16_t>(record.data() + 2, static_cast<uint16_t>(length));
     uint8_t* to = record.data() + kHead;
     uint64_t word = 0; // its top `used` bits
-    int used = 0;
+    unsigned used = 0;
+    constexpr uint64_t kLength = 0x3F;
     const auto put = [&](uint8_t byte) {
-        const int bits = code.lengths[byte];
-        used += bits;
-        word |= uint64_t{code.bits[byte]} << (64 - used);
+        const uint64_t next = codes[byte];
+        word |= (next & ~kLength) >> used;
+        used += next & kLength;
     };
     const auto flush = [&] {
-        PutBig<uint64_t>(to, word);
-        const int bytes = used >> 3;
-        to += bytes;
-        word <<= bytes * 8;
+        put_word(to, word);
+        to += used >> 3;
+        word <<= used & 0x38;
         used &= 7;
     };
     size_t i = 1;
@@ -145,7 +197,7 @@ void huffscan(const huffman_code& code, std::span<const uint8_t> differences, si
     }
     if (i < differences.size()) put(differences[i]);
     flush();
-    PutBig<uint64_t>(to, word);
+    put_word(to, word);
     record.resize(length);
 }
 
@@ -230,7 +282,7 @@ bool huffman_decoder::Decode(std::span<const uint8_t> from, std::span<uint8_t> o
 
     // Whole words in and out, while there is room for them.
     while (end - next >= 8 && to_end - to >= 32) {
-        word |= GetBig<uint64_t>(next) >> held;
+        word |= word_at(next) >> held;
         next += (63 - held) >> 3;
         held |= 56;
         for (int step = 0; step < 4; ++step) { // 4 * 11 bits are there
@@ -342,15 +394,11 @@ void row_buffers::Restore(void* row) {
             total = static_cast<uint8_t>(total + above[plane * columns + i]);
         sums[plane + 1] = total;
     }
-    auto* to = static_cast<uint32_t*>(row);
-    uint8_t a = sums[0], r = sums[1], g = sums[2], b = sums[3];
-    for (size_t i = 0; i < columns; ++i) {
-        a = static_cast<uint8_t>(a + above[i]);
-        r = static_cast<uint8_t>(r + above[columns + i]);
-        g = static_cast<uint8_t>(g + above[2 * columns + i]);
-        b = static_cast<uint8_t>(b + above[3 * columns + i]);
-        to[i] = uint32_t{a} << 24 | uint32_t{r} << 16 | uint32_t{g} << 8 | b;
-    }
+    auto* const to = static_cast<uint32_t*>(row);
+    for (size_t i = 0; i < columns; ++i)
+        to[i] = uint32_t{above[i]} << 24 | uint32_t{above[columns + i]} << 16 | uint32_t{above[2 * columns + i]} << 8 |
+                above[3 * columns + i];
+    sum_up({to, columns}, uint32_t{sums[0]} << 24 | uint32_t{sums[1]} << 16 | uint32_t{sums[2]} << 8 | sums[3]);
 }
 
 void count_bytes(std::span<const uint8_t> bytes, byte_counts& counts) {

@@ -1,3 +1,4 @@
+#include "Platform/Cursors.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/DocumentView/Redraw.h"
@@ -114,6 +115,22 @@ TEST_F(EditArea, KeepsTheToolThatWaits) {
     EXPECT_EQ(CToolSelector::GetCurrentTool(), brush);
     EXPECT_EQ(CToolSelector::CreateTool(0), nullptr);
     EXPECT_EQ(CToolSelector::CreateTool(33), nullptr);
+}
+
+TEST_F(EditArea, KeepsItsCursorWhileNothingHappens) {
+    const UmbrEditArea& area = Open(300, 200);
+    Cursor own{};
+    own.data[3] = own.mask[3] = 0x0FF0;
+    SetCursor(&own);
+    const std::vector<uint32_t> shown = Desktop().Cursor().pixels;
+    EventRecord idle;
+    area.picture_point_to_window_point({100, 150}, &idle.where);
+    {
+        const PortGuard port(GetWindowPort(area.GetWindow()));
+        LocalToGlobal(&idle.where);
+    }
+    MainDispatcher::instance().Dispatch(idle, nullptr);
+    EXPECT_EQ(Desktop().Cursor().pixels, shown);
 }
 
 TEST_F(EditArea, GivesReducedCopies) {

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -199,6 +200,28 @@ TEST_F(PaintedDocument, KeepsWhatItDoesNotUnderstand) {
     EXPECT_EQ(kept->records[0].data, (std::vector<uint8_t>{1, 2, 3}));
 }
 
+TEST_F(PaintedDocument, KeepsTheSourceOfAReferenceLayer) {
+    canvas* doc = Make();
+    auto* shown = static_cast<layer*>(doc->children.next);
+    dispose_layer_mask(shown);
+    auto* source = AddLayer({40, 30, 90, 100}, 0x00ABCDEF);
+    remqueue(source);
+    shown->ref_kind = 1;
+    shown->ref_source = source;
+    shown->ref_transform = {.source_x = 31 * kFixedOne, .source_y = 42 * kFixedOne, .forwards_xx = 7, .dest_y = 9};
+    doc = Read(Save());
+    ASSERT_TRUE(doc);
+    EXPECT_FALSE(read_in_part);
+    EXPECT_EQ(countqueue(&doc->children), 2);
+    shown = static_cast<layer*>(doc->children.next);
+    ASSERT_TRUE(shown->is_reference());
+    EXPECT_TRUE(shown->ref_source->bounds == (Rect{40, 30, 90, 100}));
+    EXPECT_EQ(shown->ref_transform.source_x, 31 * kFixedOne);
+    EXPECT_EQ(shown->ref_transform.source_y, 42 * kFixedOne);
+    EXPECT_EQ(shown->ref_transform.forwards_xx, 7);
+    EXPECT_EQ(shown->ref_transform.dest_y, 9);
+}
+
 // Whatever the damage, the answer is a message or a document, and what is missing does not go unnoticed.
 TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
     Make();
@@ -217,6 +240,21 @@ TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
             changed[random() % (i % 2 ? whole.size() : 500)] = static_cast<char>(random());
         if (canvas* doc = Read(changed); doc && i % 10 == 0) Save();
     }
+}
+
+TEST_F(NativeFile, CarriesAThumbnail) {
+    Open(3000, 2000, 0x102030);
+    AddLayer({0, 0, 1500, 2000}, 0x00FF0000);
+    std::istringstream in(Save());
+    const PicHandle picture = getEmbeddedThumbnail(in);
+    ASSERT_TRUE(picture);
+    const auto image = PixelsFromPicture(picture);
+    KillPicture(picture);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->height, 100);
+    EXPECT_EQ(image->width, 67);
+    EXPECT_EQ(image->pixels.front() & 0xFFFFFF, 0xFF0000u);
+    EXPECT_EQ(image->pixels.back() & 0xFFFFFF, 0x102030u);
 }
 
 TEST_F(NativeFile, ReadsWhatIsOnePixelWide) {

@@ -112,6 +112,26 @@ TEST_F(Saving, LeavesAWholeFileWhenTheProgramIsKilled) {
     }
 }
 
+TEST_F(Saving, AsksForANewNameAfterDamage) {
+    canvas* doc = Make(0x111111);
+    AddLayer({10, 10, 200, 200}, 0x20304050);
+    ASSERT_EQ(Save(doc), 0);
+    const std::string path = folder + "Гавань.rif";
+    FSSpec file;
+    SpecFromPath(path, &file);
+    const auto save_state = [&] {
+        canvas* read = read_file(&file, {.although_open = true, .add_to_recent = false});
+        const int state = read ? read->save_state : -1;
+        dispose_cruiser(read);
+        return state;
+    };
+    EXPECT_EQ(save_state(), 1);
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) - 700);
+    EXPECT_EQ(save_state(), 0);
+    std::filesystem::resize_file(path, 100);
+    EXPECT_EQ(save_state(), -1);
+}
+
 TEST_F(Saving, FollowsLinks) {
     ASSERT_EQ(Save(Make(0x111111)), 0);
     std::filesystem::rename(folder + "Гавань.rif", folder + "real.rif");

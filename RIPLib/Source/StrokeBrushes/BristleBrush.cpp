@@ -1,0 +1,233 @@
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double kMostBristles = 10000;
+constexpr uint32_t kLevelDepth = 0x8000;
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
+BrushSavePnt point_at(CPoint2D place, const BrushTrackingState* ts) {
+    BrushSavePnt point = *ts->point;
+    point.x = Truncate(place.x * 65536.0);
+    point.y = Truncate(place.y * 65536.0);
+    return point;
+}
+
+// Laying out a brush must not change what the next stroke does.
+class KeepRandomNumbers {
+public:
+    explicit KeepRandomNumbers(CRandom& engine) : engine_(engine) {}
+    ~KeepRandomNumbers() {
+        seed = seed_;
+        random_going = going_;
+        engine_.SetSeed(engine_seed_);
+    }
+
+private:
+    CRandom& engine_;
+    int32_t seed_ = seed, engine_seed_ = engine_.GetSeed();
+    bool going_ = random_going;
+};
+
+} // namespace
+
+std::unique_ptr<CBrush> MakeBristleBrush(CBrushType type, CBrushGlobals* globals) {
+    return std::make_unique<CBristleBrush>(type, globals);
+}
+
+float brush_radius() { return std::isfinite(brush().radius) ? std::max(brush().radius, 0.1f) : 0.1f; }
+float bristle_distance() { return brush().feature_size > 0 ? brush().feature_size : 0.1f; }
+float size_share(BrushTrackingState* ts) {
+    return std::lerp(brush().min_radius_fraction, 1.0f, part(size_fraction(ts)));
+}
+
+void CBristleBrush::SetUp() {
+    const KeepRandomNumbers keep(*globals_->random);
+    DoSetUp();
+}
+
+TBristlePoint CBristleBrush::NewBristle(float weight) {
+    const auto between = [](float least, float share) { return 1 - least + least * share; };
+    TBristlePoint bristle;
+    bristle.weight = std::max(0.0f, weight - 0.5f * globals_->random->URandom());
+    bristle.stroke_color = bristle.bristle_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
+    bristle.volume_factor = between(brush().bristle_random_volume, urand());
+    bristle.size_factor = std::max(0.1f, between(brush().bristle_random_size, urand()));
+    return bristle;
+}
+
+// The speckles repeat cell by cell; those within the brush's circle are its bristles.
+void CBristleBrush::DoSetUp() {
+    bristles_.clear();
+    if (speckles.points.empty() && !install_speckle_fpu()) return;
+    const double cell = bristle_distance() / speckles.avgmindist; // in pixels
+    const double in_a_cell = static_cast<double>(speckles.points.size()) * std::numbers::pi;
+    const double cells = std::min(brush_radius() / cell, std::sqrt(kMostBristles / in_a_cell)); // of the radius
+    const auto add = [&](double h, double v) {
+        const double distance = std::hypot(h, v) / cells;
+        const auto weight = static_cast<float>(std::min((1 - distance) * 5, 1.0)); // thinner at the rim
+        if (!(weight > 0)) return;
+        TBristlePoint bristle = NewBristle(weight);
+        bristle.offset = {static_cast<float>(h * cell), static_cast<float>(v * cell)};
+        bristle.unit_offset = {static_cast<float>(h / cells), static_cast<float>(v / cells)};
+        bristle.radial_fraction = static_cast<float>(distance);
+        bristles_.push_back(bristle);
+    };
+    const int reach = static_cast<int>(std::ceil(cells - 0.5));
+    for (int row = -reach; row <= reach; ++row)
+        for (int column = -reach; column <= reach; ++column)
+            for (const SpeckleSet::Speckle& speckle : speckles.points) {
+                const double h = column + speckle.x - 0.5, v = row + speckle.y - 0.5;
+                if (h * h + v * v < cells * cells) add(h, v);
+            }
+    if (bristles_.empty()) add(0, 0);
+}
+
+void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* mask) {
+    constexpr int16_t kOutOfMemory = 11;
+    target_picture_ = target;
+    target_canvas_ = document;
+    target_mask_ = mask;
+    line_.emplace(target, document);
+    if (bristles_.empty()) glbFunc.stop_alert(kOutOfMemory);
+    set_brush_state_opacity(to_fixed(brush().opacity));
+}
+
+void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
+                                bool option) {
+    if (bristles_.empty() || !line_) return;
+    CRect changed;
+    changed.Nullify();
+    ComputeBristles(previous, current, option);
+    if (first)
+        PaintFirstPoint(previous, current);
+    else
+        PaintNextPoint(previous, current, sample, changed);
+    Update(changed, false);
+}
+
+void CBristleBrush::EndStroke(CRect& changed) {
+    SetUp();
+    changed.Nullify();
+    line_.reset();
+}
+
+uint32_t CBristleBrush::GetColor() {
+    double sums[3] = {}, weight = 0;
+    for (const TBristlePoint& bristle : bristles_) {
+        weight += bristle.weight;
+        for (int i = 0; i < 3; ++i)
+            sums[i] += bristle.weight * bristle.stroke_color.channels[i];
+    }
+    if (weight == 0) return 0;
+    uint32_t color = 0;
+    for (int i = 0; i < 3; ++i)
+        color |= static_cast<uint32_t>(std::lround(sums[i] / weight)) << (8 * i);
+    return color;
+}
+
+void CBristleBrush::SetColor(CPixel) {
+    for (TBristlePoint& bristle : bristles_)
+        bristle.stroke_color = bristle.bristle_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
+}
+
+void CBristleBrush::ComputeBristles(BrushTrackingState*, BrushTrackingState* current, bool) {
+    CStrokeData pen;
+    ConvertTrackingState(current, &pen);
+    float angle = std::numbers::pi_v<float>;
+    if (brush().angle_animator != Animator::None) angle *= 1 + 2 * part(angle_fraction(current, kProjectedAngle));
+    const float c = std::cos(angle), s = -std::sin(angle), size = size_share(current);
+    const float across = IsFlat() ? brush().min_radius_fraction : size; // a flat brush keeps its thickness
+    for (TBristlePoint& bristle : bristles_) {
+        const float h = across * bristle.offset.x, v = size * bristle.offset.y;
+        bristle.current = {pen.x + c * h + s * v, pen.y + s * h - c * v};
+    }
+}
+
+void CBristleBrush::ChargeFromMixer(TBristlePoint& bristle) {
+    if (!glbFunc.ChargeWellFromMixer()) return;
+    const uint32_t mixed = glbFunc.MixerWellColor(bristle.unit_offset.x, bristle.unit_offset.y);
+    bristle.bristle_color = mixed & 0xFFFFFF;
+    bristle.weight *= static_cast<float>(mixed >> 24) / 255;
+}
+
+void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
+    for (TBristlePoint& bristle : bristles_) {
+        ChargeFromMixer(bristle);
+        BrushSavePnt place = point_at(bristle.current, current);
+        uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
+        if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
+        bristle.stroke_color = bristle.well_color = well;
+        if (cbrush_do_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
+        bristle.line.reset();
+        bristle.previous = bristle.current;
+    }
+}
+
+void CBristleBrush::DragBristles(BrushTrackingState* current) {
+    const float damping = glbFunc.get_draw_style_brush_value() ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
+    const float jitter =
+        brush().jitter > 0 ? size_share(current) * brush_radius() * part(jitter_fraction(current)) * brush().jitter : 0;
+    for (TBristlePoint& bristle : bristles_) {
+        bristle.current += (bristle.previous - bristle.current) * damping;
+        if (jitter > 0) {
+            bristle.current.x += (globals_->random->URandom() - 0.5f) * jitter;
+            bristle.current.y += (globals_->random->URandom() - 0.5f) * jitter;
+        }
+    }
+}
+
+CBristleBrush::Opacities CBristleBrush::StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current) {
+    return {brush().opacity * part(opacity_fraction(previous)), brush().opacity * part(opacity_fraction(current))};
+}
+
+void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
+    if (IsLiquidInkBristleBrush()) return; // for layers of liquid ink alone
+    DragBristles(current);
+    const Opacities opacity = StrokeOpacity(previous, current);
+    const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
+    for (TBristlePoint& bristle : bristles_) {
+        uint32_t below = 0; // only a brush that takes up paint asks for it
+        if (brush().bleed != 0) {
+            const BrushSavePnt place = point_at(bristle.current, current);
+            const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
+            below = sample ? *sample : ColorUnder(place.x, place.y);
+        }
+        uint32_t paint = PaintFor(bristle.current, bristle.bristle_color);
+        if (clones) paint = GetRandomColor(paint).Get();
+        const CarriedPaint before = bristle.stroke_color;
+        bristle.stroke_color = WellPreprocess(paint, bristle.well_color, brush().resat, current);
+        DrawLine(bristle, {opacity.from * bristle.weight, opacity.to * bristle.weight}, before, current, changed);
+        bristle.well_color = WellPostprocess(bristle.stroke_color, below, current);
+        bristle.previous = bristle.current;
+    }
+}
+
+void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
+                             BrushTrackingState* current, CRect& changed) {
+    const CLineState* last = bristle.line ? &*bristle.line : nullptr;
+    if (cbrush_do_color)
+        line_->Paint({bristle.previous, opacity.from, old_color.Get()},
+                     {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);
+    if (cbrush_do_depth) {
+        set_depth(current);
+        override_depth = true;
+        const uint32_t depth = line_->Sample(bristle.previous, bristle.current).value_or(kLevelDepth);
+        line_->Paint({bristle.previous, opacity.from, bristle.depth}, {bristle.current, opacity.to, depth}, last,
+                     changed);
+        override_depth = false;
+        bristle.depth = depth;
+    }
+    if (cbrush_do_color || cbrush_do_depth) bristle.line = {bristle.previous, bristle.current};
+}

@@ -1,0 +1,159 @@
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "Tests/BrushEngine/EngineHost.h"
+
+namespace {
+
+class Bristles : public testing::Test {
+protected:
+    Bristles() {
+        speckles = {.points = {{0.2, 0.3}, {0.7, 0.1}, {0.4, 0.8}, {0.9, 0.6}}, .avgmindist = 0.4, .s_scale = 2};
+        host.brush.feature_size = 2;
+        host.brush.boost = 0.05f;
+    }
+    void Fill(uint32_t color, int from_row = 0, int to_row = 240) {
+        const std::vector<uint32_t> row(480, color);
+        for (int v = from_row; v < to_row; ++v)
+            host.document.view.color->pb_put(v, 0, 480, row.data());
+    }
+    // What lies there instead of white, in pixels of black.
+    double Paint(int left, int top, int right, int bottom) {
+        double sum = 0;
+        for (int v = top; v < bottom; ++v)
+            for (int h = left; h < right; ++h)
+                sum += 255 - (host.document.pixel(h, v) & 255);
+        return sum / 255;
+    }
+    void Stroke(std::vector<BrushSavePnt> points, int32_t dab_type = DabType::CamelHair) {
+        host.brush.dab_type = dab_type;
+        host.build();
+        CBrushInit();
+        CBrush* engine = (*glbUmbrane.fBrushes)[EngineOfDabType(dab_type)];
+        (*glbUmbrane.fBrushGlobals)->current = engine;
+        engine->SetUp();
+        host.stroke(std::move(points));
+    }
+
+    EngineHost host{480, 240};
+    CAntiAliasedLine line{host.document, host.document};
+    CRect changed{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+};
+
+} // namespace
+
+TEST_F(Bristles, LinesAreAPixelWideInEveryDirection) {
+    struct Case {
+        CPoint2D from, to;
+    } const cases[] = {{{200, 100}, {280, 100}},
+                       {{280.5f, 100.3f}, {200.5f, 100.3f}},
+                       {{240, 60}, {240, 140}},
+                       {{200, 60}, {280, 140}},
+                       {{200, 130}, {280, 100}}};
+    for (const Case& c : cases) {
+        Fill(0xFFFFFF);
+        line.Paint({c.from}, {c.to}, nullptr, changed);
+        EXPECT_NEAR(Paint(180, 40, 300, 160) / (c.to - c.from).Magnitude(), 1, 0.2) << (&c - cases);
+    }
+    Fill(0xFFFFFF);
+    line.Paint({{200, 100}}, {{200, 100}}, nullptr, changed);
+    EXPECT_EQ(Paint(0, 0, 480, 240), 0);
+}
+
+// Neither where two lines join, nor where one crosses from tile to tile.
+TEST_F(Bristles, LinesHaveNoSeams) {
+    const CPoint2D places[] = {{200.5f, 100}, {223.3f, 100}, {246.8f, 100}, {280, 100}};
+    CLineState last;
+    for (int i = 0; i < 3; ++i) {
+        line.Paint({places[i], 0.5f}, {places[i + 1], 0.5f}, i ? &last : nullptr, changed);
+        last = {places[i], places[i + 1]};
+    }
+    for (int h = 202; h < 279; ++h)
+        EXPECT_NEAR(Paint(h, 90, h + 1, 110), 0.5, 0.02) << h;
+}
+
+TEST_F(Bristles, LinesCoverFullyAndSeeWhatTheyCover) {
+    Fill(0);
+    line.Paint({{200, 100}, 1, 0xFFFFFF}, {{280, 100}, 1, 0xFFFFFF}, nullptr, changed);
+    EXPECT_EQ(host.document.pixel(240, 100), 0xFFFFFFu);
+    EXPECT_EQ(line.Sample({210, 100}, {270, 100}), 0xFFFFFFu);
+    EXPECT_EQ(line.Sample({210, 120}, {270, 120}), 0u);
+    EXPECT_FALSE(line.Sample({210, 100}, {210, 100}));
+}
+
+TEST_F(Bristles, SpreadOverTheBrush) {
+    host.set_color(0);
+    Stroke({host.point(100, 120), host.point(200, 120), host.point(300, 120)});
+    EXPECT_GT(Paint(150, 110, 250, 130), 300);
+    EXPECT_EQ(Paint(0, 0, 480, 109), 0);
+    EXPECT_EQ(Paint(0, 132, 480, 240), 0);
+    ASSERT_FALSE(host.updates.empty());
+
+    // No setting makes it endless or empty, and laying out the bristles leaves the random numbers alone.
+    const int32_t before = seed = 4711;
+    for (const float radius : {0.0f, 1e9f, std::numeric_limits<float>::quiet_NaN()}) {
+        host.brush.radius = radius;
+        Stroke({host.point(100, 120)});
+        EXPECT_EQ(seed, before);
+    }
+}
+
+TEST_F(Bristles, CarryPaintAlong) {
+    Fill(0xFF0000, 0, 100);
+    host.set_color(0x00FF00);
+    host.brush.resat = 0;
+    host.brush.bleed = 0.1f;
+    Stroke({host.point(240, 60), host.point(240, 90), host.point(240, 120), host.point(240, 130)});
+    const uint32_t smeared = host.document.pixel(240, 110);
+    EXPECT_EQ(smeared >> 16 & 255, 255u);
+    EXPECT_LT(smeared & 255, 200u);
+    EXPECT_NEAR(smeared >> 8 & 255, smeared & 255, 2); // nothing of its own colour
+}
+
+TEST_F(Bristles, RunOutOfPaint) {
+    host.set_color(0);
+    host.brush.oil_load = 0.2f;
+    host.brush.oil_viscosity = 1;
+    host.brush.oil_bristling = host.brush.oil_blend = 0;
+    std::vector<BrushSavePnt> points;
+    for (int h = 60; h <= 420; h += 4)
+        points.push_back(host.point(h, 120));
+    host.paint_on(host.layer);
+    Stroke(points, DabType::BristleBlend);
+    const auto opacity = [&](int left) {
+        int sum = 0;
+        for (int v = 100; v < 140; ++v)
+            for (int h = left; h < left + 20; ++h)
+                sum += 255 - static_cast<int>(host.layer.pixel(h, v) >> 24);
+        return sum;
+    };
+    EXPECT_GT(opacity(80), 20000);
+    EXPECT_LT(opacity(380), opacity(80) / 4);
+}
+
+TEST_F(Bristles, StandInARowOnAKnife) {
+    host.set_color(0);
+    Stroke({host.point(240, 60), host.point(240, 100), host.point(240, 140)}, DabType::PaletteKnife);
+    EXPECT_GT(Paint(222, 70, 241, 130), 200); // twice the radius, to the left of the pen
+    EXPECT_EQ(Paint(0, 0, 219, 240) + Paint(242, 0, 480, 240), 0);
+}
+
+TEST_F(Bristles, DropletsStayWithinTheSpray) {
+    host.set_color(0);
+    host.brush.radius = 30;
+    host.brush.spread = 0.5f;
+    host.brush.min_flow = 1;
+    host.brush.profile = DabProfile::Trapezoid;
+    const std::vector<BrushSavePnt> points(60, host.point(240, 120));
+    host.brush.continuous_time_deposition = true;
+    for (const int32_t type : {DabType::Airbrush, DabType::PixelAirbrush, DabType::LineAirbrush}) {
+        Fill(0xFFFFFF);
+        host.brush.flow = 10;
+        Stroke(points, type);
+        const double inside = Paint(208, 88, 273, 153);
+        EXPECT_GT(inside, 200) << type;
+        EXPECT_EQ(Paint(0, 0, 480, 240), inside) << type;
+        host.brush.flow = 0;
+        Fill(0xFFFFFF);
+        Stroke(points, type);
+        EXPECT_EQ(Paint(0, 0, 480, 240), 0) << type;
+    }
+}
