@@ -3,6 +3,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -35,6 +36,8 @@ void CMDSetPageRotateTool(const CMDParams& params) {
 }
 
 // --- The view
+
+void CMDToggleScreenMode(const CMDParams&) { toggle_screen_mode(); }
 
 static void ZoomByStep(bool out) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(area->GetNewScaleFactor(out), area, nullptr);
