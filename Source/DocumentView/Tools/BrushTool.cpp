@@ -199,6 +199,7 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         active = true;
         break;
     case Click::placeCloneTarget:
+        clone_target_down(e);
         active = true;
         break;
     case Click::paint:
