@@ -601,7 +601,6 @@ int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
-void process_QzTablet_event(const TQzTabletEventData&) {}
 
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
