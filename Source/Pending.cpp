@@ -564,7 +564,6 @@ PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
 PENDING_COMMAND(CMDToggleRenderImpasto)
 PENDING_COMMAND(CMDToggleRestoration)
-PENDING_COMMAND(CMDToggleScreenMode)
 PENDING_COMMAND(CMDToggleSize)
 PENDING_COMMAND(CMDToggleSourceImageCard)
 PENDING_COMMAND(CMDToggleToolsPalette)
@@ -600,7 +599,6 @@ int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
-void process_QzTablet_event(const TQzTabletEventData&) {}
 
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
