@@ -234,7 +234,6 @@ void ResetUnderpainting() {}
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
-#include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
@@ -597,7 +596,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-// Core/DialogPreview
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
