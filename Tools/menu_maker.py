@@ -110,7 +110,7 @@ class Menus:
                 parent.children.append(command)
                 if rest:
                     source.check(command.guid not in self.keys, 'the keys of this command stand further up')
-                    self.keys[command.guid] = rest[0].split(',')
+                    self.keys[command.guid] = re.split(r'(?<!\+),', rest[0])  # the comma is a key too
 
 
 def tidy(menu):
@@ -208,7 +208,7 @@ def title_file(titles):
 
 def main():
     commands, by_name = read_commands(sys.argv[1])
-    pending = set(re.findall(r'^PENDING_COMMAND\((\S+)\)', pathlib.Path(sys.argv[3]).read_text(), re.M))
+    pending = set(re.findall(r'^(?:PENDING|WAITING)_COMMAND\(([\w:]+)', pathlib.Path(sys.argv[3]).read_text(), re.M))
     folder = pathlib.Path(sys.argv[4])
     folder.mkdir(parents=True, exist_ok=True)
 
