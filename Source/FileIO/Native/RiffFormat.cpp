@@ -66,12 +66,6 @@ bool unpack_impasto(cruiser& item, std::span<const uint8_t> data) {
     return true;
 }
 
-constexpr record_handler kHandlers[] = {
-    {'PCOL', "Paper Color", record_handler::OfCanvas, pack_paper, unpack_paper},
-    {'NOTE', "Note Text", record_handler::OfCanvas | record_handler::OfLayer | record_handler::OfGroup, pack_note,
-     unpack_note},
-    {'WRAP', "", record_handler::OfCanvas, pack_wrap, unpack_wrap},
-    {'EIMP', "", record_handler::OfCanvas, pack_impasto, unpack_impasto},
 using Of = record_handler::Place;
 constexpr record_handler kHandlers[] = {
     {'PCOL', "Paper Color", Of::OfCanvas, pack_paper, unpack_paper},
@@ -80,6 +74,7 @@ constexpr record_handler kHandlers[] = {
     {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},
     {'RULR', "", Of::OfCanvas, pack_ruler_guide_prefs, unpack_ruler_guide_prefs},
     {'GUID', "", Of::OfCanvas, pack_guides, unpack_guides},
+    {'EIMP', "", Of::OfCanvas, pack_impasto, unpack_impasto},
     {'GGIO', "", Of::OfCanvas, pack_golden_grid, unpack_golden_grid},
     {'LGIO', "", Of::OfCanvas, pack_layout_grid, unpack_layout_grid},
 };
