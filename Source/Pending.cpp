@@ -223,7 +223,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 #include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -231,7 +230,6 @@ void ResetUnderpainting() {}
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
                                                        double) {}
@@ -683,8 +681,6 @@ void CopyTo2DMixerBrushWells(const uint32_t*) {}
 bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
 void build_brush_notify_change() {}
-uint32_t* sample_ramp = nullptr;
-void test_update_ramp() {}
 void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
