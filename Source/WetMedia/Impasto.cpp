@@ -7,11 +7,16 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 namespace {
 
@@ -129,4 +134,132 @@ bool proc_impasto_toggle(int16_t mode, session_channel* channel, token_header* h
 // Old scripts hold it; it never did anything.
 bool proc_impasto_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_bare_token(token_impasto_clear, mode, channel, header, cursor, alternate);
+}
+
+// --- In scripts
+
+namespace {
+
+// The surface's shares as percentages, then the lights.
+struct recorded_lighting {
+    int16_t amount = 0, picture = 0, shine = 0, refl = 0;
+    float exposure = 1;
+    std::vector<illuminant> lights;
+};
+constexpr int kWhole = 4096;
+
+// Calls item(value, type) for each part of a light as tokens hold it.
+template <typename Light, typename Item>
+void for_each_part(Light& light, Item item) {
+    item(light.brightness, kItemLongs), item(light.conc, kItemShorts);
+    for (auto* value : {&light.x, &light.y, &light.z, &light.red, &light.green, &light.blue})
+        item(*value, kItemLongs);
+}
+
+void record(session_channel* channel, const recorded_lighting& l) {
+    const auto put = [channel](const auto& value, int16_t type) {
+        channel ? token_put_inner(channel, &value, sizeof value, type) : token_put(&value, sizeof value, type);
+    };
+    constexpr int kFixedPart = 22, kLight = 30;
+    const auto count = static_cast<int16_t>(l.lights.size());
+    put(token_header{token_impasto_lighting, 0, kFixedPart + kLight * count}, kItemHeader);
+    for (const int16_t value : {l.amount, l.picture, l.shine, l.refl})
+        put(value, kItemShorts);
+    put(l.exposure, kItemLongs), put(count, kItemShorts);
+    for (const illuminant& light : l.lights)
+        for_each_part(light, put);
+}
+
+bool read(session_channel* channel, recorded_lighting& l) {
+    bool good = true;
+    const auto get = [&](auto& value, int16_t type) {
+        good = good && session_get_bytes(channel, &value, sizeof value, type) == kSessionRead;
+    };
+    int16_t count = 0;
+    for (int16_t* value : {&l.amount, &l.picture, &l.shine, &l.refl})
+        get(*value, kItemShorts);
+    get(l.exposure, kItemLongs), get(count, kItemShorts);
+    if (count < 0 || count > CEmap::kLights) return false;
+    l.lights.resize(static_cast<size_t>(count));
+    for (illuminant& light : l.lights)
+        for_each_part(light, get);
+    return good;
+}
+
+bool parse(char** cursor, recorded_lighting& l) {
+    int16_t count = 0;
+    if (!kw_short(cursor, "amount", &l.amount, 0, 200) || !kw_short(cursor, "picture", &l.picture, 0, 100) ||
+        !kw_short(cursor, "shine", &l.shine, 0, 100) || !kw_short(cursor, "refl", &l.refl, 0, 100) ||
+        !kw_float(cursor, "exposure", &l.exposure, 0, 2) || !kw_short(cursor, "nlights", &count, 1, CEmap::kLights) ||
+        !assure_eol(cursor))
+        return false;
+    char line[257];
+    for (l.lights.resize(static_cast<size_t>(count)); illuminant & light : l.lights)
+        if (!continuation_line(cursor, line, "light") || !kw_float(cursor, "brightness", &light.brightness, -1, 2) ||
+            !kw_short(cursor, "conc", &light.conc, 0, 255) || !kw_float(cursor, "dir_x", &light.x, -1, 1) ||
+            !kw_float(cursor, "dir_y", &light.y, -1, 1) || !kw_float(cursor, "dir_z", &light.z, -1, 1) ||
+            !kw_float(cursor, "red", &light.red, 0, 1) || !kw_float(cursor, "green", &light.green, 0, 1) ||
+            !kw_float(cursor, "blue", &light.blue, 0, 1) || !assure_eol(cursor))
+            return false;
+    return continuation_line(cursor, line, "end_impasto_lighting");
+}
+
+void print(const recorded_lighting& l) {
+    char line[256];
+    std::snprintf(line, sizeof line,
+                  "impasto_lighting amount %d picture %d shine %d refl %d exposure %6.3f nlights %d\n", l.amount,
+                  l.picture, l.shine, l.refl, l.exposure, static_cast<int>(l.lights.size()));
+    script_output(line);
+    for (const illuminant& light : l.lights) {
+        std::snprintf(line, sizeof line,
+                      "light brightness %6.3f conc %d dir_x %6.3f dir_y %6.3f dir_z %6.3f red %6.3f green %6.3f "
+                      "blue %6.3f\n",
+                      light.brightness, light.conc, light.x, light.y, light.z, light.red, light.green, light.blue);
+        script_output(line);
+    }
+    script_output("end_impasto_lighting\n");
+}
+
+bool play(const recorded_lighting& l) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || (!doc->impasto && !create_impasto(doc))) return false;
+    emap_impasto& emap = *doc->impasto;
+    const auto share = [](int percent) { return static_cast<int16_t>(percent * kWhole / 100); };
+    emap.amount = l.amount, emap.picture = share(l.picture), emap.shine = share(l.shine), emap.refl = share(l.refl);
+    emap.exposure = l.exposure;
+    emap.light_count = static_cast<int16_t>(l.lights.size());
+    std::ranges::copy(l.lights, emap.lights.begin());
+    emap.compute_map();
+    doc->Invalidate();
+    return true;
+}
+
+} // namespace
+
+void rec_impasto_lighting(const CEmap& emap) {
+    const auto percent = [](int share) { return static_cast<int16_t>((share * 100 + kWhole / 2) / kWhole); };
+    record(nullptr, {emap.amount,
+                     percent(emap.picture),
+                     percent(emap.shine),
+                     percent(emap.refl),
+                     emap.exposure,
+                     {emap.lights.begin(), emap.lights.begin() + emap.light_count}});
+}
+
+bool proc_impasto_lighting(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+    recorded_lighting l;
+    switch (mode) {
+    case kParseMode:
+        if (!parse(cursor, l)) return false;
+        record(channel, l);
+        return true;
+    case kPrintMode:
+        if (!read(channel, l)) return false;
+        print(l);
+        return true;
+    case kPlayMode:
+        return read(channel, l) && play(l);
+    default:
+        return skip_token(channel, header);
+    }
 }

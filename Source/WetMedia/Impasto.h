@@ -22,5 +22,10 @@ bool create_impasto(canvas* doc);
 // Gives a picture a flat depth plane; false when memory runs out.
 bool create_impasto_db(picture* p);
 
+// Lets the user set the light; false when nothing came of it.
+bool impasto_dialog();
+
+void rec_impasto_lighting(const CEmap&);
+
 // To be called when the clone source changes: it may be mirrored in the paint.
 void impasto_new_clone();
