@@ -453,7 +453,9 @@ struct NavChooser {
         for (int number = 2; isFolder(files->folder() + "/" + name); ++number)
             name = "New folder " + std::to_string(number);
         FSSpec spec;
-        if (SpecFromPath(files->folder() + "/" + name, &spec) != noErr || FSpDirCreate(&spec, 0, nullptr) != noErr) {
+        const OSErr found = SpecFromPath(files->folder() + "/" + name, &spec);
+        int32_t made = 0;
+        if (found != fnfErr || FSpDirCreate(&spec, 0, &made) != noErr) {
             AskQuestion(Look::Sign::stop,
                         "A folder can\u2019t be made here. You may lack the right to write in this place.", {"Go back"},
                         1);

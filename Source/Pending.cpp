@@ -250,7 +250,6 @@ void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 #include "Platform/Windows.h"
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
-#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/Core/DialogPreview.h"
@@ -259,7 +258,6 @@ void ResetUnderpainting() {}
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,

@@ -72,6 +72,15 @@ TEST_F(NavigationTest, AsksBeforeItReplaces) {
     EXPECT_FALSE(reply.replacing);
 }
 
+TEST_F(NavigationTest, MakesAFolder) {
+    SetPascal(options.savedFileName, "a.tif");
+    HostInput make = Key("n");
+    make.modifiers = optionKey;
+    PlayInTurn({make, Key("\r")});
+    ASSERT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
+    EXPECT_EQ(reply.path, folder + "/New folder/a.tif");
+}
+
 TEST_F(NavigationTest, CarriesTheProgramsOwnItems) {
     struct Program {
         std::vector<NavEventCallbackMessage> messages;

@@ -108,6 +108,27 @@ TEST_F(Bristles, CarryPaintAlong) {
     EXPECT_NEAR(smeared >> 8 & 255, smeared & 255, 2); // nothing of its own colour
 }
 
+TEST_F(Bristles, RunOutOfPaint) {
+    host.set_color(0);
+    host.brush.oil_load = 0.2f;
+    host.brush.oil_viscosity = 1;
+    host.brush.oil_bristling = host.brush.oil_blend = 0;
+    std::vector<BrushSavePnt> points;
+    for (int h = 60; h <= 420; h += 4)
+        points.push_back(host.point(h, 120));
+    host.paint_on(host.layer);
+    Stroke(points, DabType::BristleBlend);
+    const auto opacity = [&](int left) {
+        int sum = 0;
+        for (int v = 100; v < 140; ++v)
+            for (int h = left; h < left + 20; ++h)
+                sum += 255 - static_cast<int>(host.layer.pixel(h, v) >> 24);
+        return sum;
+    };
+    EXPECT_GT(opacity(80), 20000);
+    EXPECT_LT(opacity(380), opacity(80) / 4);
+}
+
 TEST_F(Bristles, StandInARowOnAKnife) {
     host.set_color(0);
     Stroke({host.point(240, 60), host.point(240, 100), host.point(240, 140)}, DabType::PaletteKnife);

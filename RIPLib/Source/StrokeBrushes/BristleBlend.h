@@ -1,4 +1,4 @@
-// Bristles that blend their paint with the canvas.
+// Bristles whose paint runs out, and which take up the wet paint that they are dragged through.
 #pragma once
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"

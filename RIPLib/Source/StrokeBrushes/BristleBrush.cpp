@@ -61,7 +61,7 @@ TBristlePoint CBristleBrush::NewBristle(float weight) {
     const auto between = [](float least, float share) { return 1 - least + least * share; };
     TBristlePoint bristle;
     bristle.weight = std::max(0.0f, weight - 0.5f * globals_->random->URandom());
-    bristle.bristle_color = bristle.stroke_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
+    bristle.stroke_color = bristle.bristle_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
     bristle.volume_factor = between(brush().bristle_random_volume, urand());
     bristle.size_factor = std::max(0.1f, between(brush().bristle_random_size, urand()));
     return bristle;
@@ -128,7 +128,7 @@ uint32_t CBristleBrush::GetColor() {
     for (const TBristlePoint& bristle : bristles_) {
         weight += bristle.weight;
         for (int i = 0; i < 3; ++i)
-            sums[i] += bristle.weight * (bristle.stroke_color >> (8 * i) & 255);
+            sums[i] += bristle.weight * bristle.stroke_color.channels[i];
     }
     if (weight == 0) return 0;
     uint32_t color = 0;
@@ -139,7 +139,7 @@ uint32_t CBristleBrush::GetColor() {
 
 void CBristleBrush::SetColor(CPixel) {
     for (TBristlePoint& bristle : bristles_)
-        bristle.bristle_color = bristle.stroke_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
+        bristle.stroke_color = bristle.bristle_color = GetRandomColor(*glbUmbrane.fore_rgb_color).Get();
 }
 
 void CBristleBrush::ComputeBristles(BrushTrackingState*, BrushTrackingState* current, bool) {
@@ -166,50 +166,60 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
     for (TBristlePoint& bristle : bristles_) {
         ChargeFromMixer(bristle);
         BrushSavePnt place = point_at(bristle.current, current);
-        bristle.well_color = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
-        if (brush().clone_sample) bristle.bristle_color = bristle.well_color = GetRandomColor(bristle.well_color).Get();
-        bristle.stroke_color = bristle.well_color;
+        uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
+        if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
+        bristle.stroke_color = bristle.well_color = well;
         if (cbrush_do_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
         bristle.previous = bristle.current;
     }
 }
 
-void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
-    if (IsLiquidInkBristleBrush()) return; // for layers of liquid ink alone
+void CBristleBrush::DragBristles(BrushTrackingState* current) {
     const float damping = glbFunc.get_draw_style_brush_value() ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
     const float jitter =
         brush().jitter > 0 ? size_share(current) * brush_radius() * part(jitter_fraction(current)) * brush().jitter : 0;
-    const Opacities opacity{brush().opacity * part(opacity_fraction(previous)),
-                            brush().opacity * part(opacity_fraction(current))};
     for (TBristlePoint& bristle : bristles_) {
         bristle.current += (bristle.previous - bristle.current) * damping;
         if (jitter > 0) {
             bristle.current.x += (globals_->random->URandom() - 0.5f) * jitter;
             bristle.current.y += (globals_->random->URandom() - 0.5f) * jitter;
         }
-        PaintBristle(bristle, {opacity.from * bristle.weight, opacity.to * bristle.weight}, current, changed);
+    }
+}
+
+CBristleBrush::Opacities CBristleBrush::StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current) {
+    return {brush().opacity * part(opacity_fraction(previous)), brush().opacity * part(opacity_fraction(current))};
+}
+
+void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
+    if (IsLiquidInkBristleBrush()) return; // for layers of liquid ink alone
+    DragBristles(current);
+    const Opacities opacity = StrokeOpacity(previous, current);
+    const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
+    for (TBristlePoint& bristle : bristles_) {
+        uint32_t below = 0; // only a brush that takes up paint asks for it
+        if (brush().bleed != 0) {
+            const BrushSavePnt place = point_at(bristle.current, current);
+            const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
+            below = sample ? *sample : ColorUnder(place.x, place.y);
+        }
+        uint32_t paint = PaintFor(bristle.current, bristle.bristle_color);
+        if (clones) paint = GetRandomColor(paint).Get();
+        const CarriedPaint before = bristle.stroke_color;
+        bristle.stroke_color = WellPreprocess(paint, bristle.well_color, brush().resat, current);
+        DrawLine(bristle, {opacity.from * bristle.weight, opacity.to * bristle.weight}, before, current, changed);
+        bristle.well_color = WellPostprocess(bristle.stroke_color, below, current);
         bristle.previous = bristle.current;
     }
 }
 
-void CBristleBrush::PaintBristle(TBristlePoint& bristle, Opacities opacity, BrushTrackingState* current,
-                                 CRect& changed) {
-    uint32_t below = 0; // only a brush that takes up paint asks for it
-    if (brush().bleed != 0) {
-        const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
-        const BrushSavePnt place = point_at(bristle.current, current);
-        below = sample ? *sample : ColorUnder(place.x, place.y);
-    }
-    const uint32_t before = bristle.stroke_color;
-    uint32_t paint = PaintFor(bristle.current, bristle.bristle_color);
-    if (brush().clone_sample && *glbUmbrane.clone_source) paint = GetRandomColor(paint).Get();
-    bristle.stroke_color = WellPreprocess(paint, bristle.well_color, brush().resat, current);
-
+void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
+                             BrushTrackingState* current, CRect& changed) {
     const CLineState* last = bristle.line ? &*bristle.line : nullptr;
     if (cbrush_do_color)
-        line_->Paint({bristle.previous, opacity.from, before}, {bristle.current, opacity.to, bristle.stroke_color},
-                     last, changed);
+        line_->Paint({bristle.previous, opacity.from, old_color.Get()},
+                     {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);
     if (cbrush_do_depth) {
         set_depth(current);
         override_depth = true;
@@ -220,5 +230,4 @@ void CBristleBrush::PaintBristle(TBristlePoint& bristle, Opacities opacity, Brus
         bristle.depth = depth;
     }
     if (cbrush_do_color || cbrush_do_depth) bristle.line = {bristle.previous, bristle.current};
-    bristle.well_color = WellPostprocess(bristle.stroke_color, below, current);
 }

@@ -14,12 +14,15 @@ struct TBristlePoint {
     CVector2D unit_offset; // the same in a brush of radius 1
     float radial_fraction = 0;
     uint32_t bristle_color = 0; // its own paint
-    uint32_t stroke_color = 0;  // what it paints now
-    uint32_t well_color = 0;    // what it carries
+    CarriedPaint stroke_color;  // what it paints now
+    CarriedPaint well_color;    // what it carries
+    float well_opacity = 1;
     uint32_t depth = 0;
     float weight = 1; // of its opacity
     float volume_factor = 1;
     float size_factor = 1;
+    float amount = 0;               // of paint left, where it runs out
+    float mixing = 0;               // how readily it mixes
     std::optional<CLineState> line; // its last one
 };
 
@@ -44,15 +47,17 @@ public:
 protected:
     TBristlePoint NewBristle(float weight); // in a variation of the brush's colour
     virtual void ChargeFromMixer(TBristlePoint&);
-
-    std::vector<TBristlePoint> bristles_;
-    std::optional<CAntiAliasedLine> line_; // during a stroke
-
-private:
+    void DragBristles(BrushTrackingState* current); // they lag behind the pen, and stray
     struct Opacities {
         float from, to;
     };
-    void PaintBristle(TBristlePoint&, Opacities, BrushTrackingState* current, CRect& changed);
+    static Opacities StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current);
+    // Its line from the old colour to the present one, in colour and depth.
+    void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
+                  CRect& changed);
+
+    std::vector<TBristlePoint> bristles_;
+    std::optional<CAntiAliasedLine> line_; // during a stroke
 };
 
 // Settings of the current brush, kept within what can be painted.

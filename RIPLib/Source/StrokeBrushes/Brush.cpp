@@ -152,17 +152,16 @@ uint32_t CBrush::WellStrokeInitialize(BrushSavePnt* p, uint32_t color, bool clon
     return resat == 0 ? sample : mix_colors_float(sample, color, resat);
 }
 
-uint32_t CBrush::WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState* state) {
+CarriedPaint CBrush::WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation,
+                                    BrushTrackingState* state) {
     if (resaturation == 1.0f) return source;
-    const float refill = static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation;
-    return mix_colors_float(well, source, std::clamp(refill, 0.0f, 1.0f));
+    return well.Toward(source, static_cast<float>(resaturation_fraction(state)) / 65536 * resaturation);
 }
 
-uint32_t CBrush::WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState* state) {
+CarriedPaint CBrush::WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState* state) {
     const float bleed = glbUmbrane.bdef->bleed;
     if (bleed == 0) return well;
-    const float taken = static_cast<float>(bleed_fraction(state)) / 65536 * bleed;
-    return taken == 0 ? well : mix_colors_float(well, canvas_color, taken);
+    return well.Toward(canvas_color, static_cast<float>(bleed_fraction(state)) / 65536 * bleed);
 }
 
 bool CBrush::NextWrapAroundAlias(int16_t& index, float& x, float& y, canvas* document) {

@@ -5,6 +5,8 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
 
 using CBrushType = uint8_t; // the index in the engine table
@@ -31,6 +33,28 @@ struct CStrokeData {
     float tilt = 0;
     float wheel = 0;
     float rotation = 0;
+};
+
+// Paint on a brush changes little by little, by less than a pixel's colour can tell.
+struct CarriedPaint {
+    float channels[3] = {}; // blue first
+
+    CarriedPaint(uint32_t pixel = 0) {
+        for (int i = 0; i < 3; ++i)
+            channels[i] = static_cast<float>(pixel >> (8 * i) & 255);
+    }
+    uint32_t Get() const {
+        uint32_t pixel = 0;
+        for (int i = 0; i < 3; ++i)
+            pixel |= static_cast<uint32_t>(channels[i] + 0.5f) << (8 * i);
+        return pixel;
+    }
+    CarriedPaint Toward(const CarriedPaint& other, float share) const {
+        CarriedPaint mixed;
+        for (int i = 0; i < 3; ++i)
+            mixed.channels[i] = std::lerp(channels[i], other.channels[i], std::clamp(share, 0.0f, 1.0f));
+        return mixed;
+    }
 };
 
 class CBrush {
@@ -63,8 +87,8 @@ public:
 
     // The colour that a bristle carries: at the stroke's start, refilled before a point, after taking up colour.
     uint32_t WellStrokeInitialize(BrushSavePnt*, uint32_t color, bool clone, bool map_clone);
-    uint32_t WellPreprocess(uint32_t source, uint32_t well, float resaturation, BrushTrackingState*);
-    uint32_t WellPostprocess(uint32_t well, uint32_t canvas_color, BrushTrackingState*);
+    CarriedPaint WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation, BrushTrackingState*);
+    CarriedPaint WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState*);
     uint32_t ColorUnder(Fixed h, Fixed v); // what a bristle takes up there
     // A clone brush paints what its source has for the place, others their own colour.
     static uint32_t PaintFor(CPoint2D place, uint32_t own);

@@ -4,6 +4,7 @@
 #include "Platform/Controls.h"
 #include "Source/Core/DialogHandler.h"
 #include "Source/Core/DialogPreview.h"
+#include "Source/Core/NumericFields.h"
 #include "Source/Core/PreviewControl.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -50,7 +51,8 @@ TEST_F(DialogControls, SlidersFollowTheThumb) {
     int32_t value = 50;
     static int changes;
     changes = 0;
-    slider* s = make_slider(&area, 0, 100, &value, window, [] { ++changes; }, "Size", nullptr, nullptr, true);
+    slider* s = make_slider(
+        &area, 0, 100, &value, window, [] { ++changes; }, "Size", nullptr, nullptr, true);
     EXPECT_EQ(s->position, 128);
     const int16_t middle = (s->thumb.left + s->thumb.right) / 2, height = (s->thumb.top + s->thumb.bottom) / 2;
     const Point grip{height, static_cast<int16_t>(middle + 2)};
@@ -78,9 +80,12 @@ TEST(SliderReports, WriteValues) {
         SliderReport report;
         double value;
         const char* text;
-    } cases[] = {{percent_report_proc, 0.08, "  8"},      {trimmed_percent_report_proc, 0.08, "8"},
-                 {integer_pixels_report_proc, 11.6, "12 px"}, {f41_report_proc, 2.25, "2.2"},
-                 {f42_report_proc, 2.25, "2.25"},          {f43_report_proc, -1.5, "-1.500"}};
+    } cases[] = {{percent_report_proc, 0.08, "  8"},
+                 {trimmed_percent_report_proc, 0.08, "8"},
+                 {integer_pixels_report_proc, 11.6, "12 px"},
+                 {f41_report_proc, 2.25, "2.2"},
+                 {f42_report_proc, 2.25, "2.25"},
+                 {f43_report_proc, -1.5, "-1.500"}};
     for (const auto& c : cases) {
         Str255 text = {};
         c.report(static_cast<Fixed>(c.value * 65536), text, false);
@@ -109,6 +114,39 @@ TEST_F(DialogControls, PopUpsShowAnyTextAndTakeTheChoice) {
     EXPECT_FALSE(popup_respond(&popup));
     popup_remove(&popup);
     DisposeMenu(menu);
+}
+
+TEST_F(DialogControls, ArrowKeysStepNumbersWithinTheirRange) {
+    constexpr int16_t kNewPicture = 9, kWhole = 3, kLength = 4;
+    const DialogRef dialog = GetNewDialog(kNewPicture, nullptr, kFirstWindow);
+    ASSERT_TRUE(dialog);
+    const int16_t inches = 2;
+    const double resolution = 72;
+    EditControlHelper arrows(dialog);
+    arrows.TrapUpDownArrow(kWhole, int32_t{1}, int32_t{10}, int32_t{5});
+    arrows.TrapUpDownArrow(kLength, 36.0, 720.0, 36.0, &inches, &resolution); // pixels
+    constexpr int kUp = 0x7E, kDown = 0x7D, kLeft = 0x7B;
+    constexpr struct {
+        int16_t item;
+        int key;
+        const char *before, *after;
+    } cases[] = {{kWhole, kUp, "9", "10"},     {kWhole, kDown, "9", "4"}, {kWhole, kDown, "3", "1"},
+                 {kWhole, kUp, "11", "11"},    {kWhole, kLeft, "9", "9"}, {kLength, kUp, "2", "2.5"},
+                 {kLength, kUp, "10", "10.0"}, {kLength, kDown, "x", "x"}};
+    for (const auto& c : cases) {
+        const Handle text = ItemText(dialog, c.item);
+        SetDialogItemText(text, PStr(c.before));
+        EventRecord event;
+        event.what = keyDown;
+        event.message = static_cast<uint32_t>(c.key) << 8;
+        arrows.HandleEvent(c.item, event);
+        Str255 shown;
+        GetDialogItemText(text, shown);
+        EXPECT_EQ(TextOf(shown), c.after) << c.before << ' ' << c.key;
+    }
+    SetDialogItemText(ItemText(dialog, kWhole), PStr("inf"));
+    EXPECT_EQ(QGetDoubleIText(ItemText(dialog, kWhole)), 0);
+    DisposeDialog(dialog);
 }
 
 TEST_F(DialogControls, HandlersHearOfItemsAndKeys) {

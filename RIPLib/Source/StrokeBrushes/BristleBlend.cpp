@@ -1,0 +1,193 @@
+#include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
+
+#include <cmath>
+
+namespace {
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+float opacity_of(uint32_t paint) { return static_cast<float>(paint >> 24) / 255; }
+
+class CBristleBlendBrush : public CBristleBrush {
+public:
+    using CBristleBrush::CBristleBrush;
+
+    void PaintFirstPoint(BrushTrackingState* previous, BrushTrackingState* current) override;
+    void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
+                        CRect& changed) override;
+    void EndStroke(CRect& changed) override;
+
+private:
+    static constexpr float kLongestStep = 0.5f; // of the radius; bristles must not jump over paint
+
+    void PaintStep(BrushTrackingState* previous, BrushTrackingState* current, CRect& changed);
+    void Clump(BrushTrackingState* current);
+    void Exchange(TBristlePoint&, uint32_t found);
+    static void TakeUp(TBristlePoint& bristle, uint32_t found) {
+        bristle.well_color = found;
+        bristle.well_opacity = opacity_of(found);
+    }
+    uint32_t SampleCanvasPaint(CPoint2D place, BrushTrackingState* current); // its opacity in the top byte
+    uint32_t GetBrushColor(float u, float v) const;
+    float RandomMix(float a, float b) { return globals_->random->URandom() * (1 - b) + b * a; }
+
+    gCRandom noise_;
+    int32_t noise_offset_ = 0;
+};
+
+uint32_t CBristleBlendBrush::SampleCanvasPaint(CPoint2D place, BrushTrackingState* current) {
+    const PictureView view = glbFunc.view_picture(target_picture_);
+    if (!(place.x >= 0 && place.y >= 0 && place.x < view.width && place.y < view.height)) return 0;
+    BrushSavePnt point = *current->point;
+    point.x = Truncate(place.x * 65536.0), point.y = Truncate(place.y * 65536.0);
+    constexpr uint32_t kOpaque = 0xFF000000;
+    if (brush().clone_sample) return WellStrokeInitialize(&point, 0, true, false) | kOpaque;
+    const uint32_t color = ColorUnder(point.x, point.y);
+    if (view.is_document || pBSR->pick_up_underlying || target_mask_) return color | kOpaque;
+    const uint32_t pixel = glbFunc.load_pixel_layer(target_picture_, kColorPlane, static_cast<int16_t>(place.x),
+                                                    static_cast<int16_t>(place.y));
+    return (color & 0xFFFFFF) | (~pixel & kOpaque); // layers keep how clear a pixel is
+}
+
+void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
+    const float load = 3 * brush().oil_load;
+    noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
+    const bool charged = glbFunc.ChargeWellFromMixer();
+    for (TBristlePoint& bristle : bristles_) {
+        bristle.mixing = globals_->random->URandom() * 0.9f + 0.1f;
+        bristle.amount = bristle.weight * load * (1 + (globals_->random->URandom() - 0.5f) * brush().oil_bristling);
+        if (charged) {
+            const uint32_t mixed = glbFunc.MixerWellColor(bristle.unit_offset.x, bristle.unit_offset.y);
+            bristle.stroke_color = bristle.bristle_color = mixed & 0xFFFFFF;
+            bristle.amount *= opacity_of(mixed);
+        }
+        uint32_t found = SampleCanvasPaint(bristle.current, current);
+        if (brush().clone_sample) bristle.stroke_color = bristle.bristle_color = found = GetRandomColor(found).Get();
+        TakeUp(bristle, found);
+        if (cbrush_do_depth)
+            bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, Truncate(bristle.current.x * 65536.0),
+                                                   Truncate(bristle.current.y * 65536.0));
+        bristle.line.reset();
+        bristle.previous = bristle.current;
+    }
+}
+
+void CBristleBlendBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool,
+                                        CRect& changed) {
+    const BrushSavePnt &from = *previous->point, &to = *current->point;
+    const double distance = std::hypot(to.x - static_cast<double>(from.x), to.y - static_cast<double>(from.y)) / 65536;
+    const double step = brush_radius() * kLongestStep;
+    if (distance <= step) return PaintStep(previous, current, changed);
+
+    const int count = Truncate(distance / step + 0.5) + 1;
+    BrushSavePnt points[2] = {from, from}; // of the last step and of this one
+    BrushTrackingState states[2] = {*previous, *previous};
+    for (int i = 1; i <= count; ++i) {
+        const double t = static_cast<double>(i) / count;
+        const auto between = [t](Fixed a, Fixed b) { return Truncate(a * (1 - t) + b * t); };
+        BrushSavePnt& point = points[i & 1];
+        for (Fixed BrushSavePnt::*part :
+             {&BrushSavePnt::x, &BrushSavePnt::y, &BrushSavePnt::time, &BrushSavePnt::pressure, &BrushSavePnt::tilt,
+              &BrushSavePnt::bearing, &BrushSavePnt::wheel, &BrushSavePnt::rotation})
+            point.*part = between(from.*part, to.*part);
+        states[i & 1] = {&point, between(previous->velocity, current->velocity),
+                         between(previous->dir_h, current->dir_h), between(previous->dir_v, current->dir_v)};
+        BrushTrackingState* last = i == 1 ? previous : &states[~i & 1];
+        ComputeBristles(last, &states[i & 1], false);
+        PaintStep(last, &states[i & 1], changed);
+    }
+}
+
+// Bristles lean toward their neighbours, differently in every stroke.
+void CBristleBlendBrush::Clump(BrushTrackingState* current) {
+    constexpr float kNear = 0.01f, kMostMove = 0.01f;
+    if (!(brush().oil_clumpiness > 0)) return;
+    const float radius = brush_radius(), strength = (brush().oil_clumpiness + 0.25f) * radius;
+    const CPoint2D pen{static_cast<float>(current->point->x) / 65536, static_cast<float>(current->point->y) / 65536};
+    const auto noise = [&](float x, float y) {
+        const auto place = [&](float at) {
+            return static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) +
+                                        static_cast<uint32_t>(Truncate((at + 1) * 4 * 65536.0 + 0.5)));
+        };
+        return static_cast<float>(noise_.SNoise(place(x), place(y))) / 65535;
+    };
+    for (TBristlePoint& bristle : bristles_) {
+        const float u = (pen.x - bristle.current.x) / radius, v = (pen.y - bristle.current.y) / radius;
+        bristle.current.x += std::min(kMostMove, noise(u + kNear, v) - noise(u - kNear, v)) * strength;
+        bristle.current.y += std::min(kMostMove, noise(u, v + kNear) - noise(u, v - kNear)) * strength;
+    }
+}
+
+void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingState* current, CRect& changed) {
+    DragBristles(current);
+    Clump(current);
+    const Opacities opacity = StrokeOpacity(previous, current);
+    const float blend = brush().oil_blend * 0.2f;
+    const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
+    for (TBristlePoint& bristle : bristles_) {
+        const float share = std::min(1.0f, bristle.amount);
+        const CarriedPaint before = bristle.stroke_color;
+        const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : before;
+        const float chance = RandomMix(bristle.mixing, 1 - brush().oil_bristling);
+        const float mixed = blend * (1 + (chance - 0.5f) * 0.25f) * bristle.well_opacity;
+        if (mixed > 0) bristle.stroke_color = paint.Toward(bristle.well_color, mixed);
+
+        DrawLine(bristle, {opacity.from * share, opacity.to * share}, before, current, changed);
+        Exchange(bristle, SampleCanvasPaint(bristle.current, current));
+        bristle.previous = bristle.current;
+    }
+}
+
+// Paint moves to where there is less of it.
+void CBristleBlendBrush::Exchange(TBristlePoint& bristle, uint32_t found) {
+    constexpr float kDry = 1e-6f, kNearlyEmpty = 0.25f;
+    const float there = opacity_of(found), most = there * bristle.weight;
+    const float fullness = bristle.weight > 0 ? bristle.amount / bristle.weight : 1;
+    const float chance = RandomMix(bristle.mixing, brush().oil_bristling);
+    if (there > fullness && most > bristle.amount) {
+        if (bristle.amount < kDry) bristle.stroke_color = found;
+        bristle.amount = std::min(bristle.amount + chance * most * brush().oil_wetness * 0.1f, most);
+    } else if (there < 1 && bristle.amount > 0 && fullness > there) {
+        const float trail_off = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
+        const float rate = fullness >= kNearlyEmpty ? brush().oil_viscosity * 0.01f : trail_off;
+        bristle.amount = std::max(0.0f, bristle.amount - rate * (there > 0.1f ? 1 / there : 10) * chance);
+    }
+    TakeUp(bristle, found);
+}
+
+uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
+    float nearest = 10;
+    uint32_t color = 0;
+    for (const TBristlePoint& bristle : bristles_) {
+        const CVector2D off{bristle.unit_offset.x - (2 * u - 1), bristle.unit_offset.y - (2 * v - 1)};
+        if (off.Dot(off) < nearest) {
+            nearest = off.Dot(off);
+            color = bristle.stroke_color.Get();
+        }
+    }
+    return color;
+}
+
+// A dirty brush takes its colours back to the mixer.
+void CBristleBlendBrush::EndStroke(CRect& changed) {
+    constexpr int kSide = 100;
+    if (brush().oil_dirty_mode) {
+        std::vector<uint32_t> colors;
+        for (int i = 0; i < kSide; ++i)
+            for (int j = 0; j < kSide; ++j)
+                colors.push_back(GetBrushColor(static_cast<float>(i) / kSide, static_cast<float>(j) / kSide));
+        glbFunc.CopyTo2DMixerBrushWells(colors.data());
+    }
+    CBristleBrush::EndStroke(changed);
+}
+
+} // namespace
+
+std::unique_ptr<CBrush> MakeBristleBlendBrush(CBrushType type, CBrushGlobals* globals) {
+    return std::make_unique<CBristleBlendBrush>(type, globals);
+}
