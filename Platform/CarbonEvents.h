@@ -204,7 +204,7 @@ struct TabletPointRec {
     int32_t absX = 0, absY = 0, absZ = 0;
     uint16_t buttons = 0;
     uint16_t pressure = 0;        // 0 to 65535
-    int16_t tiltX = 0, tiltY = 0; // -32767 to 32767 for 64 degrees to either side
+    int16_t tiltX = 0, tiltY = 0; // -32767 to 32767 for 64 degrees to the left or right, and to the user or away
     uint16_t rotation = 0;        // degrees times 64
     int16_t tangentialPressure = 0;
     uint16_t deviceID = 0;

@@ -69,7 +69,7 @@ void AddPen(CarbonEvent& event, const HostPen& pen) {
     point.buttons = static_cast<uint16_t>(devices.buttons);
     point.pressure = static_cast<uint16_t>(scaled(pen.pressure, 0, 1, 65535));
     point.tiltX = static_cast<int16_t>(scaled(pen.tiltX, -64, 64, 32767 / 64.0));
-    point.tiltY = static_cast<int16_t>(scaled(pen.tiltY, -64, 64, 32767 / 64.0));
+    point.tiltY = static_cast<int16_t>(scaled(-pen.tiltY, -64, 64, 32767 / 64.0));
     point.rotation = static_cast<uint16_t>(scaled(pen.rotation, 0, 360, 64));
     point.tangentialPressure = static_cast<int16_t>(scaled(pen.tangential, -1, 1, 32767));
     point.deviceID = static_cast<uint16_t>(pen.id);

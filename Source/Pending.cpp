@@ -154,10 +154,6 @@ void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
-void draw_clone_control_points(canvas*) {}
-bool clone_tracing = false;
-void toggle_tracing_paper(bool) {}
-float get_tracing_paper_opacity() { return 0.5f; }
 
 // Shapes
 shape* copyshape(const shape*) { return nullptr; }
@@ -184,20 +180,6 @@ void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
 
 // Content libraries, strokes, brush controls
-picture* clone_source = nullptr;
-double clone_src[4][2], clone_dest[4][2];
-int16_t clone_org_h[4], clone_org_v[4], clone_dest_h[4], clone_dest_v[4];
-int16_t clone_cnt = 0, clone_max = 0, clone_awaiting = 0;
-int16_t clone_delta_h = 0, clone_delta_v = 0, master_clone_delta_h = 0, master_clone_delta_v = 0;
-bool clone_following = false;
-Fixed master_clone_following_amount = 0;
-void add_clone_dest_cp(Point) {}
-bool clone_marker_onscreen = false;
-void init_clone_marker() {}
-void update_clone_marker(int16_t, int16_t) {}
-void remove_clone_marker() {}
-void clone_screen_update(Point) {}
-void redraw_clone_marker() {}
 picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
 
@@ -284,8 +266,6 @@ bool colorset_name_shown() { return false; }
 int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
-bool can_use_tracing_paper(canvas*) { return false; }
-void use_as_clone_source(canvas*) {}
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
@@ -345,6 +325,12 @@ void redo_stroke_menu() {}
 void open_stroke_resource(int16_t, bool) {}
 bool stroke_playback = false;
 bool is_brush_lab_window(WindowRef) { return false; }
+
+// Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
+#define WAITING_COMMAND(name, service)
+WAITING_COMMAND(CMDPlaceFile, place_image_reference)
+WAITING_COMMAND(CMDVuvudAzo, LoadVuvudAzoMenus)
+WAITING_COMMAND(CMDToggleAlignToPath, SnapToShape::Begin)
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
@@ -583,10 +569,8 @@ PENDING_COMMAND(CMDToggleScreenMode)
 PENDING_COMMAND(CMDToggleSize)
 PENDING_COMMAND(CMDToggleSourceImageCard)
 PENDING_COMMAND(CMDToggleToolsPalette)
-PENDING_COMMAND(CMDToggleTracingPaper)
 PENDING_COMMAND(CMDToggleUnderpainting)
 PENDING_COMMAND(CMDToggleUseStrokeData)
-PENDING_COMMAND(CMDTracingPaper)
 PENDING_COMMAND(CMDTrackerClearAll)
 PENDING_COMMAND(CMDTrackerClearSelected)
 PENDING_COMMAND(CMDTrackerListMode)
@@ -651,7 +635,6 @@ void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea&, bool) { return nullptr; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 bool save_current_frame(multiframe_file*) { return false; }
 void end_frame_access(canvas*) {}
@@ -755,7 +738,6 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
          *liquid_ink_layer::gSoftenBuf = nullptr;
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
-void SetRealBristleGhost(int, int, int, Point*, int, int) {}
 // FileIO
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -797,8 +779,6 @@ void update_private_scrap() {}
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
 void use_plugin_brush_settings(const BrushDefinition&) {}
-void set_clone_type(int16_t type, bool, bool) { bdef.clone_type = static_cast<uint8_t>(type); }
-void reset_clone_cp() {}
 Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
 void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
@@ -814,12 +794,6 @@ bool commit_to_floater_dialog(cruiser*) { return false; }
 void do_new_liquid_ink_layer(bool, bool) {}
 void do_new_water_color_layer(bool, bool) {}
 bool palette_mode_wants_source() { return false; }
-void show_clone_points(bool, bool) {}
-int cursor_near_clone_source(const DocEvent&) { return -1; }
-int cursor_near_clone_dest(const DocEvent&) { return -1; }
-void clone_source_down(const DocEvent&) {}
-bool clone_point_move(const DocEvent&) { return false; }
-bool clone_point_up() { return false; }
 #include "Source/BrushLibrary/TemporaryControls.h"
 void UpdateBrushPropBar() {}
 void set_preferred_snap_path() {}
@@ -1041,7 +1015,6 @@ PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(grout_color_change)
 PENDING_SCRIPT(pattern_options)
-PENDING_SCRIPT(clone_click)
 PENDING_SCRIPT(floater_move)
 PENDING_SCRIPT(control_point_scan)
 PENDING_SCRIPT(floater_list_attributes)
@@ -1066,16 +1039,9 @@ PENDING_SCRIPT(magic_wand_options)
 PENDING_SCRIPT(magic_wand_down)
 PENDING_SCRIPT(pop_art)
 PENDING_SCRIPT(custom_tile)
-PENDING_SCRIPT(clone_src_add)
-PENDING_SCRIPT(clone_dest_add)
-PENDING_SCRIPT(clone_type)
-PENDING_SCRIPT(obey_source_selection)
-PENDING_SCRIPT(copy_source_selection)
-PENDING_SCRIPT(4_pt_tiling)
 PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(transform_selection)
-PENDING_SCRIPT(clone_move)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
@@ -1133,4 +1099,3 @@ void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
 bool ImportBrushLibrary() { return false; }
-void set_clone_src_cp_to_corners() {}

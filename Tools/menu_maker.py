@@ -208,7 +208,7 @@ def title_file(titles):
 
 def main():
     commands, by_name = read_commands(sys.argv[1])
-    pending = set(re.findall(r'^PENDING_COMMAND\((\S+)\)', pathlib.Path(sys.argv[3]).read_text(), re.M))
+    pending = set(re.findall(r'^(?:PENDING|WAITING)_COMMAND\(([\w:]+)', pathlib.Path(sys.argv[3]).read_text(), re.M))
     folder = pathlib.Path(sys.argv[4])
     folder.mkdir(parents=True, exist_ok=True)
 

@@ -39,7 +39,7 @@ constexpr KnownType kKnownTypes[] = {
     {'TIFF', "tif", std::string_view("II*\0", 4)},
     {'TIFF', "tiff", std::string_view("MM\0*", 4)},
     {'8BPS', "psd", "8BPS"},
-    {'RIFF', "rif", {}},
+    {'RIFF', "rif", std::string_view("\0\2 \0", 4)},
     {'RIFF', "riff", {}},
     {'BMP ', "bmp", {}},
     {'PICT', "pct", {}},

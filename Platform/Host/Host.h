@@ -18,7 +18,7 @@ struct HostPen {
     uint64_t id = 0;             // the same for one physical pen end during a session
     uint32_t capabilities = 0;   // as TabletProximityRec has them
     double pressure = 0;         // 0 to 1
-    double tiltX = 0, tiltY = 0; // degrees, -60 to 60
+    double tiltX = 0, tiltY = 0; // degrees, -60 to 60; positive to the right and to the user
     double rotation = 0;         // degrees, 0 to 360
     double tangential = 0;       // -1 to 1
     double z = 0;

@@ -23,11 +23,24 @@ extern int16_t master_clone_delta_h, master_clone_delta_v;
 extern bool clone_following; // the source runs ahead along the stroke
 extern Fixed master_clone_following_amount;
 
+extern bool clone_movie; // the source's frames go on with those of the picture
+
+// Each places the next point; when all are there, they begin anew.
+void add_clone_src_cp(Point p);
 void add_clone_dest_cp(Point p);
+// A point has been moved: the mapping and what shows it follow.
+void clone_points_changed();
+void rec_clone_src_add(Point p);
+void rec_clone_move(bool source, int index, double dx, double dy);
 
 // How the current brush maps the source. `quiet`: an unchanged type is not recorded; `force`: the points are set anew
 // even then.
 void set_clone_type(int16_t type, bool quiet, bool force);
+// Whether only what is selected in the source is cloned, whether its selection is cloned too, and whether the source
+// repeats beyond its four points.
+void toggle_obey_source_selection(bool on);
+void toggle_copy_source_selection(bool on);
+void toggle_4_pt_tiling(bool on);
 void reset_clone_cp(); // no points are placed
 void set_clone_src_cp_to_corners(); // of the clone source
 
@@ -38,7 +51,7 @@ void update_clone_marker(int16_t h, int16_t v);
 void remove_clone_marker();
 // Draws it in exclusive or: a second call takes it away.
 void redraw_clone_marker();
-// The stroke clones at this place of the picture.
+// The stroke clones at this place of what is painted on.
 void clone_screen_update(Point p);
 
 // Whether a document (null: the current one) has a clone source that tracing paper can show.
@@ -46,3 +59,5 @@ bool can_use_tracing_paper(canvas* doc);
 
 // Brushes clone from it from now on, corner to corner.
 void use_as_clone_source(canvas* document);
+// The same with the points where they are.
+void change_clone_source(canvas* document);

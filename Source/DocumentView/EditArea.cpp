@@ -314,7 +314,7 @@ void UmbrEditArea::UpdateWindowTitle() {
                                                     std::to_string(std::max(frame, frames->count))}));
         return;
     }
-    TQzStringUTF8 name = document->getFileName();
+    TQzStringUTF8 name = document->getNameOnDisk();
     shortenFileName(name, kLongestName);
     std::string title = Titled(kTitle, {name.UTF8(), ZoomText(document->zoom)});
     if (prefs.color_management) {

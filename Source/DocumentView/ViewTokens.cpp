@@ -1,10 +1,34 @@
 #include "Source/DocumentView/ViewTokens.h"
 
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::CCursor;
+
+bool clone_tracing = false;
+
+void toggle_tracing_paper(bool force) {
+    if (!force && !can_use_tracing_paper(nullptr)) return;
+    clone_tracing = prefs.tracing_paper_on = !clone_tracing;
+    update_menu_category(MenuFact::TracingPaper, clone_tracing);
+    update_menu_category(MenuFact::TracingPaperShown, clone_tracing);
+    update_bool_dispatcher(UpdateCategory::TracingPaper, clone_tracing, true);
+    update_void_dispatcher(UpdateCategory::CloneSource, true);
+    if (clone_tracing) {
+        grid_tracing = false;
+        update_menu_category(MenuFact::GridShown, 0);
+        update_menu_category(MenuFact::PerspectiveGridShown, 0);
+    }
+    inval_all_buffers();
+}
+
+float get_tracing_paper_opacity() { return prefs.tracing_paper_opacity; }
 
 void set_painting_cursor() {
     constexpr int kOutlineCursor = 155;

@@ -232,7 +232,7 @@ void XorMagnified(const UmbrEditArea& area, const Rect& r) {
     FrameRect(&r);
 }
 
-// One step nearer or farther. What lay below the pointer stays there.
+// One step nearer or farther, at most twice or half the size. What lay below the pointer stays there.
 void ZoomAround(UmbrEditArea& area, Point local, bool zoomIn) {
     canvas& doc = *area.GetCanvas();
     const Fixed most = area.vuvudAzo ? 8 * kFixedOne : kLargestZoom;
@@ -240,7 +240,8 @@ void ZoomAround(UmbrEditArea& area, Point local, bool zoomIn) {
     const Fixed step = prefs.zoom_step - kFixedOne;
     Fixed below[2], now[2];
     area.window_point_to_picture_fixed(local, below);
-    const Fixed zoom = std::clamp(doc.zoom + (zoomIn ? step : -step), least, most);
+    const Fixed change = zoomIn ? std::min(step, doc.zoom) : -std::min(step, doc.zoom / 2);
+    const Fixed zoom = std::clamp(doc.zoom + change, least, most);
     if (zoom == doc.zoom) return;
     doc.log_zoom = std::clamp(LogZoom(zoom), kSmallestLogZoom, kLargestLogZoom);
     doc.zoom = ZoomOfLog(doc.log_zoom);

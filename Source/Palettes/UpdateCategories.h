@@ -5,6 +5,7 @@
 
 namespace UpdateCategory {
 enum : int16_t {
+    CloneTiling = 0,
     AutoSelectLayer = 3,
     BackgroundColor = 4,
     BuiltBrush = 19,
@@ -19,6 +20,7 @@ enum : int16_t {
     BrushTip = 87,
     PageRotation = 96,
     DrawStyle = 42, // freehand or straight lines
+    CloneType = 102,
     Blue = 103, // or value
     Green = 104, // or saturation
     Hue = 105,
@@ -26,6 +28,7 @@ enum : int16_t {
     Saturation = 108,
     Value = 110,
     ColorVariabilityType = 111,
+    CloneCopiesSelection = 114,
     CurrentBrush = 134,
     CurrentColor = 136,
     FillPreview = 138,
@@ -40,6 +43,7 @@ enum : int16_t {
     ImpastoDepthMethod = 215,
     ImpastoDrawTo = 216,
     MaskList = 222,
+    CloneObeysSelection = 253,
     PaperBrightness = 256,
     PaperColumns = 257,
     PaperContrast = 258,
@@ -49,6 +53,7 @@ enum : int16_t {
     PaperSquare = 263,
     PaperRows = 264,
     PaperScale = 265,
+    ClonePoints = 281,
     PickUpUnderlyingColor = 285,
     PrintableColors = 289,
     PreserveTransparency = 290,
@@ -73,6 +78,7 @@ enum : int16_t {
     AlignToPath = 406,
     OilTip = 407,
     CloneSource = 482,
+    TracingPaper = 485,
 };
 }
 

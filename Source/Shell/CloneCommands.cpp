@@ -42,6 +42,7 @@ canvas* create_clone(canvas& source) {
     Str255 name;
     create_clone_filename(source, name);
     use_as_clone_source(&source);
+    clone_tracing = false;
     FSSpec file;
     getCanvasFSSpec(&source, &file);
     PascalFromUTF8(file.name, UTF8FromPascal(name), 63);

@@ -105,14 +105,6 @@ void remove_marks(UmbrEditArea* area) {
     area->InvalidateWindow(marks);
 }
 
-void move_clone_marker(const BrushSavePnt& p) {
-    if (!(prefs.flags & prefs_record::kUpdateCloneSource) || !bdef.clone_sample) return;
-    const Point here = to_document(rounded(p));
-    Point there;
-    map_clone_point(&here, &there);
-    update_clone_marker(there.h, there.v);
-}
-
 // --- To the engine
 
 // A live stroke can take the pen's pressure and the like from the stored one.
@@ -232,7 +224,7 @@ void draw_next_point(BrushSavePnt* p) {
     if (recording_stroke) save_stroke(p);
     if (recording_for_multi) {
         mark_point(*p, false);
-        move_clone_marker(*p);
+        if (bdef.clone_sample) clone_screen_update(rounded(*p));
         return;
     }
     brush_next_point(p, true);

@@ -24,5 +24,9 @@ public:
 // The engine draws the real outline of bristles into the one of the current document; all 0 ends that.
 void SetRealBristleGhost(int, int, int, Point* outline, int, int);
 
-// Null as long as that kind of outline is not there; the painting cursor shows instead.
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea& area, bool enhanced);
+std::unique_ptr<CBrushGhost> MakeEnhancedBrushGhost(UmbrEditArea& area);
+
+// Of the brush in force, in pixels of the screen: its radius (16.16), and the sides of the square that its dab takes.
+Fixed brush_size_on_screen(const UmbrEditArea& area);
+int dab_size_on_screen(const UmbrEditArea& area);

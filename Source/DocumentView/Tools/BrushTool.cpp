@@ -199,6 +199,7 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         active = true;
         break;
     case Click::placeCloneTarget:
+        clone_target_down(e);
         active = true;
         break;
     case Click::paint:
@@ -409,8 +410,11 @@ void CBrushTool::EraseGhost(UmbrEditArea* area, bool alsoInvalidate) {
     if (!area || !area->IsCurrent()) return;
     CBrushGhost* ghost = area->getBrushGhost();
     if (!ghost) return;
-    ghost->erase();
-    if (alsoInvalidate && prefs.enhanced_brush_ghost) ghost->invalidate();
+    // The other kind has a window of its own, which redraws and presses leave alone.
+    if (!prefs.enhanced_brush_ghost)
+        ghost->erase();
+    else if (alsoInvalidate)
+        ghost->invalidate();
 }
 
 void CBrushTool::BeginTool(int16_t) {

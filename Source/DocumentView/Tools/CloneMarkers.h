@@ -13,6 +13,7 @@ int cursor_near_clone_dest(const DocEvent& e);
 
 // Sets a point of the source, or begins to drag the one under the pointer.
 void clone_source_down(const DocEvent& e);
+void clone_target_down(const DocEvent& e); // only drags
 // False when none is being dragged.
 bool clone_point_move(const DocEvent& e);
 bool clone_point_up();

@@ -7,6 +7,9 @@ namespace MenuFact {
 enum : int16_t {
     DocumentOpen = 2,
     TracingPaperShown = 11,
+    TracingPaper = 84,
+    GridShown = 91,
+    PerspectiveGridShown = 92,
     CanFade = 100,
     LastEffect = 113,
     SecondLastEffect = 114,

@@ -3,6 +3,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -51,6 +52,14 @@ void CMDZoomToActual(const CMDParams&) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(kFixedOne, area, nullptr);
 }
 
+void CMDToggleTracingPaper(const CMDParams&) { toggle_tracing_paper(false); }
+void CMDTracingPaper(const CMDParams&) {
+    canvas* doc = canvas::main_buffer;
+    if (doc && doc->current_layer && (doc->current_layer->flags & kCruiserCloneReference)) return;
+    if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    toggle_tracing_paper(true);
+}
+
 // --- Documents
 
 // Around the list of open documents, by as many places.
@@ -68,5 +77,6 @@ void CMDSetCurrentImage(const CMDParams& params) {
     const int index = params.menuItem - first_window_on_menu;
     if (!params.menuID || index < 0 || index >= std::ssize(windows_on_menu)) return;
     UmbrEditArea* area = windows_on_menu[static_cast<size_t>(index)];
+    CollapseWindow(area->GetWindow(), false);
     if (area != UmbrEditArea::GetCurrent()) make_buffer_active(area->GetCanvas());
 }

@@ -1,0 +1,122 @@
+// The clone type, its options and the control points in scripts.
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/MenuBar.h"
+
+namespace {
+
+constexpr token_field kPoint[] = {
+    {"X", kShortField, offsetof(Point, h), 1, 0, {152}},
+    {"Y", kShortField, offsetof(Point, v), 1, 0, {153}},
+};
+
+struct point_move {
+    int16_t source = 0, index = 0;
+    double dx = 0, dy = 0;
+};
+constexpr double kFarthest = 64000;
+constexpr token_field kMove[] = {
+    {"is_source", kShortField, offsetof(point_move, source), 0, 1, {421}},
+    {"index", kShortField, offsetof(point_move, index), 0, 3, {422}},
+    {"dx", kDoubleField, offsetof(point_move, dx), -kFarthest, kFarthest, {423}, false, "%f"},
+    {"dy", kDoubleField, offsetof(point_move, dy), -kFarthest, kFarthest, {424}, false, "%f"},
+};
+
+void move_point(const point_move& move) {
+    double* exact = move.source ? clone_src[move.index] : clone_dest[move.index];
+    int16_t& h = move.source ? clone_org_h[move.index] : clone_dest_h[move.index];
+    int16_t& v = move.source ? clone_org_v[move.index] : clone_dest_v[move.index];
+    exact[0] += move.dx;
+    exact[1] += move.dy;
+    h = static_cast<int16_t>(h + static_cast<int>(move.dx));
+    v = static_cast<int16_t>(v + static_cast<int>(move.dy));
+}
+
+void hide_tracing_paper() {
+    clone_tracing = false;
+    redo_windows_menu();
+}
+
+// A point of the source: the current document is cloned from then on.
+bool play_source_point(Point p) {
+    add_clone_src_cp(p);
+    change_clone_source(canvas::main_buffer);
+    hide_tracing_paper();
+    rec_clone_src_add(p);
+    return true;
+}
+
+bool handle_option(int16_t parameter, int16_t label, void (*toggle)(bool), int16_t mode, session_channel* channel,
+                   char** cursor) {
+    int32_t on = 0;
+    if (!handle_parameter({parameter, kNumber, {label, list_row::kCheckBox}}, &on, mode, channel, cursor)) return false;
+    if (mode == kPlayMode) toggle(on != 0);
+    return true;
+}
+
+} // namespace
+
+void rec_clone_src_add(Point p) { rec_fields(token_clone_src_add, kPoint, &p); }
+
+void rec_clone_move(bool source, int index, double dx, double dy) {
+    const point_move move{source, static_cast<int16_t>(index), dx, dy};
+    rec_fields(token_clone_move, kMove, &move);
+}
+
+bool proc_clone_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    int32_t type = 0;
+    if (!handle_parameter({parameter_clone_type, kNumber, {526, list_row::kPopup}}, &type, mode, channel, cursor))
+        return false;
+    if (mode == kPlayMode) set_clone_type(static_cast<int16_t>(type), false, true);
+    return true;
+}
+bool proc_obey_source_selection(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_option(parameter_obey_source_selection, 411, toggle_obey_source_selection, mode, channel, cursor);
+}
+bool proc_copy_source_selection(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_option(parameter_copy_source_selection, 412, toggle_copy_source_selection, mode, channel, cursor);
+}
+bool proc_4_pt_tiling(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_option(parameter_4_pt_tiling, 413, toggle_4_pt_tiling, mode, channel, cursor);
+}
+
+bool proc_clone_click(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    Point p;
+    if (!handle_fields(token_clone_click, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (bdef.clone_type > 1) set_clone_type(0, false, true); // the point makes it a plain offset
+    return play_source_point(p);
+}
+
+bool proc_clone_src_add(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    Point p;
+    if (!handle_fields(token_clone_src_add, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
+    return mode != kPlayMode || play_source_point(p);
+}
+
+bool proc_clone_dest_add(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    Point p;
+    if (!handle_fields(token_clone_dest_add, kPoint, &p, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    add_clone_dest_cp(p);
+    hide_tracing_paper();
+    rec_fields(token_clone_dest_add, kPoint, &p);
+    return true;
+}
+
+bool proc_clone_move(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    point_move move;
+    if (!handle_fields(token_clone_move, kMove, &move, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (move.index < 0 || move.index > 3) return true; // a damaged script
+    move_point(move);
+    clone_points_changed();
+    inval_all_buffers();
+    rec_clone_move(move.source != 0, move.index, move.dx, move.dy);
+    return true;
+}

@@ -1,0 +1,116 @@
+#include "Source/DocumentView/Overlays/BrushGhost.h"
+
+#include "Platform/QuickDraw.h"
+#include "Platform/RegionBuilder.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+
+namespace {
+
+constexpr double kFlatSizeCorrector = 0.9;
+constexpr int kLargestGhost = 4000; // larger ones would not be seen whole on any screen
+
+// With exclusive or, so that a second drawing takes it away.
+class PlainBrushGhost : public CBrushGhost {
+public:
+    explicit PlainBrushGhost(UmbrEditArea& area) : area(area) {}
+
+    bool draw(WinPoint p, bool eraseOnly) override {
+        if (shown && p == place && valid) return true;
+        if (shown) Xor();
+        shown = false;
+        if (eraseOnly) return true;
+        if (!valid && !MakeOutline()) return false;
+        place = p;
+        Xor();
+        return shown = true;
+    }
+    void erase() override {
+        if (std::exchange(shown, false)) Xor();
+    }
+    void invalidate() override {
+        erase();
+        valid = false;
+    }
+    bool isGhostVisible() const override { return shown; }
+
+private:
+    void Xor() {
+        const PortGuard port(GetWindowPort(area.GetWindow()));
+        const ClipGuard clip;
+        Rect visible;
+        clip_image_area(area, &visible);
+        ClipRect(&visible);
+        Region placed = outline;
+        placed.offset(place.h, place.v);
+        InvertRgn(&placed);
+    }
+
+    bool MakeOutline() {
+        const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
+        const int side = dab_size_on_screen(area);
+        if (side < 1 || side > kLargestGhost) return false;
+        std::vector<uint32_t> pixels(static_cast<size_t>(side) * static_cast<size_t>(side), 0xFFFFFFFF);
+        BrushSubstitution::instance().switchToSubstitution();
+        const Handle captured = penpic_body;
+        display_brush_dab(captured ? reinterpret_cast<const uint8_t*>(*captured) : nullptr, brush_size_on_screen(area),
+                          to_fixed(brush.base_angle), pixels.data(), static_cast<int16_t>(side),
+                          static_cast<int16_t>(side), side * 4);
+        BrushSubstitution::instance().switchToMain();
+
+        RegionBuilder builder;
+        for (int y = 0; y < side; ++y) {
+            builder.beginBand(y - side / 2, y + 1 - side / 2);
+            const uint32_t* row = pixels.data() + static_cast<size_t>(y) * static_cast<size_t>(side);
+            const auto inside = [](uint32_t pixel) { return (pixel & 0xFF) < 0x80; };
+            for (const uint32_t *from = row, *end = row + side; from != end;) {
+                from = std::find_if(from, end, inside);
+                const uint32_t* to = std::find_if_not(from, end, inside);
+                if (from != to)
+                    builder.addSpan(static_cast<int>(from - row) - side / 2, static_cast<int>(to - row) - side / 2);
+                from = to;
+            }
+        }
+        const Region dab = builder.take();
+        Region inner = dab;
+        for (const auto& [h, v] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+            Region moved = dab;
+            moved.offset(h, v);
+            inner = inner & moved;
+        }
+        outline = dab - inner;
+        return valid = !outline.empty();
+    }
+
+    UmbrEditArea& area;
+    Region outline; // around (0, 0)
+    WinPoint place;
+    bool valid = false;
+    bool shown = false;
+};
+
+} // namespace
+
+Fixed brush_size_on_screen(const UmbrEditArea& area) {
+    const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
+    const double size = static_cast<double>(brush.radius) * area.GetCanvas()->zoom / kFixedOne;
+    return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
+}
+
+int dab_size_on_screen(const UmbrEditArea& area) {
+    const int32_t type = BrushSubstitution::instance().getCurrentBrush()->dab_type;
+    const Fixed size = brush_size_on_screen(area);
+    if (type == DabType::SinglePixel) return 1;
+    if (type == DabType::StaticBristle) return static_cast<int>(2 * (size / 65536.0 + 1));
+    return 2 * (size >> 16) + 5;
+}
+
+std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea& area, bool enhanced) {
+    if (enhanced) return MakeEnhancedBrushGhost(area);
+    return std::make_unique<PlainBrushGhost>(area);
+}
