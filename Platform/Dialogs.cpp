@@ -29,9 +29,16 @@ struct UserItem : Control {
     ControlPartCode partAt(Point) const override;
     // Clicks inside are the program's to follow.
     ControlPartCode track(Point, ControlPartCode part, EventModifiers, ControlActionUPP) override { return part; }
+    bool takesFocus() const override { return takesKeys; }
+    ControlPartCode key(const EventRecord& event) override {
+        const auto character = static_cast<char>(event.message & charCodeMask);
+        return std::string_view(" \x1c\x1d\x1e\x1f\x01\x04").find(character) == std::string_view::npos ? kControlNoPart
+                                                                                                     : kControlButtonPart;
+    }
     DialogRef dialog;
     DialogItemIndex number;
     UserItemUPP procedure = nullptr;
+    bool takesKeys = false;
 };
 
 struct IconItem : Control {
@@ -346,6 +353,18 @@ void SetDialogItem(DialogRef dialog, DialogItemIndex number, int16_t kind, Handl
     item->kind = kind;
     if (area) SetControlBounds(item->control, area);
     if (auto* user = dynamic_cast<UserItem*>(item->control)) user->procedure = reinterpret_cast<UserItemUPP>(handle);
+}
+
+void TakeKeysInUserItem(DialogRef dialog, DialogItemIndex number) {
+    const Item* item = dialog->item(number);
+    if (auto* user = item ? dynamic_cast<UserItem*>(item->control) : nullptr) user->takesKeys = true;
+}
+
+bool HasUserItemFocus(DialogRef dialog, DialogItemIndex number) {
+    const Item* item = dialog->item(number);
+    ControlRef focus = nullptr;
+    GetKeyboardFocus(dialog->window, &focus);
+    return item && item->control == focus;
 }
 
 OSErr GetDialogItemAsControl(DialogRef dialog, DialogItemIndex number, ControlRef* control) {

@@ -87,6 +87,10 @@ void ShortenDITL(DialogRef dialog, int16_t count);
 // range give kind 0, null and an empty rectangle.
 void GetDialogItem(DialogRef dialog, DialogItemIndex item, int16_t* kind, Handle* handle, Rect* area);
 void SetDialogItem(DialogRef dialog, DialogItemIndex item, int16_t kind, Handle handle, const Rect* area);
+// Lets the keyboard reach an item that the program draws: Space, the arrows, Home and End then hit it, and the event
+// tells which. The drawing shows the focus.
+void TakeKeysInUserItem(DialogRef dialog, DialogItemIndex item);
+bool HasUserItemFocus(DialogRef dialog, DialogItemIndex item);
 OSErr GetDialogItemAsControl(DialogRef dialog, DialogItemIndex item, ControlRef* control);
 // The item there, counted from 0; -1 for none.
 DialogItemIndex FindDialogItem(DialogRef dialog, Point local);

@@ -97,6 +97,7 @@ void popupButton(const Rect& area, std::string_view title, const State& state, c
 // The frame of a field with its ground; the text lies within, 1 pixel from the edge.
 void field(const Rect& area, const State& state);
 void well(const Rect& area, const State& state);
+void colourField(const Rect& area, uint32_t colour, bool focus); // shows a colour that the user may change
 // `filled` and `thumb` in pixels from the track's start; a track without a thumb shows progress.
 void slider(const Rect& area, int thumb, const State& state, bool upright);
 Rect sliderThumb(const Rect& area, int thumb, bool upright);

@@ -110,7 +110,7 @@ class Menus:
                 parent.children.append(command)
                 if rest:
                     source.check(command.guid not in self.keys, 'the keys of this command stand further up')
-                    self.keys[command.guid] = rest[0].split(',')
+                    self.keys[command.guid] = re.split(r'(?<!\+),', rest[0])  # the comma is a key too
 
 
 def tidy(menu):

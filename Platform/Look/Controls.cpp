@@ -141,6 +141,11 @@ Rect sliderThumb(const Rect& area, int thumb, bool upright) {
     return box;
 }
 
+void colourField(const Rect& area, uint32_t colour, bool focus) {
+    roundRect(area, 3, colour, colours().line);
+    if (focus) focusRing(area, 3);
+}
+
 void slider(const Rect& area, int thumb, const State& state, bool upright) {
     const Palette& c = colours();
     Rect track = area, filled;

@@ -79,7 +79,7 @@ void draw_track(const slider& s) {
     area.top = std::min(area.top, s.thumb.top);
     area.bottom = std::max(area.bottom, s.thumb.bottom);
     Look::fill(area, Look::colours().panel);
-    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled}, false);
+    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = s.focus}, false);
 }
 
 // Drawing in the slider's window with the slider's font.
@@ -231,6 +231,20 @@ void track_slider(slider* s, const Point* where) {
         if (TrackMouseLocation(GetWindowPort(s->window), &now, &what) != noErr) return;
         move_thumb(*s, on_track(grip + now.h));
     }
+}
+
+void key_slider(slider* s, const EventRecord& event) {
+    if (!s->value || s->disabled) return;
+    enum { kHome = 1, kEnd = 4, kLeft = 28, kRight, kUp, kDown };
+    const double step = (static_cast<double>(s->maximum) - s->minimum) / (event.modifiers & shiftKey ? 10 : 100);
+    const int character = static_cast<int>(event.message & charCodeMask);
+    double value = *s->value;
+    if (character == kHome) value = s->minimum;
+    if (character == kEnd) value = s->maximum;
+    if (character == kLeft || character == kDown) value -= step;
+    if (character == kRight || character == kUp) value += step;
+    set_slider(s, static_cast<int32_t>(std::clamp<double>(value, s->minimum, s->maximum)));
+    if (s->changed) s->changed();
 }
 
 void percent_report_proc(int32_t value, unsigned char* text, bool percent_sign) {

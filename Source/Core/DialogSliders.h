@@ -26,6 +26,7 @@ struct slider {
     bool show_readout = true;
     bool fixed_readout = false; // always as wide, for grounds that are costly to restore
     bool disabled = false;
+    bool focus = false; // the keyboard moves it
     int16_t readout_width = 30; // of the widest so far, so that nothing of it stays
     int32_t last_readout = 0;
     void (*changed)() = nullptr; // while the user moves it
@@ -56,6 +57,8 @@ inline void set_slider_window(slider* s, WindowRef window) {
 bool pt_in_slider(Point where, const slider* s);
 // Follows the pointer from a press in the slider to its release.
 void track_slider(slider* s, const Point* where);
+// Arrows move it by a hundredth, with Shift by a tenth; Home and End to its ends.
+void key_slider(slider* s, const EventRecord& event);
 
 // Values as text: fractions of 16.16 as percentages or with so many decimals, and whole pixels.
 void percent_report_proc(int32_t value, unsigned char* text, bool percent_sign);

@@ -95,9 +95,7 @@ void new_update(DialogRef dialog, DialogItemIndex item) {
         frame_the_titled_box(dialog, area, item, true);
         return;
     }
-    Look::outline(area, 0, 1, 0);
-    InsetRect(&area, 1, 1);
-    Look::fill(area, pc_color);
+    Look::colourField(area, pc_color, HasUserItemFocus(dialog, item));
 }
 
 class NewPictureDialog {
@@ -105,6 +103,7 @@ public:
     NewPictureDialog(DialogRef dialog, const NewPicture& start) : dialog(dialog), arrows(dialog), picture(start) {
         for (const int16_t item : {kPaper, kCanvasBox, kPaperBox})
             SetItemDrawing(dialog, item, new_update);
+        TakeKeysInUserItem(dialog, kPaper);
         pc_color = picture.paper_color;
         for (Length* length : {&width, &height}) {
             SetControlValue(ItemControl(dialog, length->unitItem), length->unit);

@@ -75,13 +75,8 @@ uint16_t CursorOfTurn(int turn) { return static_cast<uint16_t>(turn > 0 ? turn +
 const prefs_record* shown = nullptr; // by the page that is open
 
 void prefs_user_proc(DialogRef dialog, DialogItemIndex item) {
-    Rect area = ItemArea(dialog, item);
-    if (item == kColour) {
-        Look::outline(area, 0, 1, 0);
-        InsetRect(&area, 1, 1);
-        Look::fill(area, shown->cursor_color);
-        return;
-    }
+    const Rect area = ItemArea(dialog, item);
+    if (item == kColour) return Look::colourField(area, shown->cursor_color, HasUserItemFocus(dialog, item));
     Look::fill(area, 0xFFFFFF); // as on paper
     const CCrsrHandle cursor =
         Tessary::Umbrane::CCursor::find_color_cursor(painting_cursor(shown->cursor_style, shown->cursor_index));
@@ -110,6 +105,7 @@ public:
             SetItemDrawing(page.Dialog(), item, draw_separator_line_proc);
         for (const int16_t item : {int16_t{kPreview}, int16_t{kColour}})
             SetItemDrawing(page.Dialog(), item, prefs_user_proc);
+        TakeKeysInUserItem(page.Dialog(), kColour);
         SetControlValue(ItemControl(page.Dialog(), kStyle), static_cast<int16_t>(edited.cursor_style));
         SetControlValue(ItemControl(page.Dialog(), kUnits), static_cast<int16_t>(edited.units));
         if (!welcome_screen_available()) HideDialogItem(page.Dialog(), kWelcome);

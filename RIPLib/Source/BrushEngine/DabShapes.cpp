@@ -214,6 +214,27 @@ Dab compute_single_pixel_pen_dab() {
     return dab;
 }
 
+namespace {
+
+// Draws a disc with a soft rim of one pixel. Where bristles meet, the stronger one shows.
+void draw_bristle(pen_header& dab, double h, double v, double radius, double strength) {
+    const int top = std::max<int>(trueceiling(v - radius), 0),
+              bottom = std::min<int>(truefloor(v + radius) + 1, dab.nrows);
+    const int left = std::max<int>(trueceiling(h - radius), 0),
+              right = std::min<int>(truefloor(h + radius) + 1, dab.ncols);
+    for (int row = top; row < bottom; ++row) {
+        uint8_t* pixels = dab.coverage() + row * dab.ncols;
+        const double down = (row - v) * (row - v);
+        for (int column = left; column < right; ++column) {
+            const double inside = radius - std::sqrt((column - h) * (column - h) + down);
+            const auto value = Truncate<uint8_t>(std::clamp(inside, 0.0, 1.0) * strength * 255);
+            pixels[column] = std::max(pixels[column], value);
+        }
+    }
+}
+
+} // namespace
+
 Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
@@ -238,29 +259,13 @@ Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
             for (int j = first_cell; j <= last_cell; ++j) {
                 const double h = i + point.x - kCentre, v = j + point.y - kCentre;
                 if (h * h + v * v >= rim * rim) continue;
-                const double from_centre = std::sqrt(h * h + v * v);
-                const double near_rim = std::min(1.0, 5 * (1 - from_centre / rim));
-                double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
-                              near_rim * cell; // pixels
-                if (size <= 0) continue;
-                const double strength = std::min(size, 1.0);
-                size = std::max(size, 1.0);
-
-                // A disc with a soft rim of one pixel.
-                const double at_h = h * cell + shift_h - left, at_v = v * cell + shift_v - top;
-                const int from_row = std::max<int>(trueceiling(at_v - size), 0);
-                const int to_row = std::min<int>(truefloor(at_v + size), dab->nrows - 1);
-                const int from_column = std::max<int>(trueceiling(at_h - size), 0);
-                const int to_column = std::min<int>(truefloor(at_h + size), dab->ncols - 1);
-                for (int row = from_row; row <= to_row; ++row) {
-                    uint8_t* pixels = dab->coverage() + row * dab->ncols;
-                    const double down = (row - at_v) * (row - at_v);
-                    for (int column = from_column; column <= to_column; ++column) {
-                        const double inside = size - std::sqrt((column - at_h) * (column - at_h) + down);
-                        const auto value = Truncate<uint8_t>(std::clamp(inside, 0.0, 1.0) * strength * 255);
-                        pixels[column] = std::max(pixels[column], value);
-                    }
-                }
+                const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
+                const double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
+                                    near_rim * cell; // pixels
+                // None is drawn smaller than a pixel, but fainter.
+                if (size > 0)
+                    draw_bristle(*dab, h * cell + shift_h - left, v * cell + shift_v - top, std::max(size, 1.0),
+                                 std::min(size, 1.0));
             }
         }
     }

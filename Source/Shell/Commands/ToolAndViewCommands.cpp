@@ -37,6 +37,8 @@ void CMDSetPageRotateTool(const CMDParams& params) {
 
 // --- The view
 
+void CMDToggleScreenMode(const CMDParams&) { toggle_screen_mode(); }
+
 static void ZoomByStep(bool out) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(area->GetNewScaleFactor(out), area, nullptr);
 }
