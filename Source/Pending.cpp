@@ -118,14 +118,11 @@ void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 // Selections
 void update_layer_corner_info(bool) {}
 void do_selection_none(canvas*) {}
-void inval_floating_selection(canvas*, cruiser*) {}
 void init_edges(canvas*) {}
 void put_marquee(UmbrEditArea&, bool) {}
 void refresh_mask_list() {}
 void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
-void select_floater(canvas*, cruiser*, bool, bool, bool) {}
-void deselect_floater(canvas*, bool) {}
 void copy_frisket_queue(queue*, queue*) {}
 bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
 void translate_frisket_queue(queue*, const Fixed*) {}
@@ -167,7 +164,6 @@ bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Canvas operations
 void flo_reset(bool) {}
-void redo_floating_picture() {}
 void new_feather_value(picture*, Fixed, bool) {}
 void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
 void redo_reference(layer*) {}
@@ -184,10 +180,6 @@ picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
 
 // Wet media
-void DigitalWet::Translate(int, int) {}
-void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
-void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
-bool create_impasto_db(picture*) { return false; }
 water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
 bool water_color_layer::suspension_loop(Rect*) { return false; }
 void water_color_layer::draw_R(const Rect*, bool) {}
@@ -231,16 +223,13 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 #include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
-#include "Source/Core/DialogPreview.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
                                                        double) {}
@@ -365,12 +354,9 @@ PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClear)
 PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
-PENDING_COMMAND(CMDClonerHardEdge)
-PENDING_COMMAND(CMDClonerSoftEdge)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
 PENDING_COMMAND(CMDColSetShowName)
-PENDING_COMMAND(CMDCollapse)
 PENDING_COMMAND(CMDColorMask)
 PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDCompactColors)
@@ -384,14 +370,9 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 PENDING_COMMAND(CMDCut)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
-PENDING_COMMAND(CMDDelete)
-PENDING_COMMAND(CMDDeleteLayer)
 PENDING_COMMAND(CMDDeleteMask)
 PENDING_COMMAND(CMDDeleteStroke)
-PENDING_COMMAND(CMDDeselectAllFloaters)
 PENDING_COMMAND(CMDDeselectScriptListItem)
-PENDING_COMMAND(CMDDrop)
-PENDING_COMMAND(CMDDryCanvas)
 PENDING_COMMAND(CMDDuplicateMask)
 PENDING_COMMAND(CMDEditLook)
 PENDING_COMMAND(CMDEditWeave)
@@ -421,7 +402,6 @@ PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
-PENDING_COMMAND(CMDGroupFloaters)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
 PENDING_COMMAND(CMDImportBrushLibrary)
@@ -509,7 +489,6 @@ PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAll)
-PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CMDSelectNone)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
@@ -563,9 +542,7 @@ PENDING_COMMAND(CMDToggleLayoutGrid)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
-PENDING_COMMAND(CMDToggleRenderImpasto)
 PENDING_COMMAND(CMDToggleRestoration)
-PENDING_COMMAND(CMDToggleScreenMode)
 PENDING_COMMAND(CMDToggleSize)
 PENDING_COMMAND(CMDToggleSourceImageCard)
 PENDING_COMMAND(CMDToggleToolsPalette)
@@ -579,7 +556,6 @@ PENDING_COMMAND(CMDTrackerStrokeMode)
 PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
-PENDING_COMMAND(CMDUngroupFloaters)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
 // DocumentView: windows, tools and what they call.
@@ -598,11 +574,9 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
 int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
-// Core/DialogPreview
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
-void process_QzTablet_event(const TQzTabletEventData&) {}
 
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
@@ -629,7 +603,6 @@ void create_crop_info(canvas*) {}
 Rect crop_rect(const canvas*) { return {}; }
 bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
-void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
@@ -654,7 +627,6 @@ void bucket_move(const DocEvent&) {}
 void bucket_up(const DocEvent&) {}
 void init_bucket_palette() {}
 void paint_bucket_options() {}
-void activate_canvas(canvas*, bool) {}
 void rec_float_delta_move(int16_t, int16_t) {}
 void frisket_draw_select(int16_t) {}
 void frisket_new_file() {}
@@ -707,8 +679,6 @@ void CopyTo2DMixerBrushWells(const uint32_t*) {}
 bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
 void build_brush_notify_change() {}
-uint32_t* sample_ramp = nullptr;
-void test_update_ramp() {}
 void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
@@ -728,11 +698,6 @@ void ShapesPB_OnColorPalFgChange(uint32_t) {}
 void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
-bool create_impasto(canvas*) { return false; }
-void toggle_impasto() {}
-void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
-DigitalWet::DigitalWet(picture*, int16_t) {}
-void DigitalWet::SetWetRect(picture*) {}
 void liquid_ink_layer::m2d_draw_R(const Rect*) {}
 uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
          *liquid_ink_layer::gSoftenBuf = nullptr;
@@ -836,7 +801,6 @@ PENDING_SCRIPT(add_color_to_color_set)
 PENDING_SCRIPT(color_set_square_store)
 PENDING_SCRIPT(correction)
 PENDING_SCRIPT(distort)
-PENDING_SCRIPT(backspace)
 PENDING_SCRIPT(flip_vertical)
 PENDING_SCRIPT(flip_horizontal)
 PENDING_SCRIPT(fill)
@@ -852,14 +816,11 @@ PENDING_SCRIPT(enforce_printables)
 PENDING_SCRIPT(equalize)
 PENDING_SCRIPT(fade)
 PENDING_SCRIPT(floatwin_masking)
-PENDING_SCRIPT(float_group)
-PENDING_SCRIPT(drop)
 PENDING_SCRIPT(floatwin_dropall)
 PENDING_SCRIPT(float_front_back)
 PENDING_SCRIPT(float_forward_backward)
 PENDING_SCRIPT(floatwin_restore_frisket)
 PENDING_SCRIPT(trim)
-PENDING_SCRIPT(collapse)
 PENDING_SCRIPT(floatwin_opacity)
 PENDING_SCRIPT(floatwin_feather)
 PENDING_SCRIPT(float_select)
@@ -1046,11 +1007,7 @@ PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
-PENDING_SCRIPT(diffuse_wet_layer)
 PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(impasto_clear)
-PENDING_SCRIPT(impasto_toggle)
-PENDING_SCRIPT(impasto_lighting)
 PENDING_SCRIPT(copy_mask_to_floater)
 PENDING_SCRIPT(revert_to_original)
 PENDING_SCRIPT(check_out_nozzle)

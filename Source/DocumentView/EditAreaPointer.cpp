@@ -13,6 +13,7 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/Palettes/ContextMenus.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
@@ -91,6 +92,7 @@ OSStatus UmbrEditArea::Click(EventRef event) {
     Point where;
     uint32_t modifiers = 0;
     if (const OSStatus err = DocEvent::GetMouseFromEvent(event, where, modifiers)) return err;
+    ServePens(); // the other end of the pen has its own tool, also when it comes down at once
     CToolSelector::Instance()->EraseGhost(this, false);
     CToolSelector::Instance()->StopAction();
     DocEvent press(window, where, false, modifiers);

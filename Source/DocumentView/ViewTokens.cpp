@@ -1,15 +1,32 @@
 #include "Source/DocumentView/ViewTokens.h"
 
+#include "Platform/Host/Host.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::CCursor;
+
+void toggle_screen_mode() {
+    UmbrDocWindow* window = UmbrDocWindow::GetCurrent();
+    if (!window) return;
+    UmbrEditArea& area = *window->GetEditArea();
+    area.Show(false);
+    if (window->isFullScreenMode())
+        window->window_out_of_full_screen();
+    else
+        window->window_into_full_screen();
+    area.Show(true);
+    CurrentHost().SetFullScreen(window->isFullScreenMode());
+    menu_update();
+}
 
 bool clone_tracing = false;
 

@@ -7,4 +7,6 @@ void toggle_impasto(); // of the front document
 void toggle_tracing_paper(bool force);
 float get_tracing_paper_opacity(); // 0 to 1
 
+void toggle_screen_mode(); // the front document alone on the whole screen, or back
+
 void set_painting_cursor();

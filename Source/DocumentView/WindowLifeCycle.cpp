@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
+#include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
@@ -443,6 +444,7 @@ void UmbrDocWindow::Dispose() {
         edit_area->vuvudAzoHandler.reset();
         if (get_draw_style_brush_value()) enable_disable_objects_in_updt_cat(true, UpdateCategory::AlignToPath, true);
     }
+    if (full_screen) CurrentHost().SetFullScreen(false);
     CToolSelector::Instance()->ResetAction();
     std::erase(windows_on_menu, edit_area);
     std::erase(buffers, doc);

@@ -83,6 +83,30 @@ TEST(CloneStore, PaintsTheSourceAndKeepsWhatItLacks) {
     EXPECT_EQ(host.document.pixel(131, 100), 0x00FFFFFFu);
 }
 
+TEST(ResaturationWell, RunsDryAndTakesPaintUp) {
+    Host host(300, 300);
+    host.brush.radius = 3;
+    host.brush.min_advance = 10;
+    host.brush.resat = 0;
+    const auto blue_along = [&](float bleed) {
+        host.brush.bleed = bleed;
+        host.build();
+        host.set_color(0x00FF0000);
+        *glbUmbrane.last_dab_color = 0; // as the stroke's start has loaded it
+        host.stroke({Host::point(50, 100), Host::point(100, 100)});
+        return std::array{host.document.pixel(50, 100) & 255, host.document.pixel(60, 100) & 255,
+                          host.document.pixel(90, 100) & 255};
+    };
+    EXPECT_EQ(blue_along(0), (std::array{0u, 0u, 0u})); // black, and never the brush's red
+    const std::vector<uint32_t> white(300, 0x00FFFFFF);
+    for (int v = 0; v < 300; ++v)
+        host.document.view.color->pb_put(v, 0, 300, white.data());
+    const auto [first, second, last] = blue_along(0.5f);
+    EXPECT_EQ(first, 0u);
+    EXPECT_NEAR(second, 127, 2);
+    EXPECT_GT(last, 230u);
+}
+
 TEST(PixelWell, SmearsWhatLiesUnderTheFirstPoint) {
     Host host(300, 300);
     number_pixels(host.document);

@@ -48,7 +48,7 @@ TEST(Dabs, StepsAreBounded) {
         size_t sizes, angles;
     } const cases[] = {
         {10, 1, 1.05f, 0, 0, 1, 1},     {10, 0.5f, 2, 0.1f, 0, 2, 4},  {10, 0.5f, 1, 0, 0, 71, 1},
-        {0.5f, 0.5f, 1.1f, 0, 0, 1, 1}, {10, 0.9f, 5, 0.01f, 0, 1, 1}, {10, 0, 1.00001f, 900, 0, 232, 360},
+        {0.5f, 0.5f, 1.1f, 0, 0, 1, 1}, {10, 0.9f, 5, 0.01f, 0, 1, 1}, {10, 0, 1.00001f, 900, 0, 91, 360},
         {10, 0.5f, 1.1f, -3, 0, 8, 1},
     };
     for (const Case& c : cases) {
@@ -62,6 +62,17 @@ TEST(Dabs, StepsAreBounded) {
         EXPECT_EQ(steps.angles.size(), c.angles) << (&c - cases);
         EXPECT_NEAR(steps.radii.back(), to_fixed(c.radius), 2);
     }
+}
+
+TEST(Dabs, OfABrushTooLargeForTheMemoryLeaveNone) {
+    EngineHost host(240, 240);
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    host.brush.radius = 16000;
+    host.brush.delta_angle = 6;
+    EXPECT_EQ(host.build(), BuildResult::OutOfMemory);
+    host.stroke({EngineHost::point(100, 100), EngineHost::point(150, 100)}); // not with the brush before
+    EXPECT_TRUE(host.updates.empty());
+    EXPECT_EQ(glbUmbrane.built_bdef->radius, 0);
 }
 
 TEST(Dabs, BristlesMoveWithTheDab) {
@@ -127,6 +138,25 @@ TEST(Dabs, CrossTilesSeamlesslyAndCanBeUndone) {
         EXPECT_EQ(target->copies[kColorPlane]->GetPixel(240, 480) | 0xFF000000, 0xFFFFFFFFu);
         EXPECT_TRUE(target->copies[kColorPlane]->GetTileControl(4 + 2)->IsUndone());
     }
+}
+
+// A dab over four tiles is what plain arithmetic makes of one array.
+TEST(Dabs, MixAsTheirWeightsSay) {
+    EngineHost host;
+    host.brush.pen_type = PenMethod::GrainOpacity;
+    host.brush.opacity = 0.6f;
+    host.build();
+    host.set_color(0x00336699);
+    host.stroke({EngineHost::point(240, 240)});
+    const Dab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
+    for (int v = 0; v < dab->nrows; ++v)
+        for (int h = 0; h < dab->ncols; ++h) {
+            const double share = dab->coverage()[v * dab->ncols + h] / 255.0 * 0.6;
+            const uint32_t pixel = host.document.pixel(240 + h - dab->center_h, 240 + v - dab->center_v);
+            for (int shift : {16, 8, 0})
+                ASSERT_NEAR(pixel >> shift & 255, 255 + share * (int(0x336699 >> shift & 255) - 255), 1)
+                    << h << ' ' << v;
+        }
 }
 
 TEST(Dabs, MethodsChooseTheirProcedures) {

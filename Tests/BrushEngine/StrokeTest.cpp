@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
 namespace {
@@ -87,6 +88,31 @@ TEST(Strokes, DirectedDabsWaitForADirection) {
     EXPECT_FALSE(host.updates.empty());
 }
 
+TEST(Strokes, PensTurnTheShorterWayRound) {
+    BrushSavePnt p{.bearing = 0xFFF0};
+    const PenRates rates(p, {.bearing = 0x0010}, 32 * kFixedOne);
+    rates.advance(p, 16 * kFixedOne);
+    EXPECT_EQ(p.bearing & 0xFFFF, 0);
+}
+
+TEST(Strokes, EffectsLaySingleDabs) {
+    EngineHost host(240, 240);
+    host.brush.min_radius_fraction = 0.1f;
+    host.build();
+    host.set_color(0x00FF0000);
+    StructuredCloneParams hose;
+    const FixedPoint at{to_fixed(100), to_fixed(50)};
+    for (const auto& [size, radius] : {std::pair{0, 1}, {kFixedOne, 10}}) {
+        Rect painted;
+        dab_of_paint(&at, &painted, size, 0, kFixedOne, kFixedOne / 2, 0, 0, 0, false, hose);
+        EXPECT_NEAR(painted.right - painted.left, 2 * radius, 4);
+        EXPECT_EQ(painted.left + painted.right, 200);
+    }
+    EXPECT_NEAR(int(host.document.pixel(100, 50) & 255), 64, 2); // half the white, twice
+    EXPECT_EQ(host.strokes_begun, 0);
+    EXPECT_FALSE(*glbUmbrane.replaying_stroke);
+}
+
 TEST(Strokes, DepthIsPaintedBesideColour) {
     EngineHost host(240, 240);
     host.document.add_depth();
@@ -155,4 +181,24 @@ TEST(Animators, FollowThePen) {
     // An effect lays dabs that follow no pen.
     EXPECT_EQ(get_animation_fraction(Animator::Pressure, false, 0, kProjectedAngle, nullptr, kOpacityControl),
               kFixedOne);
+}
+
+TEST(Animators, ColoursVaryWithinTheirBounds) {
+    EngineHost host(240, 240);
+    host.brush.h_jitter = host.brush.s_jitter = 0.1f;
+    const uint32_t blue = 5u << 24 | 250 << 16 | 128 << 8;
+    int wrapped = 0;
+    for (int i = 0; i < 500; ++i) {
+        uint32_t color = blue;
+        ASSERT_TRUE(jitter_hsvcolor(kModifyColor, nullptr, &color));
+        const int hue = static_cast<int8_t>(color >> 24), saturation = color >> 16 & 255;
+        EXPECT_NEAR(hue, 5, 27);
+        EXPECT_GE(saturation, 250 - 26); // up to 255, where it stops
+        EXPECT_EQ(color >> 8 & 255, 128u);
+        wrapped += hue < 0;
+    }
+    EXPECT_GT(wrapped, 50);
+    uint32_t color = blue;
+    EXPECT_FALSE(jitter_color_set(kModifyColor, nullptr, &color)); // there is none
+    EXPECT_EQ(color, blue);
 }

@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/VectorWeights.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
+#include <cstring>
+
 namespace {
 
 void mix_piece(const BrushStateRec& state, const VectorPiece& piece, const uint32_t* paint, const uint16_t* weights,
@@ -59,6 +61,28 @@ void draw_biases(const uint16_t* weights, uint16_t least, uint32_t* bias, int co
         bias[i] = weights[i] >= least ? random->get_airrand_token() : 0;
 }
 
+// From the first pixel to the last whose coverage is at least so much, which is more than none. The clear corners of a
+// round dab are passed over eight pixels at a time.
+struct PaintedPart {
+    int first = 0, end;
+
+    PaintedPart(const uint8_t* coverage, int count, uint8_t least) : end(count) {
+        const auto eight_are_clear = [=](int i) {
+            uint64_t eight;
+            std::memcpy(&eight, coverage + i, sizeof eight);
+            return eight == 0;
+        };
+        while (end - first >= 8 && eight_are_clear(first))
+            first += 8;
+        while (first < end && coverage[first] < least)
+            ++first;
+        while (end - first >= 8 && eight_are_clear(end - 8))
+            end -= 8;
+        while (end > first && coverage[end - 1] < least)
+            --end;
+    }
+};
+
 // Lays a run whose painted pixels follow each other without a gap, as those of most dabs do. False: nothing done.
 bool lay_unbroken(const VectorBrushMessage& run, const BrushStateRec& state, uint32_t least_weight) {
     const uint32_t strength = state.opacity_k16447;
@@ -66,16 +90,11 @@ bool lay_unbroken(const VectorBrushMessage& run, const BrushStateRec& state, uin
     const uint32_t least_coverage = (128 * least_weight - 64 + strength - 1) / strength;
     if (least_coverage > 255) return true;
     const auto least = static_cast<uint8_t>(least_coverage);
-    const uint8_t* coverage = run.coverage;
-    int first = 0, end = run.count;
-    while (first < end && coverage[first] < least)
-        ++first;
-    while (end > first && coverage[end - 1] < least)
-        --end;
+    const auto [first, end] = PaintedPart(run.coverage, run.count, least);
     if (first == end) return true;
     uint8_t gap = 0;
     for (int i = first; i < end; ++i)
-        gap |= coverage[i] < least;
+        gap |= run.coverage[i] < least;
     if (gap) return false;
     const uint32_t* bias = RIP::RRandomData::instance()->get_airrand_run(static_cast<size_t>(end - first));
     // The pixels around it do no harm and fill up a step.

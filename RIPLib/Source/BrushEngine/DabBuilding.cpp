@@ -12,11 +12,11 @@
 
 namespace {
 
-// Bounds on what a brush file may ask for.
-constexpr int kMostSizes = 512, kMostAngles = 360;
+// Bounds on what a brush file may ask for. Pens are counted in 16 bits.
+constexpr int kMostPens = INT16_MAX, kMostSizes = 512, kMostAngles = 360;
 constexpr double kSmallestRatio = 1.01;
 
-std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush) {
+std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush, int most) {
     const double radius = brush.radius, least = brush.min_radius_fraction;
     if (least == 1.0) return {to_fixed(radius)};
     // From one pixel or the smallest size up, each size larger than the one before by the same ratio.
@@ -24,7 +24,7 @@ std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush) {
     const double whole = std::log(radius / first);
     if (!(whole > 0)) return {to_fixed(radius)};
     const double ratio = std::log(std::max<double>(brush.radius_log, kSmallestRatio));
-    const int steps = std::min(RoundHalfUp(whole / ratio), kMostSizes - 1);
+    const int steps = std::min(RoundHalfUp(whole / ratio), most - 1);
     if (steps == 0) return {to_fixed(radius)};
     std::vector<Fixed> radii;
     for (int k = 0; k <= steps; ++k)
@@ -108,7 +108,12 @@ int16_t give_up(int16_t result) {
 
 } // namespace
 
-PenSteps compute_pen_steps() { return {compute_radii(*glbUmbrane.bdef), compute_angles(*glbUmbrane.bdef)}; }
+PenSteps compute_pen_steps() {
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    std::vector<Fixed> angles = compute_angles(brush);
+    const int most_sizes = std::min(kMostSizes, kMostPens / static_cast<int>(angles.size()));
+    return {compute_radii(brush, most_sizes), std::move(angles)};
+}
 
 int16_t build_brush(const uint8_t* penpic, bool show_progress) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
@@ -126,11 +131,7 @@ int16_t build_brush(const uint8_t* penpic, bool show_progress) {
 
     const uint64_t size = compute_brush_size();
     const auto available = static_cast<uint64_t>(RIP_instance()->GetTotalMemForApp());
-    if (size > available / 10 * 8) {
-        glbFunc.stop_alert(BuildResult::OutOfMemory);
-        return BuildResult::OutOfMemory;
-    }
-    if (!glbFunc.RIP_memory_prep(size)) return give_up(BuildResult::OutOfMemory);
+    if (size > available / 10 * 8 || !glbFunc.RIP_memory_prep(size)) return give_up(BuildResult::OutOfMemory);
 
     dispose_brush();
     const BuildProgress progress(show_progress);

@@ -80,30 +80,23 @@ aa_pen* choose_pen(Fixed size, Fixed angle) {
     return pen;
 }
 
-// The brush with the wells that it carries, around one dab.
-class Wells {
+// What a brush carries along as pictures, of colours and of depth, around one dab.
+class PixelWells {
 public:
-    Wells(Point point, const pen_header* dab, float resat, BrushTrackingState* ts)
-        : point_(point), dab_(dab), ts_(ts), pixels_(use_pixel_well()), depth_(use_pixel_well_depth()) {
-        if (pixels_)
-            pixel_well_preproc(point, dab);
-        else
-            well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, resat, ts);
+    PixelWells(Point point, const pen_header* dab)
+        : point_(point), dab_(dab), colors_(use_pixel_well()), depth_(use_pixel_well_depth()) {
+        if (colors_) pixel_well_preproc(point, dab);
         if (depth_) pixel_well_depth_preproc(point, dab);
     }
-    ~Wells() {
-        if (pixels_)
-            pixel_well_postproc(point_, dab_);
-        else
-            *glbUmbrane.last_dab_color = well_postproc(ts_);
+    ~PixelWells() {
+        if (colors_) pixel_well_postproc(point_, dab_);
         if (depth_) pixel_well_depth_postproc(point_, dab_);
     }
 
 private:
     Point point_;
     const pen_header* dab_;
-    BrushTrackingState* ts_;
-    bool pixels_, depth_;
+    bool colors_, depth_;
 };
 
 struct HoseItem {
@@ -186,8 +179,13 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     Point point;
     const pen_header* dab;
     aa_brush_coerce(&position, pen, &point, &dab);
-    const Wells wells(point, dab, stroke_resat, ts);
-    store_with_wrap(dab, &position, point, 1);
+    const bool carries_one_color = !use_pixel_well();
+    if (carries_one_color) well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, stroke_resat, ts);
+    {
+        const PixelWells wells(point, dab);
+        store_with_wrap(dab, &position, point, 1);
+    }
+    if (carries_one_color) *glbUmbrane.last_dab_color = well_postproc(ts);
 }
 
 bool normal_store(const pen_header* dab, Point point, const FixedPoint* position, picture* target, Rect* rect) {
@@ -289,6 +287,26 @@ void store_effect_dab(picture* target, Point point, const FixedPoint* position, 
     unite(*grown, stored);
 }
 
+void lay_effect_dab(const aa_pen& pen, const FixedPoint& position, Rect* painted) {
+    Point point;
+    EffectDab dab{.dab = nullptr, .grown = painted};
+    aa_brush_coerce(&position, &pen, &point, &dab.dab);
+    get_pen_rect(dab.dab, point, painted);
+    const ReplayingStroke replaying;
+    if (use_pixel_well()) pixel_well_init(point);
+    if (use_pixel_well_depth()) pixel_well_depth_init(point);
+    const PixelWells wells(point, dab.dab);
+    enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, point, &position, &dab, store_effect_dab);
+}
+
+void lay_effect_item(const ih_data& values, const FixedPoint& position, StructuredCloneParams& hose, Rect* painted) {
+    const auto h = static_cast<int16_t>((position.h + 0x8000) >> 16);
+    const auto v = static_cast<int16_t>((position.v + 0x8000) >> 16);
+    *painted = {v, h, v, h};
+    HoseItem item{.values = values, .hose = hose, .grown = painted};
+    enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, {}, &position, &item, store_hose_item);
+}
+
 } // namespace
 
 void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, Fixed grain, Fixed opacity,
@@ -299,6 +317,7 @@ void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, 
     const auto follows_clone = [=](int8_t animator) { return has_clone && animator == Animator::Clone; };
     FixedPoint position = *at;
     const Point whole = {.v = static_cast<int16_t>(position.v >> 16), .h = static_cast<int16_t>(position.h >> 16)};
+    *painted = {whole.v, whole.h, whole.v, whole.h};
 
     Fixed lightness = kFixedOne;
     if (follows_clone(b.radius_animator) || follows_clone(b.angle_animator) || follows_clone(b.grain_animator) ||
@@ -323,32 +342,14 @@ void dab_of_paint(const FixedPoint* at, Rect* painted, Fixed size, Fixed angle, 
             if (animator == Animator::Sequential) return kNextInSequence;
             return std::min<uint32_t>(static_cast<uint32_t>(lit(animator, static_cast<Fixed>(given))), 0xFFFF);
         };
-        const auto h = static_cast<int16_t>((position.h + 0x8000) >> 16);
-        const auto v = static_cast<int16_t>((position.v + 0x8000) >> 16);
-        *painted = {v, h, v, h};
-        HoseItem item{.values = {}, .hose = hose, .grown = painted};
-        item.values.rank[0] = rank(b.rank1_animator, rank1);
-        item.values.rank[1] = rank(b.rank2_animator, rank2);
-        item.values.rank[2] = rank(b.rank3_animator, rank3);
-        item.values.angle = static_cast<uint16_t>(angle);
-        item.values.scale = hose_scale(size, hose);
-        enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, {}, &position, &item, store_hose_item);
-        return;
+        const ih_data values{
+            .rank = {rank(b.rank1_animator, rank1), rank(b.rank2_animator, rank2), rank(b.rank3_animator, rank3)},
+            .angle = static_cast<uint16_t>(angle),
+            .scale = hose_scale(size, hose)};
+        lay_effect_item(values, position, hose, painted);
+    } else if (pen) {
+        lay_effect_dab(*pen, position, painted);
     }
-
-    if (!pen) {
-        *painted = {whole.v, whole.h, whole.v, whole.h};
-        return;
-    }
-    Point point;
-    EffectDab dab{.dab = nullptr, .grown = painted};
-    aa_brush_coerce(&position, pen, &point, &dab.dab);
-    get_pen_rect(dab.dab, point, painted);
-    const ReplayingStroke replaying;
-    if (use_pixel_well()) pixel_well_init(point);
-    if (use_pixel_well_depth()) pixel_well_depth_init(point);
-    const Wells wells(point, dab.dab, 1, nullptr);
-    enumerate_pattern_symmetries(*glbUmbrane.main_drawing_picture, point, &position, &dab, store_effect_dab);
 }
 
 void dab_max_rect(Rect* rect, int16_t width, int16_t height) {

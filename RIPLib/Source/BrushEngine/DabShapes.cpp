@@ -46,11 +46,24 @@ const StandardDab& standard_dab() {
     return made;
 }
 
+// The distance of a point from the centre of the unit disc, kRim from its rim on.
+int standard_dab_lookup(const StandardDab& standard, Fixed x, Fixed y) {
+    const int64_t h = std::abs(int64_t{x}), v = std::abs(int64_t{y});
+    if (h >= kFixedOne || v >= kFixedOne) return kRim;
+    const auto column = static_cast<int>(h >> 9), row = static_cast<int>(v >> 9);
+    const auto right = static_cast<int>(h & 511), down = static_cast<int>(v & 511);
+    const uint16_t* above = standard.distance[row] + column;
+    const uint16_t* below = standard.distance[row + 1] + column;
+    const int upper = above[0] * (512 - right) + above[1] * right;
+    const int lower = below[0] * (512 - right) + below[1] * right;
+    return static_cast<int>((int64_t{upper} * (512 - down) + int64_t{lower} * down) >> 18);
+}
+
 // Coverage by the distance from the centre in 2.14.
 class Profile {
 public:
-    Profile(int32_t profile, Fixed radius, const uint8_t* water_table)
-        : profile_(profile), radius_(radius), water_(water_table) {}
+    Profile(const StandardDab& standard, int32_t profile, Fixed radius, const uint8_t* water_table)
+        : standard_(standard), profile_(profile), radius_(radius), water_(water_table) {}
 
     uint8_t operator()(int d) const {
         if (d >= kRim) return 0;
@@ -59,7 +72,7 @@ public:
         case DabProfile::Cubic:
         case DabProfile::Linear:
         case DabProfile::Rounded:
-            return standard_dab().profile[profile_ - 1][d >> 2];
+            return standard_.profile[profile_ - 1][d >> 2];
         case DabProfile::WaterColor: {
             const auto from_rim = static_cast<int>(int64_t{radius_} * (kFixedOne - 4 * d) >> 28);
             return from_rim < 0 || !water_ ? 0 : from_rim > 511 ? 65 : water_[from_rim];
@@ -74,6 +87,7 @@ public:
     }
 
 private:
+    const StandardDab& standard_;
     int32_t profile_;
     Fixed radius_;
     const uint8_t* water_;
@@ -145,17 +159,6 @@ void set_dab_angle(Fixed angle) {
 
 void update_transform() { set_dab_angle(to_fixed(glbUmbrane.bdef->base_angle)); }
 
-uint16_t standard_dab_lookup(Fixed x, Fixed y) {
-    const int64_t h = std::abs(int64_t{x}), v = std::abs(int64_t{y});
-    if (h >= kFixedOne || v >= kFixedOne) return kRim;
-    const auto& table = standard_dab().distance;
-    const auto column = static_cast<int>(h >> 9), row = static_cast<int>(v >> 9);
-    const auto right = static_cast<int>(h & 511), down = static_cast<int>(v & 511);
-    const int upper = table[row][column] * (512 - right) + table[row][column + 1] * right;
-    const int lower = table[row + 1][column] * (512 - right) + table[row + 1][column + 1] * right;
-    return static_cast<uint16_t>((int64_t{upper} * (512 - down) + int64_t{lower} * down) >> 18);
-}
-
 Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
                              const uint8_t* water_table) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
@@ -164,7 +167,8 @@ Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, F
     if (!dab) return nullptr;
 
     const DabSpace into_disc(brush, angle);
-    const Profile coverage(effective_profile(brush), radius, water_table);
+    const StandardDab& standard = standard_dab();
+    const Profile coverage(standard, effective_profile(brush), radius, water_table);
     const bool captured = brush.dab_type == DabType::Captured && penpic;
     // Each place from its own number: steps of 1/radius would drift across a large dab.
     const auto in_radii = [&](int pixel, Fixed shift) {
@@ -182,7 +186,7 @@ Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, F
             Fixed x = columns[column], y = from_centre;
             into_disc(x, y);
             if (!captured)
-                *out++ = coverage(standard_dab_lookup(x, y));
+                *out++ = coverage(standard_dab_lookup(standard, x, y));
             else if (std::abs(x) > kFixedOne || std::abs(y) > kFixedOne)
                 *out++ = 0;
             else
@@ -214,6 +218,27 @@ Dab compute_single_pixel_pen_dab() {
     return dab;
 }
 
+namespace {
+
+// Draws a disc with a soft rim of one pixel. Where bristles meet, the stronger one shows.
+void draw_bristle(pen_header& dab, double h, double v, double radius, double strength) {
+    const int top = std::max<int>(trueceiling(v - radius), 0),
+              bottom = std::min<int>(truefloor(v + radius) + 1, dab.nrows);
+    const int left = std::max<int>(trueceiling(h - radius), 0),
+              right = std::min<int>(truefloor(h + radius) + 1, dab.ncols);
+    for (int row = top; row < bottom; ++row) {
+        uint8_t* pixels = dab.coverage() + row * dab.ncols;
+        const double down = (row - v) * (row - v);
+        for (int column = left; column < right; ++column) {
+            const double inside = radius - std::sqrt((column - h) * (column - h) + down);
+            const auto value = Truncate<uint8_t>(std::clamp(inside, 0.0, 1.0) * strength * 255);
+            pixels[column] = std::max(pixels[column], value);
+        }
+    }
+}
+
+} // namespace
+
 Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
@@ -238,29 +263,13 @@ Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
             for (int j = first_cell; j <= last_cell; ++j) {
                 const double h = i + point.x - kCentre, v = j + point.y - kCentre;
                 if (h * h + v * v >= rim * rim) continue;
-                const double from_centre = std::sqrt(h * h + v * v);
-                const double near_rim = std::min(1.0, 5 * (1 - from_centre / rim));
-                double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
-                              near_rim * cell; // pixels
-                if (size <= 0) continue;
-                const double strength = std::min(size, 1.0);
-                size = std::max(size, 1.0);
-
-                // A disc with a soft rim of one pixel.
-                const double at_h = h * cell + shift_h - left, at_v = v * cell + shift_v - top;
-                const int from_row = std::max<int>(trueceiling(at_v - size), 0);
-                const int to_row = std::min<int>(truefloor(at_v + size), dab->nrows - 1);
-                const int from_column = std::max<int>(trueceiling(at_h - size), 0);
-                const int to_column = std::min<int>(truefloor(at_h + size), dab->ncols - 1);
-                for (int row = from_row; row <= to_row; ++row) {
-                    uint8_t* pixels = dab->coverage() + row * dab->ncols;
-                    const double down = (row - at_v) * (row - at_v);
-                    for (int column = from_column; column <= to_column; ++column) {
-                        const double inside = size - std::sqrt((column - at_h) * (column - at_h) + down);
-                        const auto value = Truncate<uint8_t>(std::clamp(inside, 0.0, 1.0) * strength * 255);
-                        pixels[column] = std::max(pixels[column], value);
-                    }
-                }
+                const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
+                const double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
+                                    near_rim * cell; // pixels
+                // None is drawn smaller than a pixel, but fainter.
+                if (size > 0)
+                    draw_bristle(*dab, h * cell + shift_h - left, v * cell + shift_v - top, std::max(size, 1.0),
+                                 std::min(size, 1.0));
             }
         }
     }

@@ -32,106 +32,79 @@ void install(const Procedures& chosen) {
     if (chosen.vector) vectorproc = chosen.vector;
 }
 
-// What each method paints colour with, by its number. A brush that carries a pixel well may need other procedures.
+// A way into the tiles, which a vector procedure completes.
+struct Way {
+    StoreProc store;
+    TileProc tile;
+
+    constexpr Procedures operator()(VectorProc vector) const { return {store, tile, vector}; }
+};
+constexpr Way plain{pen_store, regular_tile};
+constexpr Way grain{pen_store, grain_tile};
+constexpr Way well{pen_store, regular_clone_tile};
+constexpr Way grain_well{pen_store, grain_clone_tile};
+constexpr Way clone{clone_store, regular_clone_tile};
+constexpr Way grain_clone{clone_store, grain_clone_tile};
+constexpr Way wet{wet_store, grain_wet_tile};
+constexpr Way digital_wet{digital_wet_store, grain_digital_wet_tile};
+constexpr Way mask{pen_mask_store, regular_mask_tile};
+constexpr Way grain_mask{pen_mask_store, grain_mask_tile};
+
 struct Method {
-    Procedures plain;
-    Procedures with_well = {};
-    bool may_be_directional = false; // its grain can answer the stroke's direction
+    int16_t number;
+    Procedures color;
+    Procedures on_mask;        // while a mask is painted
+    Procedures with_well = {}; // for a brush that carries a pixel well
 };
 
-constexpr bool kDirectional = true;
+namespace M = PenMethod;
 constexpr Method kMethods[] = {
-    {},
-    {{pen_store, regular_tile, flat_overwrite}, {pen_store, regular_clone_tile, clone_flat_overwrite}},
-    {{pen_store, regular_tile, pen_opacity}, {pen_store, regular_clone_tile, clone_pen_opacity}},
-    {{pen_store, regular_tile, pen_subtractive}},
-    {{pen_store, grain_tile, grain_flat_opacity}, {}, kDirectional},
-    {{pen_store, grain_tile, grain_pen_opacity}, {pen_store, grain_clone_tile, grain_clone_opacity}, kDirectional},
-    {{pen_store, grain_tile, grain_pen_subtractive}, {}, kDirectional},
-    {{pen_store, grain_tile, grain_threshold_overwrite}, {}, kDirectional},
-    {{pen_store, grain_tile, grain_bandpass_opacity},
-     {pen_store, grain_clone_tile, grain_clone_bandpass_opacity},
-     kDirectional},
-    {{pen_store, grain_tile, grain_bandpass_subtractive}, {}, kDirectional},
-    {{pen_store, regular_tile, bandpass_subtractive}},
-    {{clone_store, regular_clone_tile, clone_pen_opacity}},
-    {{clone_store, grain_clone_tile, grain_clone_opacity}},
-    {{clone_store, regular_clone_tile, clone_flat_overwrite}},
-    {{clone_store, grain_clone_tile, grain_clone_bandpass_opacity}},
-    {{pen_store, regular_tile, pen_eraser}},
-    {{pen_store, regular_tile, mask_colorize}},
-    {{drop_store}},
-    {{clone_store, drop_clone_tile}},
-    {{pen_store, regular_tile, pen_remove_density}},
-    {{pen_store, regular_tile, pen_increase_density}},
-    {{pen_store, grain_tile, grain_threshold_subtractive}, {}, kDirectional},
-    {{wet_store, grain_wet_tile, grain_wet_subtractive}},
-    {{wet_store, grain_wet_tile, wet_remove_density}},
-    {{wet_store, grain_wet_tile, wet_subtractive}},
-    {{drop_store}},
-    {{drop_store}},
-    {{drop_store}},
-    {{pen_mask_store, regular_mask_tile, pen_mask}},
-    {{pen_mask_store, regular_mask_tile, flat_mask_overwrite}},
-    {{pen_mask_store, grain_mask_tile, grain_bandpass_opacity_mask}},
-    {{pen_mask_store, grain_mask_tile, grain_threshold_overwrite_mask}},
-    {{pen_mask_store, grain_mask_tile, grain_pen_opacity_mask}},
-    {{pen_mask_store, regular_mask_tile, pen_zbuf_mask}},
-    {{pen_store, grain_tile, grain_colorize}, {}, kDirectional},
-    {{digital_wet_store, grain_digital_wet_tile, grain_digital_wet_subtractive}},
-    {{digital_wet_store, grain_digital_wet_tile, digital_wet_remove_density}},
-    {{digital_wet_store, grain_digital_wet_tile, digital_wet_diffuse_subtractive}},
+    {M::None, {}, {}},
+    {M::FlatOverwrite, plain(flat_overwrite), mask(flat_mask_overwrite), well(clone_flat_overwrite)},
+    {M::Opacity, plain(pen_opacity), mask(pen_mask), well(clone_pen_opacity)},
+    {M::Subtractive, plain(pen_subtractive), mask(pen_subtractive_mask)},
+    {M::GrainFlatOpacity, grain(grain_flat_opacity), grain_mask(grain_pen_opacity_mask)},
+    {M::GrainOpacity, grain(grain_pen_opacity), grain_mask(grain_pen_opacity_mask), grain_well(grain_clone_opacity)},
+    {M::GrainPenSubtractive, grain(grain_pen_subtractive), grain_mask(grain_pen_subtractive_mask)},
+    {M::GrainThresholdOverwrite, grain(grain_threshold_overwrite), grain_mask(grain_threshold_overwrite_mask)},
+    {M::GrainBandpassOpacity, grain(grain_bandpass_opacity), grain_mask(grain_bandpass_opacity_mask),
+     grain_well(grain_clone_bandpass_opacity)},
+    {M::GrainBandpassSubtractive, grain(grain_bandpass_subtractive), grain_mask(grain_bandpass_subtractive_mask)},
+    {M::BandpassSubtractive, plain(bandpass_subtractive), mask(bandpass_subtractive_mask)},
+    {M::CloneOpacity, clone(clone_pen_opacity), mask(pen_mask)},
+    {M::GrainCloneOpacity, grain_clone(grain_clone_opacity), grain_mask(grain_bandpass_opacity_mask)},
+    {M::CloneFlatOverwrite, clone(clone_flat_overwrite), mask(flat_mask_overwrite)},
+    {M::GrainCloneBandpassOpacity, grain_clone(grain_clone_bandpass_opacity), grain_mask(grain_bandpass_opacity_mask)},
+    {M::Eraser, plain(pen_eraser), mask(mask_eraser)},
+    {M::MaskColorize, plain(mask_colorize), mask(pen_mask)},
+    {M::Drop, {drop_store}, mask(pen_mask)},
+    {M::CloneDrop, {clone_store, drop_clone_tile}, mask(pen_mask)},
+    {M::RemoveDensity, plain(pen_remove_density), mask(pen_mask)},
+    {M::IncreaseDensity, plain(pen_increase_density), mask(pen_mask)},
+    {M::GrainThresholdSubtractive, grain(grain_threshold_subtractive), grain_mask(grain_threshold_subtractive_mask)},
+    {M::GrainWetSubtractive, wet(grain_wet_subtractive), wet(vector_nop)},
+    {M::WetRemoveDensity, wet(wet_remove_density), wet(vector_nop)},
+    {M::WetDiffuseSubtractive, wet(wet_subtractive), wet(vector_nop)},
+    {M::GrainDrop, {drop_store}, mask(pen_mask)},
+    {M::HardDrop, {drop_store}, mask(pen_mask)},
+    {M::HardGrainDrop, {drop_store}, mask(pen_mask)},
+    {M::Frisket, mask(pen_mask), mask(pen_mask)},
+    {M::FlatFrisket, mask(flat_mask_overwrite), mask(flat_mask_overwrite)},
+    {M::GrainBandpassOpacityMask, grain_mask(grain_bandpass_opacity_mask), grain_mask(grain_bandpass_opacity_mask)},
+    {M::GrainThresholdOverwriteMask, grain_mask(grain_threshold_overwrite_mask),
+     grain_mask(grain_threshold_overwrite_mask)},
+    {M::GrainPenOpacityMask, grain_mask(grain_pen_opacity_mask), grain_mask(grain_pen_opacity_mask)},
+    {M::Linoleum, mask(pen_zbuf_mask), mask(pen_zbuf_mask)},
+    {M::GrainColorize, grain(grain_colorize), mask(pen_mask)},
+    {M::GrainDigitalWetSubtractive, digital_wet(grain_digital_wet_subtractive), grain(vector_nop)},
+    {M::DigitalWetRemoveDensity, digital_wet(digital_wet_remove_density), grain(vector_nop)},
+    {M::DigitalWetDiffuseSubtractive, digital_wet(digital_wet_diffuse_subtractive), grain(vector_nop)},
 };
-
-// The same while a mask is painted.
-constexpr Procedures kFlatMask{pen_mask_store, regular_mask_tile, flat_mask_overwrite};
-constexpr Procedures kPenMask{pen_mask_store, regular_mask_tile, pen_mask};
-constexpr Procedures kGrainMask{pen_mask_store, grain_mask_tile, grain_pen_opacity_mask};
-constexpr Procedures kThresholdMask{pen_mask_store, grain_mask_tile, grain_threshold_overwrite_mask};
-constexpr Procedures kBandMask{pen_mask_store, grain_mask_tile, grain_bandpass_opacity_mask};
-constexpr Procedures kNoWetMask{wet_store, grain_wet_tile, vector_nop};
-constexpr Procedures kNoDigitalWetMask{pen_store, grain_tile, vector_nop};
-constexpr Procedures kMaskMethods[] = {
-    {},
-    kFlatMask,
-    kPenMask,
-    {pen_mask_store, regular_mask_tile, pen_subtractive_mask},
-    kGrainMask,
-    kGrainMask,
-    {pen_mask_store, grain_mask_tile, grain_pen_subtractive_mask},
-    kThresholdMask,
-    kBandMask,
-    {pen_mask_store, grain_mask_tile, grain_bandpass_subtractive_mask},
-    {pen_mask_store, regular_mask_tile, bandpass_subtractive_mask},
-    kPenMask,
-    kBandMask,
-    kFlatMask,
-    kBandMask,
-    {pen_mask_store, regular_mask_tile, mask_eraser},
-    kPenMask,
-    kPenMask,
-    kPenMask,
-    kPenMask,
-    kPenMask,
-    {pen_mask_store, grain_mask_tile, grain_threshold_subtractive_mask},
-    kNoWetMask,
-    kNoWetMask,
-    kNoWetMask,
-    kPenMask,
-    kPenMask,
-    kPenMask,
-    kPenMask,
-    kFlatMask,
-    kBandMask,
-    kThresholdMask,
-    kGrainMask,
-    {pen_mask_store, regular_mask_tile, pen_zbuf_mask},
-    kPenMask,
-    kNoDigitalWetMask,
-    kNoDigitalWetMask,
-    kNoDigitalWetMask,
-};
-static_assert(std::size(kMethods) == 38 && std::size(kMaskMethods) == 38);
+static_assert([] {
+    for (size_t i = 0; i < std::size(kMethods); ++i)
+        if (kMethods[i].number != static_cast<int>(i)) return false;
+    return true;
+}());
 
 bool mask_is_selected() {
     canvas* document = *glbUmbrane.main_buffer;
@@ -180,34 +153,16 @@ WarpProc warp_for(uint8_t clone_type) {
 void install_color(const BrushDefinitionRecord& brush) {
     const Method& method = kMethods[brush.pen_type];
     if (method.with_well.store && use_pixel_well()) return install(method.with_well);
-    install(method.plain);
-    if (method.may_be_directional && glbFunc.GetDirectionalGrain()) *glbUmbrane.storeproc = dirgrain_store;
+    // A layer is erased to clear, not to the colour of the paper.
+    if (brush.pen_type == PenMethod::Eraser && painting_a_layer() && !*glbUmbrane.preserve_transparency)
+        return install(method.on_mask);
 
-    switch (brush.pen_type) {
-    case PenMethod::CloneOpacity:
-    case PenMethod::GrainCloneOpacity:
-    case PenMethod::CloneFlatOverwrite:
-    case PenMethod::GrainCloneBandpassOpacity:
-        warpproc = warp_for(brush.clone_type);
-        break;
-    case PenMethod::Eraser:
-        // A layer is erased to clear, not to the colour of the paper.
-        if (painting_a_layer() && !*glbUmbrane.preserve_transparency)
-            install({pen_mask_store, regular_mask_tile, mask_eraser});
-        break;
-    case PenMethod::MaskColorize:
-    case PenMethod::GrainColorize:
-        build_mask_table();
-        break;
-    case PenMethod::Drop:
-    case PenMethod::GrainDrop:
-    case PenMethod::HardDrop:
-    case PenMethod::HardGrainDrop:
-        impastostoreproc = drop_depth_store;
-        break;
-    default:
-        break;
-    }
+    const auto& [store, tile, vector] = method.color;
+    install(method.color);
+    if (tile == grain_tile && glbFunc.GetDirectionalGrain()) *glbUmbrane.storeproc = dirgrain_store;
+    if (store == clone_store && vector) warpproc = warp_for(brush.clone_type);
+    if (store == drop_store) impastostoreproc = drop_depth_store;
+    if (vector == mask_colorize || vector == grain_colorize) build_mask_table();
 }
 
 } // namespace
@@ -220,7 +175,7 @@ void set_pen_type() {
     brush.wet = brush.pen_type >= PenMethod::GrainWetSubtractive && brush.pen_type <= PenMethod::WetDiffuseSubtractive;
 
     if (mask_is_selected()) {
-        if (known) install(kMaskMethods[brush.pen_type]);
+        if (known) install(kMethods[brush.pen_type].on_mask);
         return;
     }
     install_depth(brush.z_drawing_type);

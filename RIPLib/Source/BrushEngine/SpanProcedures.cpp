@@ -72,6 +72,11 @@ void keep_own_selection(VectorBrushMessage& run, const uint32_t* row) {
 // Colour runs, and depth runs on a depth walk.
 void lay_colors(const DabInTile& in, uint16_t flags) {
     const tileinfo* info = in.info;
+    // The rows lie far apart in memory. Asked for all at once they arrive together, while the first is being painted.
+    constexpr int kPixelsFetched = 16;
+    for (int row = in.top; row < in.bottom; ++row)
+        for (int column = in.left; column < in.right + kPixelsFetched - 1; column += kPixelsFetched)
+            __builtin_prefetch(tile_row(info, 0, row) + column, 1);
     for_each_run(in, flags, [&](VectorBrushMessage& run, int row, int column) {
         run.pixels = tile_row(info, 0, row) + column;
         keep_own_selection(run, run.colors());

@@ -49,11 +49,11 @@ CBrush* computed_brush() {
     return brush().is_computed_brush() && globals ? globals->current : nullptr;
 }
 
-bool bends() {
+bool UseDeformableBitmapBrush() {
     return !firstpointproc && !nextpointproc && !endproc && !brush().is_computed_brush() && use_deformable_brush();
 }
 
-void start_bending(BrushSavePnt* p) {
+void InitializeDeformableBitmapBrush(BrushSavePnt* p) {
     const BrushDefinitionRecord& b = brush();
     deformable_brush = std::make_unique<CDeformableBitmapBrush>();
     deformable_brush->InitializeDeformableMedia(b.dab_type, b.oil_profile, b.dm_fanness, b.dm_roundness, b.dm_profile,
@@ -62,10 +62,16 @@ void start_bending(BrushSavePnt* p) {
     deformable_brush->UpdateDeformableMedia(&ts, true);
 }
 
-void bend(BrushSavePnt* p) {
-    if (!deformable_brush || !p) return;
+void UpdateDeformableBitmapBrush(BrushSavePnt* p) {
+    if (!deformable_brush) return;
     BrushTrackingState ts{.point = p};
     deformable_brush->UpdateDeformableMedia(&ts, false);
+}
+
+void TerminateDeformableBitmapBrush() {
+    if (!deformable_brush) return;
+    deformable_brush->TerminateDeformableMedia();
+    deformable_brush.reset();
 }
 
 BrushSavePnt played_back(const BrushSavePnt& p, const StrokeParams& params) {
@@ -185,7 +191,7 @@ Fixed dab_spacing(Fixed radius, Fixed step) {
 }
 
 void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
-    if (bends()) start_bending(p);
+    if (UseDeformableBitmapBrush()) InitializeDeformableBitmapBrush(p);
     *params.direc = kNoDirection;
     stroke_direction = 100;
     stroke_pressure = p->pressure;
@@ -218,7 +224,7 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
 
 void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
     constexpr uint32_t kTicksBetweenUpdates = 5;
-    if (bends()) bend(p);
+    UpdateDeformableBitmapBrush(p);
     const Fixed dx = p->x - lastpoint.x, dy = p->y - lastpoint.y, dist = FixedVectorLength(dx, dy);
     if (dist == 0 && !brush().continuous_time_deposition) {
         if (TickCount() - *glbUmbrane.draw_extents_timestamp > kTicksBetweenUpdates) glbFunc.finish_batch_draw();
@@ -249,10 +255,7 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
 }
 
 void BrushEngine_brush_draw_end() {
-    if (deformable_brush) {
-        deformable_brush->TerminateDeformableMedia();
-        deformable_brush.reset();
-    }
+    TerminateDeformableBitmapBrush();
     if (endproc) return endproc();
     if (CBrush* engine = computed_brush()) {
         CRect changed;

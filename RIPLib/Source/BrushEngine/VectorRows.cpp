@@ -25,7 +25,11 @@ template <typename Number>
 INLINE Lanes load(const Number* from) {
     Eight<Number> numbers;
     std::memcpy(&numbers, from, sizeof numbers);
-    return __builtin_convertvector(numbers, Lanes);
+    // Bytes go by way of 16 bits: in one step the compiler would take them apart.
+    if constexpr (sizeof(Number) == 1)
+        return __builtin_convertvector(__builtin_convertvector(numbers, Eight<uint16_t>), Lanes);
+    else
+        return __builtin_convertvector(numbers, Lanes);
 }
 INLINE void store(uint32_t* to, Lanes pixels) { std::memcpy(to, &pixels, sizeof pixels); }
 INLINE Lanes smaller(Lanes a, Lanes b) { return a < b ? a : b; }
@@ -74,9 +78,12 @@ struct OverLayer {
 
 private:
     INLINE static bool AllOpaque(const uint32_t* pixels) {
-        uint64_t pairs[kRowStep / 2];
-        std::memcpy(pairs, pixels, sizeof pairs);
-        return ((pairs[0] | pairs[1] | pairs[2] | pairs[3]) & 0xFF000000FF000000) == 0;
+        const auto pair = [=](int i) __attribute__((always_inline)) {
+            uint64_t both;
+            std::memcpy(&both, pixels + i, sizeof both);
+            return both;
+        };
+        return ((pair(0) | pair(2) | pair(4) | pair(6)) & 0xFF000000FF000000) == 0;
     }
     INLINE static Lanes OverWhite(Lanes channel, Lanes opacity) { return 255 - scaled(255 - (channel & 255), opacity); }
     INLINE static Lanes Stored(Lanes channel, Lanes clear, Lanes scale) {

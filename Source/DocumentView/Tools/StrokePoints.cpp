@@ -130,6 +130,11 @@ WinPoint StrokePoints::InWindow(const BrushSavePnt& sample) const {
     return {p.x >> 16, p.y >> 16};
 }
 
+WinPoint StrokePoints::OnScreen() const {
+    constexpr Fixed kHalf = kFixedOne / 2;
+    return {((last[0] + kHalf) >> 16) - screen_origin.h, ((last[1] + kHalf) >> 16) - screen_origin.v};
+}
+
 void StrokePoints::Begin(const UmbrEditArea& itsArea, const BrushSavePnt& sample, bool isConstrained, bool snap) {
     area = &itsArea;
     {

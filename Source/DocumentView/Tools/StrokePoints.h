@@ -43,6 +43,7 @@ public:
     void End(bool snap);
 
     WinPoint InWindow(const BrushSavePnt& sample) const;
+    WinPoint OnScreen() const; // the last point
 
 private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;

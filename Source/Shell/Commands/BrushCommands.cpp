@@ -1,16 +1,22 @@
 // Commands for the brush in hand and the paper under it.
 #include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/VariantEditing.h"
+#include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
@@ -44,6 +50,18 @@ void CMDSetBrushLineTool(const CMDParams&) {
     external_set_draw_style_brush(true);
     forget_line_origin();
 }
+static void TakeCloner(int16_t name) {
+    constexpr int16_t kFirstBrushes = 1004, kCloners = 3;
+    Str255 category, variant;
+    GetIndString(category, kFirstBrushes, kCloners);
+    GetIndString(variant, kFirstBrushes, name);
+    set_tool(ToolNumber::Brush);
+    const std::string cloners(TextOf(category));
+    if (select_category(cloners, true)) select_variant(cloners, std::string(TextOf(variant)), true);
+}
+void CMDClonerSoftEdge(const CMDParams&) { TakeCloner(4); }
+void CMDClonerHardEdge(const CMDParams&) { TakeCloner(5); }
+
 void CMDToggleCloneColor(const CMDParams&) { toggle_use_clone_color(); }
 void CMDToggleAlignToPath(const CMDParams&) { toggle_align_to_path(); }
 void CMDBuildBrush(const CMDParams&) { build_btn_proc(); }
@@ -66,4 +84,21 @@ void CMDToggleInvertPaperGrain(const CMDParams&) { toggle_invert_grain(); }
 void CMDOpenDefaultPaperLibrary(const CMDParams&) {
     constexpr int16_t kBackToDefault = 322;
     if (caution_alrt(kBackToDefault) == 1) paper_library_default_proc();
+}
+
+// --- Wet paint
+
+void CMDDryCanvas(const CMDParams&) {
+    constexpr int16_t kDry = 65;
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    const bool on_layer = doc->current_layer && doc->current_layer->kind == CruiserKind::Layer;
+    picture* target = on_layer ? dynamic_cast<picture*>(doc->current_layer) : doc;
+    if (!target || !target->digital_wet) return;
+    if (on_layer)
+        save_floating_for_undo_inner(doc, nullptr, false, kDry);
+    else
+        save_for_undo(doc, &doc->bounds, kDry);
+    DigitalWet::DryAll(target, global_wet_fringe);
+    done_with_undo();
 }
