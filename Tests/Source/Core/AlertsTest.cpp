@@ -1,7 +1,7 @@
+#include "Source/Core/Alerts.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/Progress.h"
 #include "Source/Core/Utilities.h"
@@ -67,6 +67,16 @@ TEST_F(Alerts, AnswerTheButtonOfTheKey) {
     EXPECT_EQ(Desktop().Beeps(), beeps + 1);
 }
 
+TEST_F(AlertLog, HasMessagesWithTheirNames) {
+    FSSpec file;
+    ASSERT_EQ(SpecFromPath(ShippedFile("Umbrane.rsrc"), &file), noErr);
+    ASSERT_NE(FSpOpenResFile(&file, fsRdPerm), -1);
+    NoAlerts = true;
+    ParamText(nullptr, nullptr, nullptr, PStr("harbour.rif"));
+    stop_alert(21);
+    EXPECT_NE(TextIn(FolderPath(kPreferencesFolderType) + "/alert_log.txt").find("harbour.rif"), std::string::npos);
+}
+
 TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
     const int before = ShownWindows();
     wk_start(PStr("Softening"));
@@ -79,8 +89,10 @@ TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
     EXPECT_EQ(ShownWindows(), before + 1);
 
     // Inner levels of any depth leave it alone.
-    for (int i = 0; i < 20; ++i) wk_start(PStr("inner"));
-    for (int i = 0; i < 20; ++i) wk_done();
+    for (int i = 0; i < 20; ++i)
+        wk_start(PStr("inner"));
+    for (int i = 0; i < 20; ++i)
+        wk_done();
     EXPECT_EQ(ShownWindows(), before + 1);
     Desktop().Play(kEscape);
     Delay(2, nullptr);
