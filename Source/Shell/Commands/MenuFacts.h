@@ -6,6 +6,7 @@
 namespace MenuFact {
 enum : int16_t {
     DocumentOpen = 2,
+    ImpastoShown = 10,
     TracingPaperShown = 11,
     TracingPaper = 84,
     GridShown = 91,
