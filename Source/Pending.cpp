@@ -345,7 +345,6 @@ PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClear)
-PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
@@ -381,8 +380,6 @@ PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFill)
 PENDING_COMMAND(CMDFindColor)
 PENDING_COMMAND(CMDFineArtPrints)
-PENDING_COMMAND(CMDFlipCanvasHoriz)
-PENDING_COMMAND(CMDFlipCanvasVert)
 PENDING_COMMAND(CMDFlipHorizontal)
 PENDING_COMMAND(CMDFlipVertical)
 PENDING_COMMAND(CMDFloat)
@@ -471,7 +468,6 @@ PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
-PENDING_COMMAND(CMDRotateCanvas180)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
 PENDING_COMMAND(CMDSaveBrush)
@@ -495,12 +491,10 @@ PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetOvalSelectionTool)
-PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
 PENDING_COMMAND(CMDSetRectSelectionTool)
@@ -515,7 +509,6 @@ PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
-PENDING_COMMAND(CMDTightestEnclosingGroup)
 PENDING_COMMAND(CMDToggleAutoPaint)
 PENDING_COMMAND(CMDToggleBrushDrawer)
 PENDING_COMMAND(CMDToggleBrushesPalette)
@@ -556,11 +549,10 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/Selections/SelectionTools.h"
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
-std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -1011,8 +1003,6 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(flip_canvas_vertical)
-PENDING_SCRIPT(flip_canvas_horizontal)
 PENDING_SCRIPT(canvas_rotate)
 bool doing_mosaic = false;
 bool movie_playing = false;
