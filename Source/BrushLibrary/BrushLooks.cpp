@@ -6,8 +6,7 @@ int16_t GetBrushLooksRsrcid() {
     ContentsManager& contents = *ContentsManager::GetInstance();
     ResourceFile& looks = *contents.GetUmbraneLooks();
     if (looks.GetFRefNum() == -1 && contents.IsInitialized()) {
-        Str255 name = {};
-        ContentsManager::GetDefaultFileName(name, ContentType::BrushLooks);
+        const PStr name(ContentsManager::DefaultFileName(ContentType::BrushLooks));
         looks.Open(name, ContentDomain::User, 'KVBL');
     }
     return looks.GetFRefNum();

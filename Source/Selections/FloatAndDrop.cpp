@@ -13,8 +13,8 @@ namespace {
 void move_wet_paint(cruiser* item) {
     if (auto* p = dynamic_cast<picture*>(item); p && p->digital_wet) p->digital_wet->Translate(tran_xoff, tran_yoff);
     if (auto* group = dynamic_cast<cruiser_group*>(item))
-        for (queue* q = group->children.next; q != &group->children; q = q->next)
-            move_wet_paint(static_cast<cruiser*>(q));
+        for (cruiser* member : listed<cruiser>(group->children))
+            move_wet_paint(member);
 }
 
 } // namespace

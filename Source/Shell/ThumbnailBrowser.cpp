@@ -7,6 +7,7 @@
 #include "Platform/Lists.h"
 #include "Platform/Look.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffPreview.h"
@@ -30,11 +31,7 @@ struct Entry {
     bool looked = false; // for the preview
 };
 
-std::string Message(int16_t number) {
-    Str255 text;
-    GetIndString(text, 1, number);
-    return UTF8FromPascal(text);
-}
+std::string Message(int16_t number) { return UTF8FromMacRoman(IndexedString(1, number)); }
 
 std::string SizeLine(const FSSpec& file, const document_kind& kind) {
     constexpr int16_t kFormat = 154;

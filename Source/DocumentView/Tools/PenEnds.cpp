@@ -94,9 +94,7 @@ int16_t FirstBrushOf(CursorType kind) {
 std::string FirstBrushName(int16_t index) {
     constexpr int16_t kFirstBrushes = 29;
     const ResourceHelper texts(application_rsrcid);
-    Str255 name;
-    GetIndString(name, kFirstBrushes, index);
-    return std::string(TextOf(name));
+    return IndexedString(kFirstBrushes, index);
 }
 
 EndState& Begin(const TQzTabletEventData& e) {
