@@ -118,14 +118,11 @@ void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 // Selections
 void update_layer_corner_info(bool) {}
 void do_selection_none(canvas*) {}
-void inval_floating_selection(canvas*, cruiser*) {}
 void init_edges(canvas*) {}
 void put_marquee(UmbrEditArea&, bool) {}
 void refresh_mask_list() {}
 void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
-void select_floater(canvas*, cruiser*, bool, bool, bool) {}
-void deselect_floater(canvas*, bool) {}
 void copy_frisket_queue(queue*, queue*) {}
 bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
 void translate_frisket_queue(queue*, const Fixed*) {}
@@ -167,7 +164,6 @@ bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Canvas operations
 void flo_reset(bool) {}
-void redo_floating_picture() {}
 void new_feather_value(picture*, Fixed, bool) {}
 void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
 void redo_reference(layer*) {}
@@ -364,12 +360,9 @@ PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClear)
 PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
-PENDING_COMMAND(CMDClonerHardEdge)
-PENDING_COMMAND(CMDClonerSoftEdge)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
 PENDING_COMMAND(CMDColSetShowName)
-PENDING_COMMAND(CMDCollapse)
 PENDING_COMMAND(CMDColorMask)
 PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDCompactColors)
@@ -383,13 +376,9 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 PENDING_COMMAND(CMDCut)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
-PENDING_COMMAND(CMDDelete)
-PENDING_COMMAND(CMDDeleteLayer)
 PENDING_COMMAND(CMDDeleteMask)
 PENDING_COMMAND(CMDDeleteStroke)
-PENDING_COMMAND(CMDDeselectAllFloaters)
 PENDING_COMMAND(CMDDeselectScriptListItem)
-PENDING_COMMAND(CMDDrop)
 PENDING_COMMAND(CMDDryCanvas)
 PENDING_COMMAND(CMDDuplicateMask)
 PENDING_COMMAND(CMDEditLook)
@@ -420,7 +409,6 @@ PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
-PENDING_COMMAND(CMDGroupFloaters)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
 PENDING_COMMAND(CMDImportBrushLibrary)
@@ -508,7 +496,6 @@ PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAll)
-PENDING_COMMAND(CMDSelectAllLayers)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CMDSelectNone)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
@@ -577,7 +564,6 @@ PENDING_COMMAND(CMDTrackerStrokeMode)
 PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
-PENDING_COMMAND(CMDUngroupFloaters)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
 // DocumentView: windows, tools and what they call.
@@ -650,7 +636,6 @@ void bucket_move(const DocEvent&) {}
 void bucket_up(const DocEvent&) {}
 void init_bucket_palette() {}
 void paint_bucket_options() {}
-void activate_canvas(canvas*, bool) {}
 void rec_float_delta_move(int16_t, int16_t) {}
 void frisket_draw_select(int16_t) {}
 void frisket_new_file() {}
@@ -832,7 +817,6 @@ PENDING_SCRIPT(add_color_to_color_set)
 PENDING_SCRIPT(color_set_square_store)
 PENDING_SCRIPT(correction)
 PENDING_SCRIPT(distort)
-PENDING_SCRIPT(backspace)
 PENDING_SCRIPT(flip_vertical)
 PENDING_SCRIPT(flip_horizontal)
 PENDING_SCRIPT(fill)
@@ -848,14 +832,11 @@ PENDING_SCRIPT(enforce_printables)
 PENDING_SCRIPT(equalize)
 PENDING_SCRIPT(fade)
 PENDING_SCRIPT(floatwin_masking)
-PENDING_SCRIPT(float_group)
-PENDING_SCRIPT(drop)
 PENDING_SCRIPT(floatwin_dropall)
 PENDING_SCRIPT(float_front_back)
 PENDING_SCRIPT(float_forward_backward)
 PENDING_SCRIPT(floatwin_restore_frisket)
 PENDING_SCRIPT(trim)
-PENDING_SCRIPT(collapse)
 PENDING_SCRIPT(floatwin_opacity)
 PENDING_SCRIPT(floatwin_feather)
 PENDING_SCRIPT(float_select)

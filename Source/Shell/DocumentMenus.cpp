@@ -57,7 +57,9 @@ void list_documents(MenuRef menu) {
 void mark_clone_source() {
     const MenuRef menu = GetMenuInfo(kCloneSourceMenu).menu;
     if (!menu || !CountMenuItems(menu)) return;
-    CheckMenuItem(menu, 1, clone_source && clone_source == GetCurrentPatternFromLibrary());
+    const picture* pattern = GetCurrentPatternFromLibrary();
+    pattern ? EnableMenuItem(menu, 1) : DisableMenuItem(menu, 1);
+    CheckMenuItem(menu, 1, pattern && clone_source == pattern);
     int16_t item = 2;
     for (const UmbrEditArea* area : windows_on_menu)
         CheckMenuItem(menu, item++, clone_source == area->GetCanvas());

@@ -232,12 +232,30 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
     resume_mem_with_mainbuf();
 }
 
+namespace {
+
+// Whether a menu holds anything that runs by now.
+bool leads_somewhere(MenuRef menu) {
+    for (int16_t item = 1; item <= item_count(menu); ++item) {
+        MenuID submenu = 0;
+        Str255 text = {};
+        GetMenuItemText(menu, item, text);
+        const std::string* guid = GetMenuItemGuid(menu, item);
+        const bool opens = GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu;
+        if (opens ? leads_somewhere(GetMenuHandle(submenu)) : guid ? is_command_built(*guid) : TextOf(text) != "-")
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
 OSStatus UpdateMenuRef(MenuRef menu) {
     if (menu == GetMenuInfo(kToolsMenu).menu) list_brushes_and_papers();
     for (int16_t item = 1; item <= item_count(menu); ++item) {
         MenuID submenu = 0;
         if (GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu && !in_modal_menu_state)
-            item_count(GetMenuHandle(submenu)) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
+            leads_somewhere(GetMenuHandle(submenu)) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
         const std::string* guid = GetMenuItemGuid(menu, item);
         if (!guid) continue;
         if (tearing_off_menu)

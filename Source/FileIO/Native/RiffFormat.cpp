@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/Shape.h"
 
@@ -52,11 +53,16 @@ bool unpack_wrap(cruiser& item, std::span<const uint8_t> data) {
     return true;
 }
 
+using Of = record_handler::Place;
 constexpr record_handler kHandlers[] = {
-    {'PCOL', "Paper Color", record_handler::OfCanvas, pack_paper, unpack_paper},
-    {'NOTE', "Note Text", record_handler::OfCanvas | record_handler::OfLayer | record_handler::OfGroup, pack_note,
-     unpack_note},
-    {'WRAP', "", record_handler::OfCanvas, pack_wrap, unpack_wrap},
+    {'PCOL', "Paper Color", Of::OfCanvas, pack_paper, unpack_paper},
+    {'ANNO', "Annotations", Of::OfCanvas | Of::OfLayer, pack_annotations, unpack_annotations},
+    {'NOTE', "Note Text", Of::OfCanvas | Of::OfLayer | Of::OfGroup, pack_note, unpack_note},
+    {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},
+    {'RULR', "", Of::OfCanvas, pack_ruler_guide_prefs, unpack_ruler_guide_prefs},
+    {'GUID', "", Of::OfCanvas, pack_guides, unpack_guides},
+    {'GGIO', "", Of::OfCanvas, pack_golden_grid, unpack_golden_grid},
+    {'LGIO', "", Of::OfCanvas, pack_layout_grid, unpack_layout_grid},
 };
 
 constexpr size_t kProperties = 544;

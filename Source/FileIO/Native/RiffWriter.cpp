@@ -322,6 +322,14 @@ int16_t save_data(canvas* doc, bool with_resources) {
 }
 
 void write_resources(canvas* doc) {
+    constexpr OSType kTypes[] = {'PCOL', 'ANNO', 'NOTE', 'WRAP'};
+    std::vector<stored_record> records = pack_records(*doc, record_handler::OfCanvas);
+    std::erase_if(records, [&](const auto& r) { return std::ranges::find(kTypes, r.type) == std::end(kTypes); });
+    // A plain picture needs no companion for its file.
+    const bool says_more =
+        std::ranges::any_of(records, [](const auto& r) { return r.type == 'ANNO' || r.type == 'NOTE'; });
+    if (!says_more && !doc->wrap_on && doc->paper_color == 0xFFFFFF) return;
+
     FSSpec file;
     if (getCanvasFSSpec(doc, &file) != noErr) return;
     FInfo info;
@@ -331,7 +339,7 @@ void write_resources(canvas* doc) {
     if (fork == -1) return;
     {
         const ResUpdateScope together;
-        for (stored_record& record : pack_records(*doc, record_handler::OfCanvas)) {
+        for (stored_record& record : records) {
             const auto size = static_cast<int32_t>(record.data.size());
             ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
             add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);

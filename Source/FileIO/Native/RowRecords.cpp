@@ -280,6 +280,21 @@ bool huffman_decoder::Decode(std::span<const uint8_t> from, std::span<uint8_t> o
     uint64_t word = 0; // its top `held` bits are the next ones
     int held = 0;
 
+    // Bit by bit from a node to the byte; nothing when the bits end before.
+    const auto follow = [&](uint16_t node) -> std::optional<uint8_t> {
+        while (!(node & kLeaf)) {
+            if (held == 0) {
+                if (next == end) return std::nullopt;
+                word = uint64_t{*next++} << 56;
+                held = 8;
+            }
+            node = dictionary[node].next[word >> 63];
+            word <<= 1;
+            --held;
+        }
+        return static_cast<uint8_t>(node);
+    };
+
     // Whole words in and out, while there is room for them.
     while (end - next >= 8 && to_end - to >= 32) {
         word |= word_at(next) >> held;
@@ -289,21 +304,12 @@ bool huffman_decoder::Decode(std::span<const uint8_t> from, std::span<uint8_t> o
             const uint64_t entry = table[word >> (64 - kTableBits)];
             const auto count = entry >> 48 & 0xFF;
             const int length = static_cast<int>(entry >> 56);
+            word <<= length;
+            held -= length;
             if (count == 0) {
-                auto node = static_cast<uint16_t>(entry);
-                word <<= kTableBits;
-                held -= kTableBits;
-                while (!(node & kLeaf)) {
-                    if (held == 0) {
-                        if (next == end) return false;
-                        word = uint64_t{*next++} << 56;
-                        held = 8;
-                    }
-                    node = dictionary[node].next[word >> 63];
-                    word <<= 1;
-                    --held;
-                }
-                *to++ = static_cast<uint8_t>(node);
+                const auto byte = follow(static_cast<uint16_t>(entry));
+                if (!byte) return false;
+                *to++ = *byte;
                 break;
             }
             if constexpr (std::endian::native == std::endian::little) {
@@ -313,23 +319,12 @@ bool huffman_decoder::Decode(std::span<const uint8_t> from, std::span<uint8_t> o
                     to[i] = static_cast<uint8_t>(entry >> (8 * i));
             }
             to += count;
-            word <<= length;
-            held -= length;
         }
     }
     while (to < to_end) {
-        uint16_t node = 0;
-        while (!(node & kLeaf)) {
-            if (held == 0) {
-                if (next == end) return false;
-                word = uint64_t{*next++} << 56;
-                held = 8;
-            }
-            node = dictionary[node].next[word >> 63];
-            word <<= 1;
-            --held;
-        }
-        *to++ = static_cast<uint8_t>(node);
+        const auto byte = follow(0);
+        if (!byte) return false;
+        *to++ = *byte;
     }
     return true;
 }

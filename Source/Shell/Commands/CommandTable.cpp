@@ -116,6 +116,11 @@ bool is_command_enabled(const std::string& guid) {
     return !row || CanExecute(*row);
 }
 
+bool is_command_built(const std::string& guid) {
+    const UIITEM_DATA* row = find_command(guid);
+    return row && row->built;
+}
+
 bool CanExecute(const UIITEM_DATA& row) {
     if (!row.built) return false;
     const ItemData* item = CSCKManager::GetItem(row.guid);

@@ -54,6 +54,7 @@ void execute_command(uint32_t id, const CMDParams& params);
 // Commands that no loaded menu bar declares count as enabled.
 bool is_command_enabled(const std::string& guid);
 bool CanExecute(const UIITEM_DATA& row);
+bool is_command_built(const std::string& guid);
 
 // Enables, marks and titles a menu item as its command stands now.
 void update_command(const CMDUpdateParams& params);

@@ -119,6 +119,33 @@ TEST_F(BrushTool, LeavesOutWhatLiesOnAStraightRun) {
     }
 }
 
+TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
+    using Tessary::Umbrane::Tools::StrokePoints;
+    ASSERT_TRUE(init_stroke());
+    stroke_record = true;
+    g_brush_inbetweens = 2;
+    StrokePoints& points = StrokePoints::Instance();
+    const auto sample = [this](int i, double bearing) {
+        const HostInput at = Pen(Kind::pointerMove, 100 + 30 * i, 100);
+        return BrushSavePnt{.x = to_fixed(at.x), .y = to_fixed(at.y), .pressure = (i + 1) * kFixedOne / 5,
+                            .bearing = to_fixed(bearing)};
+    };
+    points.Begin(*area, sample(0, 0.9), false, false);
+    points.Add(sample(1, 0.95), false);
+    points.Add(sample(2, 0.05), false);
+    EXPECT_EQ(nstroke, 1);
+    points.Add(sample(3, 0.1), false);
+    points.End(false);
+    g_brush_inbetweens = 3;
+    // From the second sample towards the third, then the last one.
+    ASSERT_EQ(nstroke, 5);
+    const double way[] = {0, 30, 40, 50, 90}, bearing[] = {0.9, 0.95, 0.983, 0.017, 0.1};
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_NEAR((stroke_array[i].x - stroke_array[0].x) / 65536.0, way[i], 0.01) << i;
+        EXPECT_NEAR(stroke_array[i].bearing / 65536.0, bearing[i], 0.001) << i;
+    }
+}
+
 // As they come when a redraw has taken its time.
 TEST_F(BrushTool, TakesEverySampleThatWaits) {
     g_use_brush_inbetweens = false;

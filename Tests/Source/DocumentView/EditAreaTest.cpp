@@ -145,3 +145,19 @@ TEST_F(EditArea, GivesReducedCopies) {
     EXPECT_EQ(*reinterpret_cast<uint32_t*>(GetPixBaseAddr(map)) & 0xFFFFFF, 0x123456u);
     free_pixmap(map);
 }
+
+TEST_F(EditArea, LeavesTheMaximisedPlaceOnlyOnPurpose) {
+    UmbrDocWindow& window = *Open(300, 200).GetDocWindow();
+    UmbrDocWindow::MaximizeAllWindows(true);
+    Rect start;
+    GetWindowBounds(window.GetWindowRef(), kWindowContentRgn, &start);
+    const auto dragged = [&](int by) {
+        Rect r = start;
+        OffsetRect(&r, by, 0);
+        return window.ConstrainBounds(start, r);
+    };
+    EXPECT_EQ(dragged(14), start);
+    EXPECT_TRUE(UmbrDocWindow::IsMaximizedMode());
+    EXPECT_EQ(dragged(15).left, start.left + 15);
+    EXPECT_FALSE(UmbrDocWindow::IsMaximizedMode());
+}

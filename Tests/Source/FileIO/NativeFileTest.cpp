@@ -4,6 +4,9 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Alerts.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -240,6 +243,62 @@ TEST_F(PaintedDocument, OpensAsFarAsItGoes) {
             changed[random() % (i % 2 ? whole.size() : 500)] = static_cast<char>(random());
         if (canvas* doc = Read(changed); doc && i % 10 == 0) Save();
     }
+}
+
+TEST_F(NativeFile, KeepsWhatTheViewShows) {
+    canvas* doc = Open(50, 60);
+    doc->rulers->origin_x = 70000;
+    doc->rulers->unit = 3;
+    doc->guides->snapping = true;
+    for (const Fixed position : {20 * kFixedOne, 10 * kFixedOne}) {
+        auto* guide = new one_guide_rec;
+        guide->position = position;
+        guide->locked = true;
+        insqueue(&doc->guides->vertical_guides, guide);
+    }
+    auto* label = new annotation;
+    label->destination = {7, -8};
+    SetPascal(label->label, "Sea green", 31);
+    insqueue(&doc->annotations, label);
+    doc->golden_grid.on = doc->layout_grid.on = true;
+    doc->golden_grid.levels = 9;
+    doc->layout_grid.angle = 1.25;
+    doc->layout_grid.equal_sizes = true;
+    doc = Read(Save());
+    ASSERT_TRUE(doc);
+    EXPECT_FALSE(read_in_part);
+    EXPECT_EQ(doc->rulers->origin_x, 70000);
+    EXPECT_EQ(doc->rulers->unit, 3);
+    EXPECT_TRUE(doc->guides->snapping);
+    ASSERT_EQ(countqueue(&doc->guides->vertical_guides), 2);
+    const auto* last = static_cast<one_guide_rec*>(doc->guides->vertical_guides.prev);
+    EXPECT_EQ(last->position, 20 * kFixedOne);
+    EXPECT_TRUE(last->locked);
+    ASSERT_EQ(countqueue(&doc->annotations), 1);
+    label = static_cast<annotation*>(doc->annotations.next);
+    EXPECT_EQ(TextOf(label->label), "Sea green");
+    EXPECT_EQ(label->destination.h, -8);
+    EXPECT_TRUE(doc->golden_grid.on);
+    EXPECT_EQ(doc->golden_grid.levels, 9);
+    EXPECT_EQ(doc->layout_grid.angle, 1.25);
+    EXPECT_TRUE(doc->layout_grid.equal_sizes);
+}
+
+// Files of other formats keep these in a companion.
+TEST_F(NativeFile, PutsNotesBesideOtherFiles) {
+    canvas* doc = Open(50, 60, 0x336699);
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder));
+    doc->setFileName(PStr("picture.bmp"));
+    doc->AddNote(PStr("Sea"));
+    std::ofstream(folder + "/picture.bmp") << "BM";
+    write_resources(doc);
+    FSSpec file;
+    SpecFromPath(folder + "/picture.bmp", &file);
+    doc = Open(50, 60);
+    std::vector<stored_record> none;
+    EXPECT_TRUE(read_resources(doc, &file, none));
+    EXPECT_EQ(doc->paper_color, 0x336699u);
+    EXPECT_EQ(TextOf(doc->note.get()), "Sea");
 }
 
 TEST_F(NativeFile, CarriesAThumbnail) {
