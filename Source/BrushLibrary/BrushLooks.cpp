@@ -1,5 +1,6 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 
+#include "Platform/Basics/Text.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 int16_t GetBrushLooksRsrcid() {

@@ -1,6 +1,5 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
 #include "Source/Core/Alerts.h"

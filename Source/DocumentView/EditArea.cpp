@@ -1,6 +1,5 @@
 #include "Source/DocumentView/EditArea.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
@@ -25,8 +24,6 @@
 #include <map>
 
 namespace {
-
-constexpr int kRulerWidth = 15;
 
 UmbrEditArea* current = nullptr;
 

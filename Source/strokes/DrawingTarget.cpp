@@ -135,8 +135,7 @@ void start_undo_for_painting(int16_t command) {
 // --- What the brush does to the layer
 
 bool brush_copies_selection() {
-    constexpr int16_t kCloning = 5;
-    return get_methods_category() == kCloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
+    return get_methods_category() == MethodCategory::Cloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
 }
 
 bool show_brush_caution_icon = false;

@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Tools/PenEnds.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"

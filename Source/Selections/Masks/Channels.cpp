@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <new>
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Core/ResourceHelpers.h"
