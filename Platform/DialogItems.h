@@ -8,9 +8,6 @@
 #include <string>
 #include <vector>
 
-// The text with ^0 to ^3 replaced by those of ParamText.
-std::string SubstituteParamText(const std::string& text);
-
 inline constexpr uint32_t kModalSleepTicks = 6;
 // What the desktop asks of the program (open these files, quit) waits until the dialog is done.
 inline constexpr EventMask kModalEvents = everyEvent & ~highLevelEventMask;

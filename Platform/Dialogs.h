@@ -47,6 +47,8 @@ inline void DisposeModalFilterUPP(ModalFilterUPP) {}
 
 // They replace ^0 to ^3 in texts of alerts and dialogs, and stay until changed; null leaves a text as it was.
 void ParamText(ConstStr255Param text0, ConstStr255Param text1, ConstStr255Param text2, ConstStr255Param text3);
+// A text with ^0 to ^3 replaced by those of ParamText, as dialogs show theirs; UTF-8.
+std::string SubstituteParamText(const std::string& text);
 // An empty rectangle in the loaded resource is centred; any other place is taken as it stands.
 DialogItemIndex Alert(int16_t alertID, ModalFilterUPP filter);
 DialogItemIndex StopAlert(int16_t alertID, ModalFilterUPP filter);

@@ -197,7 +197,10 @@ OSErr CreateFile(const std::string& path, OSType creator, OSType fileType) {
     close(file);
     // What an earlier file of this name left behind says nothing about the new one.
     if (const std::string companion = CompanionPath(path); !companion.empty()) unlink(companion.c_str());
-    return fileType || creator ? SetFileInfo(path, {.fdType = fileType, .fdCreator = creator}) : noErr;
+    if (!fileType && !creator) return noErr;
+    const OSErr error = SetFileInfo(path, {.fdType = fileType, .fdCreator = creator});
+    if (error != noErr) unlink(path.c_str());
+    return error;
 }
 
 OSErr DeleteFile(const std::string& path) {

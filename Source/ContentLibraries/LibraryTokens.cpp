@@ -45,6 +45,16 @@ void rec_paper_change(const std::string& library, const std::string& paper) {
     rec_fields(token_paper_change, kPaper, &names);
 }
 
+void rec_current_paper() {
+    if (cur_grain_name.empty()) return;
+    rec_paper_change(grain_file_name, cur_grain_name);
+    rec_short_parameter_change(parameter_invert_check_box, paper_state.inverted);
+    rec_short_parameter_change(parameter_dirgrain_checkbox, directional_grain);
+    rec_long_parameter_change(parameter_scale_slider, paper_state.scale);
+    rec_long_parameter_change(parameter_pp_brightness_slider, paper_state.brightness);
+    rec_long_parameter_change(parameter_pp_contrast_slider, paper_state.contrast);
+}
+
 bool proc_paper_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     item_names names;
     if (!handle_fields(token_paper_change, kPaper, &names, mode, channel, header, cursor, alternate)) return false;

@@ -4,5 +4,6 @@
 #include <string>
 
 void rec_paper_change(const std::string& library, const std::string& paper);
-// Records which items are current, with their libraries and settings.
+void rec_current_paper(); // with its settings
+// Records which of the other libraries' items are current, with their settings.
 void rec_current_library_items();

@@ -84,8 +84,10 @@ int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filt
     return show(id, filter);
 }
 
-// A message as the first parameter text, in one of the two general alerts.
-int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param text) {
+// A message, which may have places for the parameter texts, as the first of them in one of the two general alerts.
+int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
+    Str255 text;
+    PascalFromUTF8(text, SubstituteParamText(UTF8FromPascal(message)));
     if (NoAlerts) return LogText(text);
     ParamText(text, nullptr, nullptr, nullptr);
     return ShowAlert(show, id);

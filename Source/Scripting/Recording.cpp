@@ -158,6 +158,7 @@ void rec_playback_reference(session_channel* channel, const Rect* selection) {
 
 void record_state_stuff() {
     rec_current_variant_complete();
+    rec_current_paper();
     rec_current_library_items();
     rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool());
     rec_short_parameter_change(parameter_preserve_transparency, get_prefs_preserve_transparency());

@@ -263,7 +263,8 @@ void do_file_revert(bool noConfirm) {
         return;
     }
     FSSpec file;
-    if (getCanvasFSSpec(doc, &file) != noErr) return;
+    const OSErr found = SpecFromPath(doc->getFullPathPOSIX().UTF8(), &file);
+    if (found != noErr && found != fnfErr) return; // of a file that has gone the reader tells the user
     has_selection = false;
     // It is read as a document of its own, so that this one stays when the file can't be read.
     canvas* saved = read_file(&file, {.although_open = true, .add_to_recent = false});

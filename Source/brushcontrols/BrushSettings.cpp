@@ -112,12 +112,14 @@ void tell_engine_depth() {
 
 bool is_count(const BrushSlider& slider) { return std::holds_alternative<int16_t R::*>(slider.field); }
 
+// A value that stands for what the brush has already changes nothing, not even the last bits: scripts record some
+// settings that are as they were.
 void store(const BrushSlider& slider) {
     const Fixed value = *slider.value;
     if (const auto* count = std::get_if<int16_t R::*>(&slider.field))
         bdef.** count = static_cast<int16_t>((value + kFixedOne / 2) >> 16);
-    else
-        bdef.*std::get<float R::*>(slider.field) = static_cast<float>(value / slider.unit / kFixedOne);
+    else if (float& field = bdef.*std::get<float R::*>(slider.field); value != to_fixed(field * slider.unit))
+        field = static_cast<float>(value / slider.unit / kFixedOne);
     if (slider.value == &global_ncubicintermediates) g_brush_inbetweens = bdef.ncubicintermediates;
     if (slider.used_by == BrushUse::Depth || slider.used_by == BrushUse::DepthOfDabs) tell_engine_depth();
 }

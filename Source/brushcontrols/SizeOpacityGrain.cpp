@@ -33,7 +33,8 @@ void size_changed(bool live) {
 } // namespace
 
 void set_max_radius(Fixed radius, bool substitution) {
-    if (BrushDefinition* brush = brush_to_set(substitution)) brush->radius = as_float(radius);
+    BrushDefinition* brush = brush_to_set(substitution);
+    if (brush && to_fixed(brush->radius) != radius) brush->radius = as_float(radius);
     if (!substitution) pdw_max_radius_log = FixLog(radius);
     size_changed(false);
 }

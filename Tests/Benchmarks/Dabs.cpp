@@ -61,6 +61,16 @@ void StrokesOfDabs(benchmark::State& state) {
 }
 BENCHMARK(StrokesOfDabs)->Arg(5)->Arg(20)->Arg(100);
 
+// What a change of the brush's size costs before it can paint: pens of all sizes that the pressure may ask for.
+void BuildPens(benchmark::State& state) {
+    EngineHost host(240, 240);
+    host.brush.radius = static_cast<float>(state.range(0));
+    host.brush.min_radius_fraction = 0.1f;
+    for (auto _ : state)
+        host.build();
+}
+BENCHMARK(BuildPens)->Arg(5)->Arg(20)->Arg(100)->Arg(500)->Unit(benchmark::kMillisecond);
+
 } // namespace
 
 BENCHMARK_MAIN();

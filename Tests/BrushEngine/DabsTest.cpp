@@ -64,6 +64,17 @@ TEST(Dabs, StepsAreBounded) {
     }
 }
 
+TEST(Dabs, OfABrushTooLargeForTheMemoryLeaveNone) {
+    EngineHost host(240, 240);
+    ASSERT_EQ(host.build(), BuildResult::Built);
+    host.brush.radius = 16000;
+    host.brush.delta_angle = 6;
+    EXPECT_EQ(host.build(), BuildResult::OutOfMemory);
+    host.stroke({EngineHost::point(100, 100), EngineHost::point(150, 100)}); // not with the brush before
+    EXPECT_TRUE(host.updates.empty());
+    EXPECT_EQ(glbUmbrane.built_bdef->radius, 0);
+}
+
 TEST(Dabs, BristlesMoveWithTheDab) {
     EngineHost host(240, 240);
     speckles = {.points = {{0.5, 0.5}}, .avgmindist = 0.2, .s_scale = 10};

@@ -22,6 +22,7 @@ protected:
 
 TEST_F(LayerSampling, CentresGiveThePixelAndBetweenThemItIsBlended) {
     std::mt19937 random(3);
+    view.kind = CruiserKind::LiquidInk; // has pixels like any layer
     for (int i = 0; i < 20000; ++i) {
         // Many positions near the tile edges.
         const int x = i % 2 ? 1 + random() % (kWidth - 4) : 237 + random() % 6;
@@ -29,6 +30,7 @@ TEST_F(LayerSampling, CentresGiveThePixelAndBetweenThemItIsBlended) {
         const Fixed fx = random() & 0xFFFF, fy = random() & 0xFFFF;
         const Fixed cx = (x << 16) + 0x8000, cy = (y << 16) + 0x8000;
         ASSERT_EQ(pb_get_tmap_alpha(view, cx, cy), At(x, y));
+        ASSERT_EQ(pb_get_tmap(view, cx, cy), At(x, y) & 0xFFFFFF);
         ASSERT_EQ(pb_get_cubic_tmap_alpha(view, cx, cy), At(x, y));
 
         const uint32_t blended = pb_get_tmap_alpha(view, cx + fx, cy + fy);

@@ -131,11 +131,7 @@ int16_t build_brush(const uint8_t* penpic, bool show_progress) {
 
     const uint64_t size = compute_brush_size();
     const auto available = static_cast<uint64_t>(RIP_instance()->GetTotalMemForApp());
-    if (size > available / 10 * 8) {
-        glbFunc.stop_alert(BuildResult::OutOfMemory);
-        return BuildResult::OutOfMemory;
-    }
-    if (!glbFunc.RIP_memory_prep(size)) return give_up(BuildResult::OutOfMemory);
+    if (size > available / 10 * 8 || !glbFunc.RIP_memory_prep(size)) return give_up(BuildResult::OutOfMemory);
 
     dispose_brush();
     const BuildProgress progress(show_progress);

@@ -53,8 +53,6 @@ Dab compute_rectangular_pen_dab(Fixed width, Fixed height);
 Dab compute_single_pixel_pen_dab();
 Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale);
 
-// The distance of a point from the centre of the unit disc, 16384 from its rim on.
-uint16_t standard_dab_lookup(Fixed x, Fixed y);
 // The watercolour edge: r pixels from the rim inward, w the width.
 uint8_t water_profile(double r, double w);
 

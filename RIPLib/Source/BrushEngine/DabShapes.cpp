@@ -46,11 +46,24 @@ const StandardDab& standard_dab() {
     return made;
 }
 
+// The distance of a point from the centre of the unit disc, kRim from its rim on.
+int standard_dab_lookup(const StandardDab& standard, Fixed x, Fixed y) {
+    const int64_t h = std::abs(int64_t{x}), v = std::abs(int64_t{y});
+    if (h >= kFixedOne || v >= kFixedOne) return kRim;
+    const auto column = static_cast<int>(h >> 9), row = static_cast<int>(v >> 9);
+    const auto right = static_cast<int>(h & 511), down = static_cast<int>(v & 511);
+    const uint16_t* above = standard.distance[row] + column;
+    const uint16_t* below = standard.distance[row + 1] + column;
+    const int upper = above[0] * (512 - right) + above[1] * right;
+    const int lower = below[0] * (512 - right) + below[1] * right;
+    return static_cast<int>((int64_t{upper} * (512 - down) + int64_t{lower} * down) >> 18);
+}
+
 // Coverage by the distance from the centre in 2.14.
 class Profile {
 public:
-    Profile(int32_t profile, Fixed radius, const uint8_t* water_table)
-        : profile_(profile), radius_(radius), water_(water_table) {}
+    Profile(const StandardDab& standard, int32_t profile, Fixed radius, const uint8_t* water_table)
+        : standard_(standard), profile_(profile), radius_(radius), water_(water_table) {}
 
     uint8_t operator()(int d) const {
         if (d >= kRim) return 0;
@@ -59,7 +72,7 @@ public:
         case DabProfile::Cubic:
         case DabProfile::Linear:
         case DabProfile::Rounded:
-            return standard_dab().profile[profile_ - 1][d >> 2];
+            return standard_.profile[profile_ - 1][d >> 2];
         case DabProfile::WaterColor: {
             const auto from_rim = static_cast<int>(int64_t{radius_} * (kFixedOne - 4 * d) >> 28);
             return from_rim < 0 || !water_ ? 0 : from_rim > 511 ? 65 : water_[from_rim];
@@ -74,6 +87,7 @@ public:
     }
 
 private:
+    const StandardDab& standard_;
     int32_t profile_;
     Fixed radius_;
     const uint8_t* water_;
@@ -145,17 +159,6 @@ void set_dab_angle(Fixed angle) {
 
 void update_transform() { set_dab_angle(to_fixed(glbUmbrane.bdef->base_angle)); }
 
-uint16_t standard_dab_lookup(Fixed x, Fixed y) {
-    const int64_t h = std::abs(int64_t{x}), v = std::abs(int64_t{y});
-    if (h >= kFixedOne || v >= kFixedOne) return kRim;
-    const auto& table = standard_dab().distance;
-    const auto column = static_cast<int>(h >> 9), row = static_cast<int>(v >> 9);
-    const auto right = static_cast<int>(h & 511), down = static_cast<int>(v & 511);
-    const int upper = table[row][column] * (512 - right) + table[row][column + 1] * right;
-    const int lower = table[row + 1][column] * (512 - right) + table[row + 1][column + 1] * right;
-    return static_cast<uint16_t>((int64_t{upper} * (512 - down) + int64_t{lower} * down) >> 18);
-}
-
 Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
                              const uint8_t* water_table) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
@@ -164,7 +167,8 @@ Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, F
     if (!dab) return nullptr;
 
     const DabSpace into_disc(brush, angle);
-    const Profile coverage(effective_profile(brush), radius, water_table);
+    const StandardDab& standard = standard_dab();
+    const Profile coverage(standard, effective_profile(brush), radius, water_table);
     const bool captured = brush.dab_type == DabType::Captured && penpic;
     // Each place from its own number: steps of 1/radius would drift across a large dab.
     const auto in_radii = [&](int pixel, Fixed shift) {
@@ -182,7 +186,7 @@ Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, F
             Fixed x = columns[column], y = from_centre;
             into_disc(x, y);
             if (!captured)
-                *out++ = coverage(standard_dab_lookup(x, y));
+                *out++ = coverage(standard_dab_lookup(standard, x, y));
             else if (std::abs(x) > kFixedOne || std::abs(y) > kFixedOne)
                 *out++ = 0;
             else

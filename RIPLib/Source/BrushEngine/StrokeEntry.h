@@ -1,4 +1,13 @@
-// How a stroke enters the engine: its first point, every further point, its end. Points become evenly spaced dabs.
+// How a stroke enters the engine: its first point, every further point, its end. Points become evenly spaced dabs, and
+// every dab goes the same way down:
+//
+//   StrokeEntry     spaces the dabs along the stroke
+//   DabPlacing      gives a dab its pen, colour and strength, and stores it, on all sides where the picture repeats
+//   TileWalk        goes through the tiles that it touches and saves each for undo: the store procedures
+//   SpanProcedures  cut it into runs of pixels within a tile: the tile procedures
+//   CanvasVectors   mix its paint into a run: the vector procedures; dyes, wet paint, depth and masks have their own
+//
+// PenType chooses the procedures by the brush's method, and DabBuilding makes the pens, whenever the brush changes.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"

@@ -460,14 +460,12 @@ uint32_t load_averaged_pixel_depth(const PictureView& picture, int x, int y, Fix
 uint32_t pb_get_tmap(const PictureView& picture, Fixed x, Fixed y) {
     Four p;
     if (!picture.color || !FetchFour(picture, picture.color, x, y, p)) return 0;
-    switch (picture.kind) {
-    case 1:
-        return BlendFields<16, 2>(p);
-    case 2:
+    switch (picture.color->GetType()) {
+    case kLongData:
         return static_cast<uint32_t>(Truncate(BlendNumbers<double, int32_t>(p) + 0.5));
-    case 3:
+    case kFloatData:
         return std::bit_cast<uint32_t>(BlendNumbers<float, float>(p));
-    case 5:
+    case kDyeData:
         return BlendFields<10, 3>(p);
     default:
         return BlendPixels(p) & 0x00FFFFFF;

@@ -27,7 +27,7 @@ uint32_t load_pixel_wet_combined(const PictureView& picture, int x, int y);
 uint32_t load_averaged_pixel(const PictureView& picture, int x, int y, Fixed radius);
 uint32_t load_averaged_pixel_depth(const PictureView& picture, int x, int y, Fixed radius);
 
-// Between four pixels. The plain form reads the cells as the picture's kind says and drops the top byte.
+// Between four pixels. The plain form reads the cells by the plane's type; it drops a colour's top byte.
 uint32_t pb_get_tmap(const PictureView& picture, Fixed x, Fixed y);
 uint32_t pb_get_tmap_alpha(const PictureView& picture, Fixed x, Fixed y);
 // Clear pixels give no colour.

@@ -114,8 +114,8 @@ canvas* open_BMP(std::istream& in, const read_request& wishes) {
     constexpr uint32_t kWhite = 0xFFFFFF; // where the file has ended
     BmpHeader header;
     if (const int16_t problem = Read(in, header) ? ProblemWith(header) : kNoBmp) return stop_alert(problem), nullptr;
-    canvas* doc = make_picture(static_cast<int16_t>(header.height), static_cast<int16_t>(header.width), &wishes.file, 0,
-                               true);
+    canvas* doc =
+        make_picture(static_cast<int16_t>(header.height), static_cast<int16_t>(header.width), &wishes.file, 0, true);
     if (!doc) return stop_alert(kNoMemory), nullptr;
 
     const Palette palette = header.depth == 24 ? Palette{} : ReadPalette(in, header);

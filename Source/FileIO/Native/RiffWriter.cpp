@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -349,21 +350,21 @@ void write_resources(canvas* doc) {
 }
 
 bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
+    constexpr int16_t kNoRoom = 20, kNotCreated = 21;
     const std::string path(doc->getFullPathPOSIX().UTF8());
-    FSSpec file;
-    const OSErr found = SpecFromPath(path, &file);
-    int64_t needed = std::abs(size);
-    if (found == noErr) needed -= static_cast<int64_t>(filesize(file.vRefNum, file.parID, file.name));
-    if ((found == noErr || found == fnfErr) && static_cast<int64_t>(free_space(file.vRefNum)) < needed) {
-        stop_alert(20);
-        return false;
-    }
-    if (found == noErr) DeleteFile(path);
-    if (CreateFile(path, creator, type) == noErr) return true;
-    Str255 name;
-    PascalFromUTF8(name, doc->getNameOnDisk().UTF8());
+    std::error_code none;
+    const uintmax_t old = std::filesystem::file_size(path, none);
+    const int64_t needed = std::abs(size) - (none ? 0 : static_cast<int64_t>(old));
+    const std::filesystem::space_info room = std::filesystem::space(doc->getPathPOSIX().UTF8(), none);
+    if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed)) return stop_alert(kNoRoom), false;
+    DeleteFile(path);
+    const OSErr error = CreateFile(path, creator, type);
+    if (error == noErr) return true;
+    Str255 name; // the user's, while the file has one for the time being
+    const TQzDynamicString& own = doc->getOriginalFileName();
+    (own.Length() ? own : doc->getFileName()).ToPPtr(name);
     ParamText(nullptr, nullptr, nullptr, name);
-    stop_alert(21);
+    stop_alert(error == dskFulErr ? kNoRoom : kNotCreated);
     return false;
 }
 

@@ -57,6 +57,16 @@ TEST_F(Alerts, AnswerTheButtonOfTheKey) {
     EXPECT_EQ(Desktop().Beeps(), beeps + 1);
 }
 
+TEST_F(AlertLog, HasMessagesWithTheirNames) {
+    FSSpec file;
+    ASSERT_EQ(SpecFromPath(ShippedFile("Umbrane.rsrc"), &file), noErr);
+    ASSERT_NE(FSpOpenResFile(&file, fsRdPerm), -1);
+    NoAlerts = true;
+    ParamText(nullptr, nullptr, nullptr, PStr("harbour.rif"));
+    stop_alert(21);
+    EXPECT_NE(TextIn(FolderPath(kPreferencesFolderType) + "/alert_log.txt").find("harbour.rif"), std::string::npos);
+}
+
 TEST_F(Alerts, ProgressComesWhenWorkIsLong) {
     const int before = ShownWindows();
     wk_start(PStr("Softening"));
