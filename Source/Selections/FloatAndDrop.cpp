@@ -55,9 +55,7 @@ void show_layers() {
 }
 
 void take_mask_flags(canvas* doc, const cruiser* item) {
-    const bool has_pixels = item->kind == CruiserKind::Layer || item->kind == CruiserKind::WaterColor ||
-                            item->kind == CruiserKind::LiquidInk;
-    const auto* pixels = has_pixels ? static_cast<const layer*>(item) : nullptr;
+    const auto* pixels = item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
     doc->floater_mask_on = pixels && pixels->mask_on;
     doc->floater_mask_inverted = pixels && pixels->mask_inverted;
 }
