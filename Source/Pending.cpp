@@ -180,10 +180,6 @@ picture* GetCurrentPatternFromLibrary() { return nullptr; }
 void set_clone_to_pattern(picture*) {}
 
 // Wet media
-void DigitalWet::Translate(int, int) {}
-void DigitalWet::ApplyWetPaint(uint32_t*, const uint32_t*, int32_t, Fixed) {}
-void DigitalWet::ApplyWetPaintLayer(uint32_t*, const uint32_t*, int32_t, Fixed) {}
-bool create_impasto_db(picture*) { return false; }
 water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
 bool water_color_layer::suspension_loop(Rect*) { return false; }
 void water_color_layer::draw_R(const Rect*, bool) {}
@@ -227,7 +223,6 @@ bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
 void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 #include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -235,7 +230,6 @@ void ResetUnderpainting() {}
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 // Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType, CBrushGlobals*) { return nullptr; }
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
                                                        double) {}
@@ -379,7 +373,6 @@ PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeleteMask)
 PENDING_COMMAND(CMDDeleteStroke)
 PENDING_COMMAND(CMDDeselectScriptListItem)
-PENDING_COMMAND(CMDDryCanvas)
 PENDING_COMMAND(CMDDuplicateMask)
 PENDING_COMMAND(CMDEditLook)
 PENDING_COMMAND(CMDEditWeave)
@@ -549,7 +542,6 @@ PENDING_COMMAND(CMDToggleLayoutGrid)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
-PENDING_COMMAND(CMDToggleRenderImpasto)
 PENDING_COMMAND(CMDToggleRestoration)
 PENDING_COMMAND(CMDToggleSize)
 PENDING_COMMAND(CMDToggleSourceImageCard)
@@ -611,7 +603,6 @@ void create_crop_info(canvas*) {}
 Rect crop_rect(const canvas*) { return {}; }
 bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
-void DigitalWet::DryAll(picture*, Fixed) {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
 void init_perspective_grid_palette() {}
@@ -688,8 +679,6 @@ void CopyTo2DMixerBrushWells(const uint32_t*) {}
 bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
 void build_brush_notify_change() {}
-uint32_t* sample_ramp = nullptr;
-void test_update_ramp() {}
 void update_global_ramp() {}
 picture* structured_clone_source = nullptr;
 StructuredCloneParams CurrentNozzle() { return {}; }
@@ -709,11 +698,6 @@ void ShapesPB_OnColorPalFgChange(uint32_t) {}
 void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void delete_all_friskets(picture*) {}
-bool create_impasto(canvas*) { return false; }
-void toggle_impasto() {}
-void DigitalWet::ApplyEffects(picture*, canvas*, const Rect&, bool, bool, bool) {}
-DigitalWet::DigitalWet(picture*, int16_t) {}
-void DigitalWet::SetWetRect(picture*) {}
 void liquid_ink_layer::m2d_draw_R(const Rect*) {}
 uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
          *liquid_ink_layer::gSoftenBuf = nullptr;
@@ -1023,11 +1007,7 @@ PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(translate_sel)
 PENDING_SCRIPT(commit_to_floater)
-PENDING_SCRIPT(diffuse_wet_layer)
 PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(impasto_clear)
-PENDING_SCRIPT(impasto_toggle)
-PENDING_SCRIPT(impasto_lighting)
 PENDING_SCRIPT(copy_mask_to_floater)
 PENDING_SCRIPT(revert_to_original)
 PENDING_SCRIPT(check_out_nozzle)

@@ -192,7 +192,8 @@ void UmbrDocWindow::BringWindowToFront() {
 void UmbrDocWindow::OnActivate(bool active) {
     if (active) {
         edit_area->UpdateCursor();
-        if (!edit_area->IsCurrent()) make_buffer_active(edit_area->GetCanvas());
+        // The event may be late: another window can have come to the front meanwhile.
+        if (!edit_area->IsCurrent() && IsWindowActive(window)) make_buffer_active(edit_area->GetCanvas());
     } else {
         CToolSelector::Instance()->EraseGhost(edit_area, false);
     }

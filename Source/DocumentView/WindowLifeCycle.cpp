@@ -300,6 +300,7 @@ void make_buffer_active(canvas* doc) {
         }
     }
     goto_buffer(doc);
+    if (area && IsWindowVisible(area->GetWindow())) SelectWindow(area->GetWindow());
     if (doc) rec_c_string(kDocumentToken, std::string(TQzStringUTF8(doc->getFileName())).c_str());
     update_undo_redo_state();
 }

@@ -8,6 +8,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/Impasto.h"
 
 // --- Tools
 
@@ -54,6 +55,8 @@ void CMDZoomToActual(const CMDParams&) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(kFixedOne, area, nullptr);
 }
 
+void CMDToggleRenderImpasto(const CMDParams&) { toggle_impasto(); }
+void CMDImpastoLighting(const CMDParams&) { impasto_dialog(); }
 void CMDToggleTracingPaper(const CMDParams&) { toggle_tracing_paper(false); }
 void CMDTracingPaper(const CMDParams&) {
     canvas* doc = canvas::main_buffer;
