@@ -113,7 +113,6 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
 void update_layer_corner_info(bool) {}
@@ -143,11 +142,6 @@ void update_canvas_view_mask() {}
 // DocumentView
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
-grid_def global_grid_definition;
-bool grid_tracing = false;
-void save_grid_settings() {}
-void restore_grid_settings() {}
-void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
@@ -258,7 +252,6 @@ bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
-bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
@@ -503,7 +496,6 @@ PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetFloatingSelectionTool)
-PENDING_COMMAND(CMDSetGoldenTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
@@ -511,13 +503,11 @@ PENDING_COMMAND(CMDSetOvalSelectionTool)
 PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
-PENDING_COMMAND(CMDSetProportionalGridTool)
 PENDING_COMMAND(CMDSetRectSelectionTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
 PENDING_COMMAND(CMDSketch)
-PENDING_COMMAND(CMDSnapToGrid)
 PENDING_COMMAND(CMDSoften)
 PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
@@ -534,11 +524,8 @@ PENDING_COMMAND(CMDToggleColorWheel)
 PENDING_COMMAND(CMDToggleControlsPalette)
 PENDING_COMMAND(CMDToggleCustomPalette)
 PENDING_COMMAND(CMDToggleGeneral)
-PENDING_COMMAND(CMDToggleGoldenSection)
-PENDING_COMMAND(CMDToggleGrid)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDToggleLayers)
-PENDING_COMMAND(CMDToggleLayoutGrid)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
