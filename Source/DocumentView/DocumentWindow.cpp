@@ -288,7 +288,7 @@ Rect UmbrDocWindow::ConstrainBounds(const Rect& start, const Rect& proposed) {
     const auto far = [](int a, int b) { return std::abs(a - b) >= kDragThreshold; };
     const bool draggedEnough = far(start.left, r.left) || far(start.top, r.top) ||
                                far(RectWidthOf(start), RectWidthOf(r)) || far(RectHeightOf(start), RectHeightOf(r));
-    if (maximized && !draggedEnough) r = start;
+    if (maximized && !draggedEnough && AlmostMaximized(start, kWindowContentRgn)) r = start;
     if (AlmostMaximized(r, kWindowContentRgn)) {
         r = GetMaximizedBounds(kWindowContentRgn);
         if (!maximized) MaximizeAllWindows(true);

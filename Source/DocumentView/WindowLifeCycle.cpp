@@ -13,6 +13,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
@@ -328,11 +329,17 @@ void canvas_clear(canvas* doc) {
         area->vuvudAzoHandler->clearScratchPad();
         return;
     }
-    do_selection_all(false);
-    if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);
+    constexpr int16_t kClear = 41;
     const Rect all = doc->whole();
+    do_selection_all(false);
+    save_for_undo(doc, &all, kClear);
+    if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);
     fill_picture_rect(doc, &all, doc->paper_color, false, false);
+    done_with_undo();
     do_selection_none(doc);
+    doc->dirty = true;
+    doc->Invalidate();
+    menu_update();
 }
 
 // --- Closing

@@ -150,6 +150,15 @@ void CMDDeselectAllFloaters(const CMDParams&) { deselect_floater(canvas::main_bu
 void CMDCollapse(const CMDParams& params) {
     if (params.mayRun) collapse_btn_proc();
 }
+void CMDTightestEnclosingGroup(const CMDParams& params) {
+    canvas* doc = with_layer();
+    if (!params.mayRun || !doc) return;
+    cruiser_group* group = find_tightest_enclosing_group(doc, doc->current_layer);
+    doc->current_layer->selected = false;
+    set_floating_picture(doc, group == doc ? nullptr : group);
+    flo_reset(true);
+    menu_update();
+}
 void CMDSelectAllLayers(const CMDParams& params) {
     if (params.mayRun) select_all_layers();
 }
