@@ -491,7 +491,6 @@ PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
@@ -550,11 +549,10 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/Selections/SelectionTools.h"
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
-std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
