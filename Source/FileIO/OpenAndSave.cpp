@@ -153,9 +153,8 @@ namespace {
 constexpr int16_t kNames = 4000; // parts of names, a list of strings
 
 std::string NamePart(int16_t index) {
-    Str255 text;
-    GetIndString(text, kNames, index);
-    return text[0] ? UTF8FromPascal(text) : "~"; // never the document's own name
+    const std::string part = IndexedString(kNames, index);
+    return part.empty() ? "~" : UTF8FromMacRoman(part); // never the document's own name
 }
 
 bool exists(const std::string& path) {
