@@ -14,8 +14,7 @@
 #include "Source/Text/TextLayer.h"
 
 void deselect_all_floaters(cruiser_group* group) {
-    for (queue* q = group->children.next; q != &group->children; q = q->next) {
-        auto* item = static_cast<cruiser*>(q);
+    for (cruiser* item : listed<cruiser>(group->children)) {
         if (item->selected) {
             item->selected = false;
             inval_floating_selection(canvas::main_buffer, item);
@@ -54,8 +53,8 @@ void add_delta_group(cruiser* item, int16_t dh, int16_t dv) {
         break;
     }
     if (cruiser_group* container = as_container(item))
-        for (queue* q = container->children.next; q != &container->children; q = q->next)
-            add_delta_group(static_cast<cruiser*>(q), dh, dv);
+        for (cruiser* member : listed<cruiser>(container->children))
+            add_delta_group(member, dh, dv);
 }
 
 // --- Picking

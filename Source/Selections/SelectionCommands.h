@@ -17,4 +17,4 @@ void do_selection_none(canvas* doc); // it can come back
 void do_selection_reselect(canvas* doc);
 void set_marquee_state(UmbrEditArea& area, bool shown);
 void do_selection_all(bool drop_layers); // of the current document
-void new_frame_select_all(); // the whole of a new movie frame, without a record
+void new_frame_select_all();             // the whole of a new movie frame, without a record
