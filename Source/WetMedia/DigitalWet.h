@@ -23,6 +23,9 @@ public:
     static void ApplyWetPaint(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
     static void ApplyWetPaintLayer(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
 
+    // The same again for all paint that is still wet.
+    void PostDiffuse(picture* p, canvas* doc, bool preserve_transparency);
+
     // Into the colours; the fringe is darker.
     static void DryAll(picture* p, Fixed fringe);
 

@@ -5,16 +5,29 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 void rec_dry() { rec_token(token_dry); }
 
+static picture* target_of_scripts() {
+    canvas* document = canvas::main_buffer;
+    return document && document->current_layer ? dynamic_cast<picture*>(document->current_layer) : document;
+}
+
 bool proc_dry(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_bare_token(token_dry, mode, channel, header, cursor, alternate)) return false;
-    canvas* document = canvas::main_buffer;
-    if (mode != kPlayMode || !document) return true;
-    picture* target = document->current_layer ? static_cast<picture*>(document->current_layer) : document;
-    if (target->digital_wet) DigitalWet::DryAll(target, global_wet_fringe);
+    picture* target = mode == kPlayMode ? target_of_scripts() : nullptr;
+    if (target && target->digital_wet) DigitalWet::DryAll(target, global_wet_fringe);
+    return true;
+}
+
+bool proc_diffuse_wet_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
+    if (!handle_bare_token(token_diffuse_wet_layer, mode, channel, header, cursor, alternate)) return false;
+    picture* target = mode == kPlayMode ? target_of_scripts() : nullptr;
+    if (target && target->digital_wet)
+        target->digital_wet->PostDiffuse(target, canvas::main_buffer, get_prefs_preserve_transparency());
     return true;
 }
 

@@ -25,6 +25,9 @@ struct HostPicture {
         view.height = static_cast<int16_t>(height);
         view.color = add_plane(kColorPlane, color, kPixelData);
     }
+    void add_digital_wet() {
+        if (!view.digital_wet) view.digital_wet = add_plane(kDigitalWetPlane, 0, kPixelData);
+    }
     void add_depth() { view.depth = add_plane(kDepthPlane, 32768, kLongData); }
 
     operator picture*() { return reinterpret_cast<picture*>(this); }
@@ -133,6 +136,13 @@ private:
     }
 
     void connect();
+    void make_ramp() {
+        colors_.resize(4097);
+        for (uint32_t i = 0; i < colors_.size(); ++i)
+            colors_[i] = mix_colors(back_rgb_, fore_rgb_, static_cast<uint16_t>(std::min(i * 16, 65535u)));
+        ramp_ = colors_.data();
+    }
+    std::vector<uint32_t> colors_;
 
     int16_t org_h_[4] = {}, org_v_[4] = {}, dest_h_[4] = {}, dest_v_[4] = {};
     double src_[4][2] = {}, dest_[4][2] = {};
@@ -269,6 +279,7 @@ inline void EngineHost::connect() {
     f.load_median_dye_pixel = [](picture* p, PictureLayerType plane, int16_t h, int16_t v, Fixed) {
         return HostPicture::of(p).view.plane(plane)->GetPixel(v, h);
     };
+    f.test_update_ramp = [] { current()->make_ramp(); };
     f.build_brush_notify_change = [] {};
     f.InvalidateMixerWells = [] {};
     f.try_reuse_dab_from_current_variant = [] { return false; };
@@ -284,6 +295,8 @@ inline void EngineHost::connect() {
     f.RIP_memory_prep = [](uint64_t bytes) { return ::RIP_memory_prep(bytes); };
     f.finish_batch_draw = [] {};
     f.output_point_update = [](Rect* dab, int16_t, bool) { current()->updates.push_back(*dab); };
+    f.prepare_digital_wet = [](picture* p) { HostPicture::of(p).add_digital_wet(); };
+    f.touch_digital_wet = [](picture*) {};
     f.view_picture = [](picture* p) { return HostPicture::of(p).view; };
     f.view_document = [](canvas* c) {
         DocumentView view;

@@ -1,5 +1,6 @@
 #include "Tools/ContentMaker/Samples.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -70,6 +71,19 @@ void paint_along(EngineHost& host, const Path& path) {
     host.stroke(std::move(points));
 }
 
+// Wet paint shows over the colours.
+std::vector<uint32_t> shown_row(HostPicture& target, int row) {
+    const PictureView& view = target.view;
+    std::vector<uint32_t> pixels(static_cast<size_t>(view.width)), wet(pixels.size());
+    view.color->pb_get(row, 0, view.width, pixels.data());
+    if (!view.digital_wet) return pixels;
+    constexpr float fringe = 0.35f;
+    view.digital_wet->pb_get(row, 0, view.width, wet.data());
+    (view.is_document ? Renderer::applyWetPaint : Renderer::applyWetPaintLayer)(pixels.data(), wet.data(), view.width,
+                                                                                fringe);
+    return pixels;
+}
+
 // Something to rub out or to smear.
 void lay_ground(EngineHost& host, int width, int height) {
     std::vector<uint32_t> line(static_cast<size_t>(width));
@@ -101,10 +115,11 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
                        [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
     ImagePixels image{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height), 72, true};
-    for (int v = 0; v < height; ++v)
+    for (int v = 0; v < height; ++v) {
+        const std::vector<uint32_t> row = shown_row(host.layer, v);
         for (int h = 0; h < width; ++h)
-            image.pixels[static_cast<size_t>(v) * width + h] =
-                static_cast<uint32_t>(host.layer.pixel(h, v)) ^ 0xFF000000; // layers keep how clear a pixel is
+            image.pixels[static_cast<size_t>(v) * width + h] = row[h] ^ 0xFF000000; // layers keep how clear a pixel is
+    }
     return image;
 }
 
@@ -166,8 +181,8 @@ ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std
                              [=](double t) { return middle + 35 * std::sin(t * kTurn * 2) * (1 - t * 0.7); },
                              [](double t) { return 0.2 + 0.5 * t; }, 400});
             for (int v = 0; v < row; ++v)
-                for (int h = 0; h < width; ++h)
-                    sheet.pixels.push_back(0xFF000000 | host.document.pixel(h, v));
+                for (const uint32_t pixel : shown_row(host.document, v))
+                    sheet.pixels.push_back(0xFF000000 | pixel);
             sheet.height += row;
         }
     return sheet;

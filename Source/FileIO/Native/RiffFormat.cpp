@@ -6,6 +6,7 @@
 #include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/WetMedia/Impasto.h"
 
 #include <algorithm>
 
@@ -53,6 +54,18 @@ bool unpack_wrap(cruiser& item, std::span<const uint8_t> data) {
     return true;
 }
 
+std::vector<uint8_t> pack_impasto(const cruiser& item) {
+    const emap_impasto* light = static_cast<const canvas&>(item).impasto;
+    return light ? pack_emap(*light) : std::vector<uint8_t>();
+}
+bool unpack_impasto(cruiser& item, std::span<const uint8_t> data) {
+    auto& doc = static_cast<canvas&>(item);
+    if (!create_impasto(&doc) || !unpack_emap(*doc.impasto, data)) return false;
+    doc.impasto->compute_map();
+    doc.impasto_shown = true;
+    return true;
+}
+
 using Of = record_handler::Place;
 constexpr record_handler kHandlers[] = {
     {'PCOL', "Paper Color", Of::OfCanvas, pack_paper, unpack_paper},
@@ -61,6 +74,7 @@ constexpr record_handler kHandlers[] = {
     {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},
     {'RULR', "", Of::OfCanvas, pack_ruler_guide_prefs, unpack_ruler_guide_prefs},
     {'GUID', "", Of::OfCanvas, pack_guides, unpack_guides},
+    {'EIMP', "", Of::OfCanvas, pack_impasto, unpack_impasto},
     {'GGIO', "", Of::OfCanvas, pack_golden_grid, unpack_golden_grid},
     {'LGIO', "", Of::OfCanvas, pack_layout_grid, unpack_layout_grid},
 };

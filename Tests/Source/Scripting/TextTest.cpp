@@ -44,6 +44,13 @@ TEST_F(ScriptText, ReadsWhatItWrites) {
                                "resolution_unit 1 paper_color red 255 green 250 blue 240 movie 0 frames 1\n"
                                "quick_clone clear_image 1 tracing_paper 0 switch_brush 1 clone_color 0\n"
                                "instruction_string \"press hard\"\n"
+                               "impasto_toggle visible 1\n"
+                               "impasto_lighting amount 120 picture 100 shine 25 refl 0 exposure  1.500 nlights 2\n"
+                               "light brightness  1.200 conc 4 dir_x -0.500 dir_y  0.500 dir_z  0.707 red  1.000 "
+                               "green  0.500 blue  0.250\n"
+                               "light brightness -1.000 conc 0 dir_x  0.000 dir_y  0.000 dir_z  1.000 red  0.000 "
+                               "green  0.000 blue  1.000\n"
+                               "end_impasto_lighting\n"
                                "is_umbrane_3\n";
     EXPECT_EQ(ThereAndBack(script), script);
     std::string foreign;

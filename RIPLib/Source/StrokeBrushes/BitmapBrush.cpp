@@ -1,0 +1,86 @@
+#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
+
+#include "RIPLib/Source/BrushEngine/Animators.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/MappedStroke.h"
+
+namespace {
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+class CRenderedBrush : public CBrush {
+public:
+    using CBrush::CBrush;
+
+    void SetUp() override { color_ = GetRandomColor(*glbUmbrane.fore_rgb_color).Get(); }
+    void SetUpStroke(picture* target, canvas* document, mask_entry* mask) override {
+        target_picture_ = target;
+        target_canvas_ = document;
+        target_mask_ = mask;
+        SetUp();
+        set_brush_state_opacity(to_fixed(brush().opacity));
+        set_brush_state_grain(to_fixed(brush().grain));
+    }
+    void PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
+                     bool) override {
+        CRect changed;
+        changed.Nullify();
+        first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
+        Update(changed, false);
+    }
+    void EndStroke(CRect& changed) override {
+        changed.Nullify();
+        Paint([&](CMappedStroke& ribbon) { ribbon.RenderLineEnd(changed); });
+        ribbon_.reset();
+    }
+    uint32_t GetColor() override { return globals_->color.Get(); }
+    void SetColor(CPixel) override {}
+
+    void PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) override {
+        well_ = WellStrokeInitialize(current->point, color_, brush().clone_sample, false);
+        ribbon_.emplace(target_picture_, target_canvas_, PointAt(current, well_));
+    }
+    void PaintNextPoint(BrushTrackingState*, BrushTrackingState* current, bool, CRect& changed) override {
+        if (!ribbon_) return;
+        const BrushSavePnt& p = *current->point;
+        const uint32_t below = brush().bleed != 0 ? ColorUnder(p.x, p.y) : 0;
+        const CPoint2D place{static_cast<float>(p.x) / 65536, static_cast<float>(p.y) / 65536};
+        const CarriedPaint paint = WellPreprocess(PaintFor(place, color_), well_, brush().resat, current);
+        const RibbonPoint point = PointAt(current, paint);
+        Paint([&](CMappedStroke& ribbon) { ribbon.RenderLine(point, changed); });
+        well_ = WellPostprocess(paint, below, current);
+    }
+
+private:
+    static RibbonPoint PointAt(BrushTrackingState* ts, const CarriedPaint& paint) {
+        const float opacity = brush().opacity * static_cast<float>(opacity_fraction(ts)) / 65536;
+        return {.at = {static_cast<float>(ts->point->x) / 65536, static_cast<float>(ts->point->y) / 65536},
+                .radius = brush_radius() * size_share(ts),
+                .opacity = opacity,
+                .color = paint.Get()};
+    }
+    // Depth is painted with the same ribbon as colour.
+    template <typename Step>
+    void Paint(Step step) {
+        if (!ribbon_) return;
+        const CMappedStroke before = *ribbon_;
+        if (cbrush_do_color) step(*ribbon_);
+        if (!cbrush_do_depth) return;
+        ribbon_ = before;
+        override_depth = true;
+        step(*ribbon_);
+        override_depth = false;
+    }
+
+    std::optional<CMappedStroke> ribbon_;
+    uint32_t color_ = 0;
+    CarriedPaint well_;
+};
+
+} // namespace
+
+std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType type, CBrushGlobals* globals) {
+    return std::make_unique<CRenderedBrush>(type, globals);
+}
