@@ -113,15 +113,10 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
 void update_layer_corner_info(bool) {}
-void do_selection_none(canvas*) {}
-void init_edges(canvas*) {}
-void put_marquee(UmbrEditArea&, bool) {}
 void refresh_mask_list() {}
-void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
 void copy_frisket_queue(queue*, queue*) {}
 bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
@@ -129,13 +124,9 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
-void dirty_selection(const Rect*) {}
 void render_frisket_queue(picture*, queue*, Rect*) {}
-void external_set_pencil(int16_t) {}
 void assure_frisket_display(UmbrEditArea&) {}
-void clear_friskets(picture*, Rect*, bool) {}
 void fri_reset(bool) {}
-void inval_marquee_bits() {}
 bool apply_layer_mask(cruiser*) { return false; }
 void new_layer_mask_from_trans(cruiser*) {}
 void update_canvas_view_mask() {}
@@ -143,11 +134,6 @@ void update_canvas_view_mask() {}
 // DocumentView
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
-grid_def global_grid_definition;
-bool grid_tracing = false;
-void save_grid_settings() {}
-void restore_grid_settings() {}
-void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
@@ -258,7 +244,6 @@ bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool weaving_changed = false;
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
-bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
@@ -352,7 +337,6 @@ PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClear)
-PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
@@ -388,8 +372,6 @@ PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFill)
 PENDING_COMMAND(CMDFindColor)
 PENDING_COMMAND(CMDFineArtPrints)
-PENDING_COMMAND(CMDFlipCanvasHoriz)
-PENDING_COMMAND(CMDFlipCanvasVert)
 PENDING_COMMAND(CMDFlipHorizontal)
 PENDING_COMMAND(CMDFlipVertical)
 PENDING_COMMAND(CMDFloat)
@@ -413,7 +395,6 @@ PENDING_COMMAND(CMDInfoRGBActual)
 PENDING_COMMAND(CMDInfoRGBHex)
 PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
-PENDING_COMMAND(CMDInvertSelection)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
@@ -471,14 +452,11 @@ PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
-PENDING_COMMAND(CMDRemoveSelection)
-PENDING_COMMAND(CMDReselect)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
-PENDING_COMMAND(CMDRotateCanvas180)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
 PENDING_COMMAND(CMDSaveBrush)
@@ -488,9 +466,7 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSelectNone)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
 PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
@@ -502,22 +478,15 @@ PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetFloatingSelectionTool)
-PENDING_COMMAND(CMDSetGoldenTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
-PENDING_COMMAND(CMDSetOvalSelectionTool)
-PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
-PENDING_COMMAND(CMDSetProportionalGridTool)
-PENDING_COMMAND(CMDSetRectSelectionTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
 PENDING_COMMAND(CMDSketch)
-PENDING_COMMAND(CMDSnapToGrid)
 PENDING_COMMAND(CMDSoften)
 PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
@@ -525,7 +494,6 @@ PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
-PENDING_COMMAND(CMDTightestEnclosingGroup)
 PENDING_COMMAND(CMDToggleAutoPaint)
 PENDING_COMMAND(CMDToggleBrushDrawer)
 PENDING_COMMAND(CMDToggleBrushesPalette)
@@ -534,11 +502,8 @@ PENDING_COMMAND(CMDToggleColorWheel)
 PENDING_COMMAND(CMDToggleControlsPalette)
 PENDING_COMMAND(CMDToggleCustomPalette)
 PENDING_COMMAND(CMDToggleGeneral)
-PENDING_COMMAND(CMDToggleGoldenSection)
-PENDING_COMMAND(CMDToggleGrid)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDToggleLayers)
-PENDING_COMMAND(CMDToggleLayoutGrid)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
@@ -569,11 +534,10 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/Selections/SelectionTools.h"
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
-std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -639,7 +603,6 @@ bool frisket_adjusting = false;
 void frisket_adjust_move(const DocEvent&) {}
 void std_terminate(UmbrEditArea&) {}
 void nudge_friskets(canvas*, const Fixed*) {}
-void do_selection_all(bool) {}
 void set_marquee_state(UmbrEditArea&, bool) {}
 void update_rt_corner_info(bool) {}
 bool shape_name_dialog(bool) { return false; }
@@ -712,27 +675,13 @@ bool plugin_floater_base_draw = false;
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
-#include "Source/FileIO/Photoshop/PsdWriter.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
-#include "Source/FileIO/TiffJpeg/JpegDocument.h"
-#include "Source/FileIO/TiffJpeg/TiffReader.h"
-#include "Source/FileIO/TiffJpeg/TiffWriter.h"
-canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
-int16_t create_TIFF(const write_request&) { return not_written(); }
-int16_t save_PICT(const write_request&) { return not_written(); }
-int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_GIF(const write_request&) { return not_written(); }
-int16_t create_JPEG(const write_request&) { return not_written(); }
-bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}
@@ -1038,8 +987,6 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(flip_canvas_vertical)
-PENDING_SCRIPT(flip_canvas_horizontal)
 PENDING_SCRIPT(canvas_rotate)
 bool doing_mosaic = false;
 bool movie_playing = false;

@@ -1,11 +1,15 @@
 // Commands that choose tools, change the view and go from document to document.
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/Impasto.h"
@@ -31,6 +35,17 @@ void CMDSetHandTool(const CMDParams&) { set_tool(ToolNumber::Hand); }
 void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
 void CMDSetDropperTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::Dropper);
+}
+void CMDSetRectSelectionTool(const CMDParams&) { set_tool(ToolNumber::RectSelection); }
+void CMDSetOvalSelectionTool(const CMDParams&) { set_tool(ToolNumber::OvalSelection); }
+void CMDSetFloatingSelectionTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
+}
+void CMDSetGoldenTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::GoldenGrid);
+}
+void CMDSetProportionalGridTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::LayoutGrid);
 }
 void CMDSetPageRotateTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::RotatePage);
@@ -64,6 +79,24 @@ void CMDTracingPaper(const CMDParams&) {
     if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
     toggle_tracing_paper(true);
 }
+
+// --- The selection
+
+void CMDSelectAll(const CMDParams&) { do_selection_all(false); }
+void CMDSelectNone(const CMDParams&) { do_selection_none(canvas::main_buffer); }
+void CMDRemoveSelection(const CMDParams&) { do_selection_none(canvas::main_buffer); }
+void CMDReselect(const CMDParams&) { do_selection_reselect(canvas::main_buffer); }
+void CMDInvertSelection(const CMDParams&) { invert_selection(canvas::main_buffer); }
+
+// --- Grids
+
+void CMDToggleGrid(const CMDParams&) { toggle_grid(); }
+void CMDSnapToGrid(const CMDParams&) {
+    toggle_snap_to_grid();
+    menu_update();
+}
+void CMDToggleLayoutGrid(const CMDParams&) { toggle_enable_layout_grid(); }
+void CMDToggleGoldenSection(const CMDParams&) { toggle_enable_golden_grid(); }
 
 // --- Documents
 
