@@ -225,7 +225,7 @@ void say_not_created(const std::string& name) {
 
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask) {
     const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
-    if (!kind || (with_resources && ask && !accept_losses(*doc))) return -1;
+    if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
     set_wait_cursor();
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
