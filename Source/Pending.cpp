@@ -491,7 +491,6 @@ PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetFloatingSelectionTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
@@ -550,11 +549,10 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/Selections/SelectionTools.h"
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
-std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -693,27 +691,13 @@ bool plugin_floater_base_draw = false;
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
-#include "Source/FileIO/Photoshop/PsdWriter.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
-#include "Source/FileIO/TiffJpeg/JpegDocument.h"
-#include "Source/FileIO/TiffJpeg/TiffReader.h"
-#include "Source/FileIO/TiffJpeg/TiffWriter.h"
-canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
-int16_t create_TIFF(const write_request&) { return not_written(); }
-int16_t save_PICT(const write_request&) { return not_written(); }
-int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_GIF(const write_request&) { return not_written(); }
-int16_t create_JPEG(const write_request&) { return not_written(); }
-bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}

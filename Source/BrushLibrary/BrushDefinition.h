@@ -37,9 +37,6 @@ struct BrushDefinition : BrushDefinitionRecord {
 
     // Tells the fields in which this brush differs from the stored one, in the order in which scripts play them.
     void encode_modified_fields(const BrushDefinition& stored, const ChangedFieldReceiver& receiver) const;
-
-    // From a variant in a resource of earlier versions.
-    void open_resource(Handle record, const unsigned char* name);
 };
 
 extern BrushDefinition bdef;

@@ -29,10 +29,9 @@ bool exists(const std::string& path) {
 std::string compute_brushes_path(ContentDomain domain) {
     if (!ContentsManager::GetInstance()->IsInitialized()) return {}; // nobody has opened a library yet
     const FSRef folder = ContentsManager::GetInstance()->GetFSRef(domain);
-    Str255 name = {};
-    ContentsManager::GetInstance()->GetDefaultFileName(name, ContentType::BrushesFolder);
     const std::string base = PathFromRef(folder);
-    return below(base.empty() ? base : base + kSeparator, std::string(TextOf(name)), {kSeparator});
+    return below(base.empty() ? base : base + kSeparator, ContentsManager::DefaultFileName(ContentType::BrushesFolder),
+                 {kSeparator});
 }
 
 std::string compute_library_path(const std::string& library, ContentDomain domain) {

@@ -9,6 +9,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/MenuBar.h"
@@ -22,11 +23,7 @@ namespace {
 enum Alert : int16_t { kReplace = 28, kDelete = 31, kRestoreAll = 85, kOnlyVariant = 559 };
 
 // "variant", as alerts call it.
-PStr kind_of_item() {
-    Str255 text;
-    GetIndString(text, 1, 129);
-    return PStr(TextOf(text));
-}
+PStr kind_of_item() { return PStr(IndexedString(1, 129)); }
 
 std::string user_file(const BrushKeys& brush, VariantFile file) {
     return compute_variant_path(brush, file, ContentDomain::User);

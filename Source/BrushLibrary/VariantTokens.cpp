@@ -4,7 +4,6 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -59,8 +58,7 @@ bool play_variant(const variant_names& names, const playback_state& state) {
         build_current_variant(true);
     }
     set_clone_type(bdef.clone_type, true, true);
-    const bool clones = bdef.clone_sample || get_methods_category() == MethodCategory::Cloning;
-    if (!clones || clone_source) return true;
+    if (!brush_clones() || clone_source) return true;
     stop_alrt(kNoCloneSource);
     return abort_playback();
 }

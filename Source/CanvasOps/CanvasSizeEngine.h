@@ -1,3 +1,4 @@
+// Changing the size of a document around its picture.
 #pragma once
 
 #include "Platform/Basics/Types.h"

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls.h"
 #include "Platform/Lists.h"
+#include "Platform/Look.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Shell/MenuBar.h"
@@ -57,7 +58,7 @@ bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
 
 int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
                      const std::function<void(int16_t item)>& other) {
-    constexpr int16_t kNoDialog = 217, kRowHeight = 18, kScrollBar = 15;
+    constexpr int16_t kNoDialog = 217, kRowHeight = 18;
     const DialogRef dialog = GetCenterDialogNoShow(id);
     if (!dialog) {
         stop_alert(kNoDialog);
@@ -67,7 +68,7 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
     GetDialogItem(dialog, kList, nullptr, nullptr, &area);
     SetDialogItem(dialog, kList, kUserDialogItem, UserItemHandle(draw_list), &area);
     InsetRect(&area, 1, 1);
-    area.right -= kScrollBar;
+    area.right -= Look::kScrollBarWidth;
     const ListBounds one_column{0, 0, 0, 1};
     const ListHandle outer = shown_list;
     shown_list = LNew(&area, &one_column, {kRowHeight, static_cast<int16_t>(area.right - area.left)}, nullptr,

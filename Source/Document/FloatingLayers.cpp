@@ -115,8 +115,7 @@ void copy_reference(layer* from, layer* to) {
 }
 
 bool duplicate_children(cruiser_group* from, cruiser_group* to, const Rect* r) {
-    for (queue* q = from->children.next; q != &from->children; q = q->next) {
-        auto* child = static_cast<cruiser*>(q);
+    for (cruiser* child : listed<cruiser>(from->children)) {
         Rect place_of_child = child->bounds;
         if (r) OffsetRect(&place_of_child, r->left - from->bounds.left, r->top - from->bounds.top);
         cruiser* copy = duplicate_cruiser(child, r ? &place_of_child : nullptr);
@@ -208,7 +207,7 @@ void do_new_floater(bool water, bool above_current, uint32_t color) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     Rect r = doc->effect_rect;
-    if ((!doc->rect_selection && !doc->current_layer) || EmptyRect(&r)) r = {0, 0, doc->height, doc->width};
+    if ((!doc->rect_selection && !doc->current_layer) || EmptyRect(&r)) r = doc->whole();
     if (!create_floater(doc, r.left, r.top, RectWidthOf(r), RectHeightOf(r), water, above_current, color, true))
         stop_alert(590);
 }

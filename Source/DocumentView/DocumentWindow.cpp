@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
@@ -21,9 +22,9 @@ using Tessary::Umbrane::Tools::CToolSelector;
 namespace {
 
 constexpr double kToolTipDelay = 1 / 6.0;
-constexpr int kBar = 15;           // scroll bars and zoom controls
-constexpr int kReachable = 15;     // of a window that is dragged away
-constexpr int kDragThreshold = 15; // pixels by which a maximised window resists, and snaps
+constexpr int kBar = Look::kScrollBarWidth; // the zoom controls too
+constexpr int kReachable = 15;              // of a window that is dragged away
+constexpr int kDragThreshold = 15;          // pixels by which a maximised window resists, and snaps
 constexpr WindowAttributes kFrameControls =
     kWindowFullZoomAttribute | kWindowCollapseBoxAttribute | kWindowResizableAttribute;
 

@@ -172,8 +172,7 @@ void ShowWhole(UmbrEditArea& area) {
     constexpr int kAir = 8;
     const canvas& doc = *area.GetCanvas();
     const TQzRect content = UmbrWindow::GetWindowBounds(area.GetWindow());
-    const double zoom =
-        FirstZoom(doc, {Narrow(content.GetHeight() - 2 * kAir), Narrow(content.GetWidth() - 2 * kAir)});
+    const double zoom = FirstZoom(doc, {Narrow(content.GetHeight() - 2 * kAir), Narrow(content.GetWidth() - 2 * kAir)});
     if (UmbrDocWindow::IsMaximizedMode() && zoom > 0)
         zoom_window(RoundHalfAway(zoom * 65536), &area, nullptr);
     else
@@ -331,7 +330,7 @@ void canvas_clear(canvas* doc) {
         return;
     }
     constexpr int16_t kClear = 41;
-    const Rect all{0, 0, doc->height, doc->width};
+    const Rect all = doc->whole();
     do_selection_all(false);
     save_for_undo(doc, &all, kClear);
     if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);

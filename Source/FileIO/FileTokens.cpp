@@ -14,7 +14,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/FileCommands.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <cstddef>
 
@@ -105,12 +104,7 @@ bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, 
     doc->file_type->SetFileType(file.kind);
     doc->uncompressed = file.flags & kUncompressed;
     doc->save_state = 1;
-    if (write_file(doc, false, file.flags & kKeepMask, true)) {
-        doc->UpdateWindowTitle();
-        redo_windows_menu();
-        doc->dirty = false;
-    }
-    menu_update();
+    if (write_file(doc, false, file.flags & kKeepMask, true)) document_was_saved(*doc);
     return true;
 }
 

@@ -12,7 +12,6 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"

@@ -30,9 +30,7 @@ std::vector<UmbrEditArea*> windows_on_menu;
 
 namespace {
 
-const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
 const std::string kCloneSourceMenu = "386BF5A1-0A5C-4AFF-8C53-B0193FD7CEC8";
-const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
 const std::string kEditMenu = "3F5E197A-1049-471A-8E6E-85620BFB9D25";
 const std::string kUseDocument = "547EED92-2BB8-4D13-9AD3-CDBBCC2B6DD3";
 
@@ -125,9 +123,7 @@ void enable_pasting(const canvas* doc) {
     const bool typing = item && item->kind == CruiserKind::Text && item->selected &&
                         Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
     const bool something = scrap_cruiser || private_scrap_handle;
-    const bool pixels = scrap_cruiser && !private_scrap_handle &&
-                        (scrap_cruiser->kind == CruiserKind::Layer || scrap_cruiser->kind == CruiserKind::WaterColor ||
-                         scrap_cruiser->kind == CruiserKind::LiquidInk);
+    const bool pixels = scrap_cruiser && !private_scrap_handle && scrap_cruiser->has_pixels();
     disable_enable_menu_item_smart("Paste In New Image", !typing && pixels);
     disable_enable_menu_item_smart("Paste Normal", typing ? text_clipboard_has_text() : something && doc);
 }

@@ -2,7 +2,6 @@
 // papers.
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
-#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"

@@ -27,8 +27,8 @@ canvas* with_layer() {
 
 std::vector<cruiser*> selected_at_top(canvas* doc) {
     std::vector<cruiser*> found; // from the bottom up
-    for (queue* q = doc->children.next; q != &doc->children; q = q->next)
-        if (auto* item = static_cast<cruiser*>(q); item->selected) found.push_back(item);
+    for (cruiser* item : listed<cruiser>(doc->children))
+        if (item->selected) found.push_back(item);
     return found;
 }
 
@@ -111,8 +111,8 @@ void drop_btn_proc() {
 void select_all_layers() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    for (queue* q = doc->children.next; q != &doc->children; q = q->next)
-        static_cast<cruiser*>(q)->selected = true;
+    for (cruiser* item : listed<cruiser>(doc->children))
+        item->selected = true;
     redo_floating_picture();
 }
 

@@ -95,7 +95,7 @@ private:
 
 BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const CanvasTransforms& view_, bool stop,
                          picture& source_)
-    : doc(doc_), source(source_), view(view_), band{buffer, rect}, may_stop(stop), page{0, 0, doc_.height, doc_.width},
+    : doc(doc_), source(source_), view(view_), band{buffer, rect}, may_stop(stop), page(doc_.whole()),
       transfers(!unity_transfer && &source_ == &doc_), onion_skins(clone_tracing && doc_.frame_stack),
       channel(doc_.view_mask && doc_.view_mask_only && !doc_.view_mask_over ? get_visible_user_mask(&doc_) : nullptr),
       overlays(doc_.view_mask && doc_.view_mask_over && !doc_.view_mask_only),
@@ -325,9 +325,8 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
 
 bool BandPainter::PaintChannels() {
     return ForTiles(doc, 0, 0, shown, true, [&](const VisibleTile& tile) {
-        for (queue* q = doc.user_masks.next; q != &doc.user_masks; q = q->next)
-            if (auto* mask = static_cast<user_mask*>(q); mask->visible)
-                DrawChannelTile(TileMode::MaskOutside, mask, tile);
+        for (user_mask* mask : listed<user_mask>(doc.user_masks))
+            if (mask->visible) DrawChannelTile(TileMode::MaskOutside, mask, tile);
     });
 }
 
@@ -421,11 +420,11 @@ bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_
     picture* tracing = tracing_source(doc, target.unrestricted_tracing);
     const bool lighting = doc->depth_plane.valid() && doc->impasto && doc->impasto_shown && !tracing;
 
-    Rect changed = picture_rect ? *picture_rect : Rect{0, 0, doc->height, doc->width};
+    Rect changed = picture_rect ? *picture_rect : doc->whole();
     const cruiser* current = doc->current_layer;
     if (current && current->layer_mask && current->layer_mask->visible && doc->selected_mask &&
         doc->selected_mask->mask == current->layer_mask && !(current->layer_mask->GetFullRect() == current->bounds))
-        changed = {0, 0, doc->height, doc->width};
+        changed = doc->whole();
     pf_update_lens(doc, &changed, false);
 
     const Rect window = window_area(*doc, target, picture_rect, changed);

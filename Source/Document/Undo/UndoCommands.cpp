@@ -31,7 +31,7 @@ undo_stack_entry* first_of(queue& steps) {
 }
 
 void restore(canvas* doc, undo_stack_entry* step) {
-    undo_redraw = {0, 0, doc->height, doc->width};
+    undo_redraw = doc->whole();
     undo_redo_inner(step);
 }
 

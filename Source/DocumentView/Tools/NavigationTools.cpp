@@ -31,10 +31,6 @@ constexpr int kNearer = 208, kFarther = 209;
 void SetCursor(int id, bool colour = false) { CCursor::set_cursor(id, colour, nullptr); }
 
 uint32_t Keys(const DocEvent& e) { return e.modifiers & kToolModifiers; }
-bool IsCommandGroup(const DocEvent& e) {
-    const uint32_t keys = Keys(e);
-    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-}
 
 // --- The view
 
@@ -112,7 +108,7 @@ private:
 class CMagnifierTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsCommandGroup(e) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo)) {
+        if (IsAdjusterKeys(e.modifiers) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo)) {
             layerAdjustMode = true;
             AdjustLayer(e);
         } else {
@@ -140,7 +136,7 @@ public:
 class CDropperTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsCommandGroup(e)) {
+        if (IsAdjusterKeys(e.modifiers)) {
             layerAdjustMode = true;
             AdjustLayer(e);
             return;
@@ -149,7 +145,7 @@ public:
         active = true;
     }
     void OnTrackCursor(const DocEvent& e) override {
-        if (IsCommandGroup(e) && !e.area->vuvudAzo) {
+        if (IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo) {
             layerAdjustMode = true;
             TrackFloaterAdjuster(e);
         } else {
@@ -163,7 +159,7 @@ public:
     void OnMouseDown(const DocEvent& e) override {
         constexpr int16_t kLocked = 606;
         if (DropperDownIfOptionKey(e)) return;
-        if (IsCommandGroup(e)) {
+        if (IsAdjusterKeys(e.modifiers)) {
             layerAdjustMode = true;
             AdjustLayer(e);
         } else if (IsLayerLocked()) {
@@ -185,7 +181,7 @@ public:
         constexpr int kLockedCursor = 160, kFill = 200;
         if (Keys(e) == optionKey) {
             SetCursor(kDropperCursor);
-        } else if (IsCommandGroup(e)) {
+        } else if (IsAdjusterKeys(e.modifiers)) {
             layerAdjustMode = true;
             TrackFloaterAdjuster(e);
         } else if (IsLayerLocked()) {
@@ -205,7 +201,7 @@ public:
 class CCropTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsCommandGroup(e)) {
+        if (IsAdjusterKeys(e.modifiers)) {
             layerAdjustMode = true;
             AdjustLayer(e);
         } else if (!DropperDownIfOptionKey(e)) {
@@ -216,7 +212,7 @@ public:
         // By handle, from the top left corner clockwise.
         constexpr int kHandles[] = {kPlain, 117, 119, 116, 118, 121, 119, 120, 118};
         constexpr int16_t kReach = 4, kInside = 9;
-        if (IsCommandGroup(e)) {
+        if (IsAdjusterKeys(e.modifiers)) {
             layerAdjustMode = true;
             return TrackFloaterAdjuster(e);
         }

@@ -1,5 +1,5 @@
-// The eraser, the rubber stamp, dodge and burn paint with brushes of their own, which the settings file keeps with what the
-// user has changed. The cloner takes the brush library to its category.
+// The eraser, the rubber stamp, dodge and burn paint with brushes of their own, which the settings file keeps with what
+// the user has changed. The cloner takes the brush library to its category.
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -54,9 +54,9 @@ BrushDefinition DefaultEraser() {
     b.advance = 0.1f;
     b.min_advance = 1.1f;
     b.mouse_pressure = b.mouse_wheel = 1;
-    for (int8_t* animator : {&b.radius_animator, &b.angle_animator, &b.feature_size_animator, &b.jitter_animator,
-                             &b.grain_animator, &b.bleed_animator, &b.resat_animator, &b.depth_animator,
-                             &b.volume_animator})
+    for (int8_t* animator :
+         {&b.radius_animator, &b.angle_animator, &b.feature_size_animator, &b.jitter_animator, &b.grain_animator,
+          &b.bleed_animator, &b.resat_animator, &b.depth_animator, &b.volume_animator})
         *animator = Animator::None;
     b.opacity_animator = Animator::Pressure;
     return b;
@@ -283,9 +283,7 @@ bool changing_category = false;
 std::string ClonerCategory() {
     constexpr int16_t kFirstBrushes = 1004, kCloners = 3;
     const ResourceHelper texts(application_rsrcid);
-    Str255 name;
-    GetIndString(name, kFirstBrushes, kCloners);
-    return std::string(TextOf(name));
+    return IndexedString(kFirstBrushes, kCloners);
 }
 
 void GoToCategory(const std::string& key) {

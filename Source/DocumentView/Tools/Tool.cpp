@@ -30,10 +30,6 @@ int OfHandle(const int (&cursors)[8], int16_t handle) {
     return handle >= 0 && handle < 8 ? cursors[handle] : kNoCursor;
 }
 
-bool IsCommandGroup(uint32_t keys) {
-    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-}
-
 } // namespace
 
 // --- What tools share
@@ -46,7 +42,7 @@ void CTool::AdjustLayer(const DocEvent& e) {
     }
     DocEvent click = e;
     const uint32_t keys = e.modifiers & kToolModifiers;
-    if (layerAdjustMode && IsCommandGroup(keys)) {
+    if (layerAdjustMode && IsAdjusterKeys(keys)) {
         click.modifiers &= ~uint32_t{cmdKey};
         layerAdjustMode = false;
     } else if (keys == (optionKey | shiftKey)) {

@@ -438,9 +438,8 @@ void document_reader::Insert(cruiser* item) {
 
 // What depends on all items being there.
 void document_reader::Finish() {
-    for (queue* q = doc->children.next; q != &doc->children; q = q->next)
-        if (auto* item = static_cast<cruiser*>(q); item->kind == CruiserKind::Group)
-            compute_group_rect(static_cast<cruiser_group*>(item));
+    for (cruiser* item : listed<cruiser>(doc->children))
+        if (item->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(item));
     CruiserIterator items(&doc->children, true, true);
     while (cruiser* item = items.next_item()) {
         if (!item->layer_mask) continue;

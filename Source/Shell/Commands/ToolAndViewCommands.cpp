@@ -35,6 +35,9 @@ void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
 void CMDSetDropperTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::Dropper);
 }
+void CMDSetFloatingSelectionTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
+}
 void CMDSetGoldenTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::GoldenGrid);
 }

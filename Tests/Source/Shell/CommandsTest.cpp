@@ -1,4 +1,3 @@
-#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -25,9 +24,7 @@ protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
         static const bool built = [] {
-            FSSpec file;
-            if (SpecFromPath(ShippedFile("Umbrane.rsrc"), &file) != noErr) return false;
-            application_rsrcid = main_rsrcid = FSpOpenResFile(&file, fsRdPerm);
+            application_rsrcid = main_rsrcid = OpenProgramResources();
             const bool read = CSCKManager::InitSCKHandlers();
             load_menus();
             return read;
