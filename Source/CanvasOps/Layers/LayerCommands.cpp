@@ -120,7 +120,7 @@ void select_all_layers() {
 
 bool proc_backspace(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_bare_token(token_backspace, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) header->flags & kAlternateToken ? delete_btn_proc() : do_pixel_delete();
+    if (mode == kPlayMode) header->flags& kAlternateToken ? delete_btn_proc() : do_pixel_delete();
     return true;
 }
 bool proc_float_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

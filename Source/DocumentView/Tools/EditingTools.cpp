@@ -11,18 +11,15 @@ using Tessary::Umbrane::Tools::CTool;
 namespace {
 
 class CFloaterAdjusterTool : public CTool {
-    void OnMouseDown(const DocEvent& e) override { AdjustLayer(e); }
-    void OnTrackCursor(const DocEvent& e) override { TrackFloaterAdjuster(e); }
+    void OnMouseDown(const DocEvent& e) override { AdjustLayer(e, false); }
+    void OnTrackCursor(const DocEvent& e) override { TrackFloaterAdjuster(e, false); }
 };
 
 // The rectangle, the oval, the lasso and the wand: shift adds, option subtracts.
 class CSelTool : public CTool {
     void OnMouseDown(const DocEvent& e) override {
         const uint32_t keys = e.modifiers & kToolModifiers;
-        if (Adjusts(e)) {
-            layerAdjustMode = true;
-            return AdjustLayer(e);
-        }
+        if (Adjusts(e)) return AdjustLayer(e, true);
         if (keys == (optionKey | shiftKey)) {
             dropper_down(e, false);
             active = true;
@@ -45,10 +42,7 @@ class CSelTool : public CTool {
     void OnTrackCursor(const DocEvent& e) override {
         constexpr int kDropper = 204;
         const uint32_t keys = e.modifiers & kToolModifiers;
-        if (Adjusts(e)) {
-            layerAdjustMode = true;
-            return TrackFloaterAdjuster(e);
-        }
+        if (Adjusts(e)) return TrackFloaterAdjuster(e, true);
         const auto [plain, add, subtract] = id == ToolNumber::Lasso       ? Cursors{212, 220, 221}
                                             : id == ToolNumber::MagicWand ? Cursors{139, 158, 159}
                                                                           : Cursors{2, 156, 157};
@@ -61,11 +55,7 @@ class CSelTool : public CTool {
     struct Cursors {
         int plain, add, subtract;
     };
-    static bool Adjusts(const DocEvent& e) {
-        const uint32_t keys = e.modifiers & kToolModifiers;
-        const bool command = keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-        return command && !e.area->vuvudAzo;
-    }
+    static bool Adjusts(const DocEvent& e) { return IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo; }
 };
 
 } // namespace
