@@ -116,11 +116,7 @@ void canvas::DeleteEmbeddedCloneSource() {}
 
 // Selections
 void update_layer_corner_info(bool) {}
-void do_selection_none(canvas*) {}
-void init_edges(canvas*) {}
-void put_marquee(UmbrEditArea&, bool) {}
 void refresh_mask_list() {}
-void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
 void copy_frisket_queue(queue*, queue*) {}
 bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
@@ -128,13 +124,9 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
-void dirty_selection(const Rect*) {}
 void render_frisket_queue(picture*, queue*, Rect*) {}
-void external_set_pencil(int16_t) {}
 void assure_frisket_display(UmbrEditArea&) {}
-void clear_friskets(picture*, Rect*, bool) {}
 void fri_reset(bool) {}
-void inval_marquee_bits() {}
 bool apply_layer_mask(cruiser*) { return false; }
 void new_layer_mask_from_trans(cruiser*) {}
 void update_canvas_view_mask() {}
@@ -403,7 +395,6 @@ PENDING_COMMAND(CMDInfoRGBActual)
 PENDING_COMMAND(CMDInfoRGBHex)
 PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
-PENDING_COMMAND(CMDInvertSelection)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
@@ -461,8 +452,6 @@ PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
-PENDING_COMMAND(CMDRemoveSelection)
-PENDING_COMMAND(CMDReselect)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRevertToOriginal)
@@ -477,9 +466,7 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSelectNone)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
 PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
@@ -494,10 +481,8 @@ PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetLassoTool)
 PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
-PENDING_COMMAND(CMDSetOvalSelectionTool)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
-PENDING_COMMAND(CMDSetRectSelectionTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
@@ -618,7 +603,6 @@ bool frisket_adjusting = false;
 void frisket_adjust_move(const DocEvent&) {}
 void std_terminate(UmbrEditArea&) {}
 void nudge_friskets(canvas*, const Fixed*) {}
-void do_selection_all(bool) {}
 void set_marquee_state(UmbrEditArea&, bool) {}
 void update_rt_corner_info(bool) {}
 bool shape_name_dialog(bool) { return false; }

@@ -100,7 +100,6 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->units[3] = 1;
     doc->rulers = std::make_unique<ruler_rec>();
     doc->guides = std::make_unique<guide_lists_rec>();
-    init_edges(doc);
     start_mask_list(doc);
     doc->thumbnails = CreateThumbnailContainer();
     return doc;
@@ -172,7 +171,6 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     set_floating_picture(doc, nullptr);
     free_records<cruiser>(doc->children, dispose_cruiser);
     dispose_mask_params(doc);
-    cleanup_edges(doc);
     do_selection_none(doc);
     cleanup_edges(doc);
 
@@ -190,7 +188,6 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     }
     for (queue& list : doc->selection_tool_lists)
         initqueue(&list);
-    init_edges(doc);
     start_mask_list(doc);
     return doc;
 }

@@ -1,5 +1,6 @@
 #include "Source/Selections/SelectionTools.h"
 
+#include "Platform/QuickDraw.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -105,3 +106,58 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool, bool) {
     menu_update();
     return 0;
 }
+
+// --- Selecting
+
+namespace {
+
+// A band that a second drawing takes away.
+void XorShape(const DocEvent& e, const Rect& r, bool oval) {
+    const PortGuard port(GetWindowPort(e.window));
+    const ClipGuard clip;
+    const PenGuard pen;
+    Rect visible;
+    clip_image_area(*e.area, &visible);
+    ClipRect(&visible);
+    PenNormal();
+    PenMode(patXor);
+    oval ? FrameOval(&r) : FrameRect(&r);
+}
+
+void Select(const DocEvent& e, SelectionStyle style, bool oval) {
+    constexpr int kSmallest = 4; // pixels of the window
+    canvas* doc = e.canvas;
+    const WindowRef window = e.window;
+    const Point start = e.localPoint;
+    Point now = start;
+    Rect band;
+    // Shift that was held at the press adds; it makes squares once it is pressed anew.
+    bool armed = !(GetCurrentKeyModifiers() & shiftKey);
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetWindowPort(window), &now, &result) != noErr) break;
+        if (UmbrEditArea::GetFromWindow(window) != e.area) return;
+        const bool shift = GetCurrentKeyModifiers() & shiftKey;
+        armed = armed || !shift;
+        if (!EmptyRect(&band)) XorShape(e, band, oval);
+        Point end = now;
+        if (shift && armed) {
+            const int dh = now.h - start.h, dv = now.v - start.v, side = std::min(std::abs(dh), std::abs(dv));
+            end = {static_cast<int16_t>(start.v + (dv < 0 ? -side : side)),
+                   static_cast<int16_t>(start.h + (dh < 0 ? -side : side))};
+        }
+        Pt2Rect(start, end, &band);
+        if (!EmptyRect(&band) && result != kMouseTrackingMouseUp) XorShape(e, band, oval);
+    }
+    if (RectWidthOf(band) <= kSmallest && RectHeightOf(band) <= kSmallest) return do_selection_none(doc);
+    Point a, b;
+    e.area->window_point_to_picture_point({band.top, band.left}, &a);
+    e.area->window_point_to_picture_point({band.bottom, band.right}, &b);
+    Rect r;
+    Pt2Rect(a, b, &r);
+    oval ? make_oval_selection(doc, r, style) : make_rect_selection(doc, r, style);
+}
+
+} // namespace
+
+void sel_down(const DocEvent& e, SelectionStyle style) { Select(e, style, false); }
+void sel_oval_down(const DocEvent& e, SelectionStyle style) { Select(e, style, true); }

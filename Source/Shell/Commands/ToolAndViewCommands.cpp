@@ -9,6 +9,7 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/Impasto.h"
@@ -35,6 +36,8 @@ void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
 void CMDSetDropperTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::Dropper);
 }
+void CMDSetRectSelectionTool(const CMDParams&) { set_tool(ToolNumber::RectSelection); }
+void CMDSetOvalSelectionTool(const CMDParams&) { set_tool(ToolNumber::OvalSelection); }
 void CMDSetFloatingSelectionTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
 }
@@ -76,6 +79,14 @@ void CMDTracingPaper(const CMDParams&) {
     if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
     toggle_tracing_paper(true);
 }
+
+// --- The selection
+
+void CMDSelectAll(const CMDParams&) { do_selection_all(false); }
+void CMDSelectNone(const CMDParams&) { do_selection_none(canvas::main_buffer); }
+void CMDRemoveSelection(const CMDParams&) { do_selection_none(canvas::main_buffer); }
+void CMDReselect(const CMDParams&) { do_selection_reselect(canvas::main_buffer); }
+void CMDInvertSelection(const CMDParams&) { invert_selection(canvas::main_buffer); }
 
 // --- Grids
 
