@@ -242,8 +242,6 @@ int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool weaving_changed = false;
-cruiser* scrap_cruiser = nullptr;
-Handle private_scrap_handle = nullptr;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
@@ -336,7 +334,6 @@ PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDCleanUpPalettes)
-PENDING_COMMAND(CMDClear)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
@@ -347,11 +344,9 @@ PENDING_COMMAND(CMDCompactColors)
 PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
-PENDING_COMMAND(CMDCopy)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCustomizeColorSets)
 PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
-PENDING_COMMAND(CMDCut)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeleteMask)
@@ -443,8 +438,6 @@ PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
 PENDING_COMMAND(CMDOpenWeavingLibrary)
 PENDING_COMMAND(CMDPageSetup)
-PENDING_COMMAND(CMDPaste)
-PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
@@ -686,9 +679,6 @@ bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
-bool private_scrap_write = false;
-bool write_mac_scrap() { return true; }
-void update_private_scrap() {}
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
@@ -813,11 +803,6 @@ PENDING_SCRIPT(scale_selection)
 PENDING_SCRIPT(nozzle_load)
 PENDING_SCRIPT(canvas_size)
 PENDING_SCRIPT(create_drop_shadow)
-PENDING_SCRIPT(cut)
-PENDING_SCRIPT(copy)
-PENDING_SCRIPT(paste)
-PENDING_SCRIPT(paste_into_picture)
-PENDING_SCRIPT(clear)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
 PENDING_SCRIPT(umbrane3_paintbucket_down)
 PENDING_SCRIPT(seed_fill_data)

@@ -122,8 +122,8 @@ void enable_pasting(const canvas* doc) {
     const cruiser* item = doc ? doc->current_layer : nullptr;
     const bool typing = item && item->kind == CruiserKind::Text && item->selected &&
                         Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
-    const bool something = scrap_cruiser || private_scrap_handle;
-    const bool pixels = scrap_cruiser && !private_scrap_handle && scrap_cruiser->has_pixels();
+    const bool something = scrap_cruiser != nullptr; // text goes into text alone
+    const bool pixels = something && scrap_cruiser->has_pixels();
     disable_enable_menu_item_smart("Paste In New Image", !typing && pixels);
     disable_enable_menu_item_smart("Paste Normal", typing ? text_clipboard_has_text() : something && doc);
 }

@@ -32,20 +32,6 @@ std::vector<cruiser*> selected_at_top(canvas* doc) {
     return found;
 }
 
-void delete_layers(canvas* doc) {
-    constexpr int16_t kDelete = 49;
-    const bool broadcasting = temp_suspend_broadcasting();
-    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
-    if (init_operations_undo(kDelete)) {
-        set_floating_picture(doc, nullptr);
-        for_all_selected_floaters([](cruiser* item) { add_undo_delete(item, canvas::main_buffer); });
-        done_with_undo();
-    }
-    redo_floating_picture();
-    doc->dirty = true;
-    temp_resume_broadcasting(broadcasting);
-}
-
 void collapse(canvas* doc) {
     std::vector<cruiser*> items = selected_at_top(doc);
     const bool is_one_group = items.size() == 1 && items[0]->kind == CruiserKind::Group;
@@ -81,10 +67,23 @@ void redo_floating_picture() {
     menu_update();
 }
 
+void delete_layers(canvas* doc, int16_t command) {
+    const bool broadcasting = temp_suspend_broadcasting();
+    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    if (init_operations_undo(command)) {
+        set_floating_picture(doc, nullptr);
+        for_all_selected_floaters([](cruiser* item) { add_undo_delete(item, canvas::main_buffer); });
+        done_with_undo();
+    }
+    redo_floating_picture();
+    doc->dirty = true;
+    temp_resume_broadcasting(broadcasting);
+}
+
 void delete_btn_proc() {
     canvas* doc = with_layer();
     if (!doc || doc->current_layer->flags & kCruiserLocked) return;
-    delete_layers(doc);
+    delete_layers(doc, token_backspace);
     rec_token_and_flags(token_backspace, kAlternateToken);
 }
 
