@@ -298,8 +298,7 @@ bool commit_all_dialog(cruiser* item) {
         ModalDialog(nullptr, &hit);
         if (hit != 4) continue;
         prefs.commit_without_asking = !prefs.commit_without_asking;
-        ControlRef box = nullptr;
-        if (GetDialogItemAsControl(dialog, hit, &box) == noErr) SetControlValue(box, prefs.commit_without_asking);
+        if (const ControlRef box = ItemControl(dialog, hit)) SetControlValue(box, prefs.commit_without_asking);
     }
     DisposeDialog(dialog);
     return hit == 1;

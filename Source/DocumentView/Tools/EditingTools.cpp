@@ -11,18 +11,15 @@ using Tessary::Umbrane::Tools::CTool;
 namespace {
 
 class CFloaterAdjusterTool : public CTool {
-    void OnMouseDown(const DocEvent& e) override { AdjustLayer(e); }
-    void OnTrackCursor(const DocEvent& e) override { TrackFloaterAdjuster(e); }
+    void OnMouseDown(const DocEvent& e) override { AdjustLayer(e, false); }
+    void OnTrackCursor(const DocEvent& e) override { TrackFloaterAdjuster(e, false); }
 };
 
 // The rectangle and the oval: shift adds, option subtracts.
 class CSelTool : public CTool {
     void OnMouseDown(const DocEvent& e) override {
         const uint32_t keys = e.modifiers & kToolModifiers;
-        if (Adjusts(e)) {
-            layerAdjustMode = true;
-            return AdjustLayer(e);
-        }
+        if (Adjusts(e)) return AdjustLayer(e, true);
         if (keys == (optionKey | shiftKey)) {
             dropper_down(e, false);
             active = true;
@@ -36,21 +33,14 @@ class CSelTool : public CTool {
     void OnTrackCursor(const DocEvent& e) override {
         constexpr int kPlain = 2, kAdd = 156, kSubtract = 157, kDropper = 204;
         const uint32_t keys = e.modifiers & kToolModifiers;
-        if (Adjusts(e)) {
-            layerAdjustMode = true;
-            return TrackFloaterAdjuster(e);
-        }
-        const int cursor = keys == shiftKey                  ? kAdd
-                           : keys == optionKey               ? kSubtract
+        if (Adjusts(e)) return TrackFloaterAdjuster(e, true);
+        const int cursor = keys == shiftKey                 ? kAdd
+                           : keys == optionKey              ? kSubtract
                            : keys == (optionKey | shiftKey) ? kDropper
                                                             : kPlain;
         CCursor::set_cursor(cursor, false, nullptr);
     }
-    static bool Adjusts(const DocEvent& e) {
-        const uint32_t keys = e.modifiers & kToolModifiers;
-        const bool command = keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-        return command && !e.area->vuvudAzo;
-    }
+    static bool Adjusts(const DocEvent& e) { return IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo; }
 };
 
 } // namespace
