@@ -86,7 +86,7 @@ layer* LayerOfPicture(const ImagePixels& image) {
 
 // Text comes before a picture.
 void ReadScrap(ScrapRef scrap) {
-    constexpr int16_t kNoMemory = 64;
+    constexpr int16_t kNoMemory = 11;
     if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
         forget_clipboard();
         private_scrap_handle = text;
