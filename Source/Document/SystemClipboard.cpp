@@ -80,6 +80,7 @@ layer* LayerOfPicture(const ImagePixels& image) {
     }
     item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
     item->mask_on = true;
+    item->opacity = 65535;
     GetIndString(item->name, kMessages, kName);
     return item;
 }
