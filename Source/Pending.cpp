@@ -409,18 +409,10 @@ PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
 PENDING_COMMAND(CMDMixerPaletteClear)
-PENDING_COMMAND(CMDMoveSelectionDown)
-PENDING_COMMAND(CMDMoveSelectionLeft)
-PENDING_COMMAND(CMDMoveSelectionRight)
-PENDING_COMMAND(CMDMoveSelectionUp)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
-PENDING_COMMAND(CMDNudgeSelectionDown)
-PENDING_COMMAND(CMDNudgeSelectionLeft)
-PENDING_COMMAND(CMDNudgeSelectionRight)
-PENDING_COMMAND(CMDNudgeSelectionUp)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenColorSet)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
@@ -461,18 +453,14 @@ PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
-PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
-PENDING_COMMAND(CMDSetBucketTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
 PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetLassoTool)
-PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
@@ -579,9 +567,6 @@ bool key_to_obj_with_focus(const EventRecord&) { return false; }
 void update_short_dispatcher(int16_t, int16_t, bool) {}
 void update_fixed_dispatcher(int16_t, Fixed, bool) {}
 void pf_options(cruiser_plugin*) {}
-bool bucket_down(const DocEvent&) { return false; }
-void bucket_move(const DocEvent&) {}
-void bucket_up(const DocEvent&) {}
 void init_bucket_palette() {}
 void paint_bucket_options() {}
 void rec_float_delta_move(int16_t, int16_t) {}
@@ -660,13 +645,13 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
 // FileIO
-#include "Source/FileIO/DocumentDialogs.h"
-#include "Source/FileIO/Native/RiffReader.h"
-#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
+#include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
@@ -804,7 +789,6 @@ PENDING_SCRIPT(nozzle_load)
 PENDING_SCRIPT(canvas_size)
 PENDING_SCRIPT(create_drop_shadow)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
-PENDING_SCRIPT(umbrane3_paintbucket_down)
 PENDING_SCRIPT(seed_fill_data)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(gradation_change)
