@@ -126,6 +126,19 @@ private:
     bool broadcasting;
 };
 
+// The selected pixels, else the selected layers. False when there is neither.
+bool Remove(canvas* doc, int16_t command) {
+    const AsOne recording;
+    if (is_floating(doc) && doc->current_layer->flags & kCruiserLocked) return false;
+    if (const std::optional<Target> target = SelectedPixels(doc))
+        Empty(*target, command);
+    else if (is_floating(doc))
+        delete_layers(doc, command);
+    else
+        return false;
+    return true;
+}
+
 struct paste_place {
     int16_t left = INT16_MIN, top = INT16_MIN; // in the middle of the view
 };
@@ -187,19 +200,20 @@ void cut() {
 }
 
 void clear(UmbrEditArea* area) {
-    if (!area) return;
-    canvas* doc = area->GetCanvas();
-    {
-        const AsOne recording;
-        if (const std::optional<Target> target = SelectedPixels(doc))
-            Empty(*target, token_clear);
-        else if (is_floating(doc))
-            delete_layers(doc, token_clear);
-        else
-            return;
-    }
+    if (!area || !Remove(area->GetCanvas(), token_clear)) return;
     menu_update();
     rec_token(token_clear);
+}
+
+void do_pixel_delete() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !Remove(doc, token_backspace)) return;
+    {
+        const AsOne recording;
+        do_selection_none(doc);
+    }
+    menu_update();
+    rec_token(token_backspace);
 }
 
 bool paste(bool at_position, int16_t left, int16_t top) {
@@ -296,3 +310,4 @@ void CMDCopy(const CMDParams&) { copy(); }
 void CMDPaste(const CMDParams&) { paste(false, 0, 0); }
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
 void CMDClear(const CMDParams&) { ClearCurrent(); }
+void CMDSelectionDelete(const CMDParams&) { do_pixel_delete(); }

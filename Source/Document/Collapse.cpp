@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "Frameworks/Renderer/Renderer.h"
-#include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Alerts.h"
@@ -248,11 +247,10 @@ layer* collapse_group(cruiser_group* group) {
         stop_alert(kOutOfMemory);
         return nullptr;
     }
-    Str255 title;
-    GetIndString(title, 1, 479);
-    wk_start(title);
-    collapse_proc(group, flat, true, true);
-    wk_done();
+    {
+        const ProgressScope progress(479);
+        collapse_proc(group, flat, true, true);
+    }
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;

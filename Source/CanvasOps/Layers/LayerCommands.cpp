@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -119,7 +120,7 @@ void select_all_layers() {
 
 bool proc_backspace(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_bare_token(token_backspace, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) delete_btn_proc();
+    if (mode == kPlayMode) header->flags& kAlternateToken ? delete_btn_proc() : do_pixel_delete();
     return true;
 }
 bool proc_float_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

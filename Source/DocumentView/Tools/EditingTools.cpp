@@ -15,7 +15,7 @@ class CFloaterAdjusterTool : public CTool {
     void OnTrackCursor(const DocEvent& e) override { TrackFloaterAdjuster(e, false); }
 };
 
-// The rectangle and the oval: shift adds, option subtracts.
+// The rectangle, the oval, the lasso and the wand: shift adds, option subtracts.
 class CSelTool : public CTool {
     void OnMouseDown(const DocEvent& e) override {
         const uint32_t keys = e.modifiers & kToolModifiers;
@@ -28,18 +28,33 @@ class CSelTool : public CTool {
         const SelectionStyle style = keys == shiftKey    ? SelectionStyle::add
                                      : keys == optionKey ? SelectionStyle::subtract
                                                          : SelectionStyle::replace;
-        id == ToolNumber::OvalSelection ? sel_oval_down(e, style) : sel_down(e, style);
+        switch (id) {
+        case ToolNumber::OvalSelection:
+            return sel_oval_down(e, style);
+        case ToolNumber::Lasso:
+            return lasso_down(e, style);
+        case ToolNumber::MagicWand:
+            return magic_wand_mouse_down(e, style);
+        default:
+            return sel_down(e, style);
+        }
     }
     void OnTrackCursor(const DocEvent& e) override {
-        constexpr int kPlain = 2, kAdd = 156, kSubtract = 157, kDropper = 204;
+        constexpr int kDropper = 204;
         const uint32_t keys = e.modifiers & kToolModifiers;
         if (Adjusts(e)) return TrackFloaterAdjuster(e, true);
-        const int cursor = keys == shiftKey                 ? kAdd
-                           : keys == optionKey              ? kSubtract
+        const auto [plain, add, subtract] = id == ToolNumber::Lasso       ? Cursors{212, 220, 221}
+                                            : id == ToolNumber::MagicWand ? Cursors{139, 158, 159}
+                                                                          : Cursors{2, 156, 157};
+        const int cursor = keys == shiftKey                 ? add
+                           : keys == optionKey              ? subtract
                            : keys == (optionKey | shiftKey) ? kDropper
-                                                            : kPlain;
+                                                            : plain;
         CCursor::set_cursor(cursor, false, nullptr);
     }
+    struct Cursors {
+        int plain, add, subtract;
+    };
     static bool Adjusts(const DocEvent& e) { return IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo; }
 };
 
@@ -47,6 +62,6 @@ class CSelTool : public CTool {
 
 std::unique_ptr<CTool> MakeEditingTool(int16_t id) {
     if (id == ToolNumber::LayerAdjuster) return std::make_unique<CFloaterAdjusterTool>();
-    if (id == ToolNumber::RectSelection || id == ToolNumber::OvalSelection) return std::make_unique<CSelTool>();
+    if (id >= ToolNumber::RectSelection && id <= ToolNumber::MagicWand) return std::make_unique<CSelTool>();
     return MakeSelectingTool(id);
 }
