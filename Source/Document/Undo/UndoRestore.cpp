@@ -455,8 +455,8 @@ void match_tiles(step& entry, layer& item) {
     entry.saved_offset[1] = item.offset_v;
     entry.saved_size[0] = item.height;
     entry.saved_size[1] = item.width;
-    entry.saved_size[2] = item.origin_v;
-    entry.saved_size[3] = item.origin_h;
+    entry.saved_size[2] = item.origin_h;
+    entry.saved_size[3] = item.origin_v;
 }
 
 void exchange_saved_tiles(step& entry) {
