@@ -151,13 +151,9 @@ bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 // Canvas operations
 void flo_reset(bool) {}
 void new_feather_value(picture*, Fixed, bool) {}
-void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
 void redo_reference(layer*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
-void destroy_crop_info(canvas*) {}
-bool animate_crop(UmbrEditArea&) { return false; }
-void remove_crop_rect(UmbrEditArea&) {}
 void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
 
@@ -325,7 +321,6 @@ PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDCanvasSize)
 PENDING_COMMAND(CMDCaptureBrush)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
@@ -381,7 +376,6 @@ PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
-PENDING_COMMAND(CMDImportBrushLibrary)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
 PENDING_COMMAND(CMDInfoPreviewCanvas)
@@ -459,7 +453,6 @@ PENDING_COMMAND(CMDSetColorSetSortHLS)
 PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
-PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
@@ -544,9 +537,6 @@ void AddCurrentBrushToRecent() {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
 void pattern_shift_down(const DocEvent&) {}
-void create_crop_info(canvas*) {}
-Rect crop_rect(const canvas*) { return {}; }
-bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
@@ -786,7 +776,6 @@ PENDING_SCRIPT(glass_distortion)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
 PENDING_SCRIPT(nozzle_load)
-PENDING_SCRIPT(canvas_size)
 PENDING_SCRIPT(create_drop_shadow)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
 PENDING_SCRIPT(seed_fill_data)
@@ -903,7 +892,6 @@ PENDING_SCRIPT(zoomblur)
 PENDING_SCRIPT(path_blur)
 PENDING_SCRIPT(maze)
 PENDING_SCRIPT(place_elements)
-PENDING_SCRIPT(crop)
 PENDING_SCRIPT(umbrane5_paintbucket_options)
 PENDING_SCRIPT(new_mask)
 PENDING_SCRIPT(delete_mask)
@@ -971,4 +959,3 @@ void revert_frame() {}
 void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
-bool ImportBrushLibrary() { return false; }

@@ -146,13 +146,6 @@ bool turn_over(Mirror mirror, int16_t command) {
     return true;
 }
 
-bool handle_flip(int16_t token, void (*flip)(), int16_t mode, session_channel* channel, token_header* header,
-                 char** cursor, bool alternate) {
-    if (!handle_bare_token(token, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) flip();
-    return true;
-}
-
 } // namespace
 
 void do_flip_canvas_horizontal() {
@@ -169,12 +162,13 @@ void rotate_canvas_half_turn() {
 
 bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                  bool alternate) {
-    return handle_flip(token_flip_canvas_horizontal, do_flip_canvas_horizontal, mode, channel, header, cursor,
-                       alternate);
+    return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate,
+                          do_flip_canvas_horizontal);
 }
 bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                bool alternate) {
-    return handle_flip(token_flip_canvas_vertical, do_flip_canvas_vertical, mode, channel, header, cursor, alternate);
+    return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate,
+                          do_flip_canvas_vertical);
 }
 
 void CMDFlipCanvasHoriz(const CMDParams& params) {

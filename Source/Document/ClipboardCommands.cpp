@@ -52,7 +52,7 @@ std::optional<Target> SelectedPixels(canvas* doc) {
         if (!doc->current_layer->has_pixels()) return {};
         target.item = static_cast<layer*>(doc->current_layer);
     }
-    const Rect page{0, 0, doc->height, doc->width};
+    const Rect page = doc->whole();
     if (!SectRect(&doc->effect_rect, &page, &target.area)) return {};
     if (target.item && !SectRect(&target.area, &target.item->bounds, &target.area)) return {};
     return target;
@@ -114,21 +114,9 @@ void Empty(const Target& target, int16_t command) {
     target.doc->dirty = true;
 }
 
-// Recording one command in place of those that it is made of.
-class AsOne {
-public:
-    AsOne() : broadcasting(temp_suspend_broadcasting()) {}
-    ~AsOne() { temp_resume_broadcasting(broadcasting); }
-    AsOne(const AsOne&) = delete;
-    AsOne& operator=(const AsOne&) = delete;
-
-private:
-    bool broadcasting;
-};
-
 // The selected pixels, else the selected layers. False when there is neither.
 bool Remove(canvas* doc, int16_t command) {
-    const AsOne recording;
+    const RecordingPause pause;
     if (is_floating(doc) && doc->current_layer->flags & kCruiserLocked) return false;
     if (const std::optional<Target> target = SelectedPixels(doc))
         Empty(*target, command);
@@ -185,7 +173,7 @@ void cut() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     {
-        const AsOne recording;
+        const RecordingPause pause;
         const std::optional<Target> target = SelectedPixels(doc);
         if (!copy()) return;
         if (target) {
@@ -209,7 +197,7 @@ void do_pixel_delete() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !Remove(doc, token_backspace)) return;
     {
-        const AsOne recording;
+        const RecordingPause pause;
         do_selection_none(doc);
     }
     menu_update();
@@ -220,7 +208,7 @@ bool paste(bool at_position, int16_t left, int16_t top) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !scrap_cruiser) return false;
     {
-        const AsOne recording;
+        const RecordingPause pause;
         const WaitCursor wait;
         const Rect& size = scrap_cruiser->bounds;
         if (!at_position) {
@@ -233,8 +221,7 @@ bool paste(bool at_position, int16_t left, int16_t top) {
         PlaceAboveCurrent(doc, item);
         add_delta_group(item, static_cast<int16_t>(left - item->bounds.left),
                         static_cast<int16_t>(top - item->bounds.top));
-        if (init_other_undo(doc, kUndoLayerInserted, token_paste, false))
-            static_cast<undo_stack_entry*>(doc->undo_queue.next)->position = item;
+        if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) newest_undo_step(doc)->position = item;
         done_with_undo();
         doc->dirty = true;
         inval_floating_selection(doc, item);
@@ -280,23 +267,22 @@ namespace {
 
 void ClearCurrent() { clear(UmbrEditArea::GetCurrent()); }
 
-bool HandleBare(int16_t token, void (*run)(), int16_t mode, session_channel* channel, token_header* header,
-                char** cursor, bool alternate) {
-    if (!handle_bare_token(token, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) run();
-    return true;
-}
-
 } // namespace
 
-#define CLIPBOARD_SCRIPT(name, run)                                                                                    \
-    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {    \
-        return HandleBare(token_##name, run, mode, channel, header, cursor, alternate);                                \
-    }
-CLIPBOARD_SCRIPT(cut, cut)
-CLIPBOARD_SCRIPT(copy, [] { copy(); })
-CLIPBOARD_SCRIPT(clear, ClearCurrent)
-CLIPBOARD_SCRIPT(paste_into_picture, [] { paste_into_new_picture(); })
+bool proc_cut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_cut, mode, channel, header, cursor, alternate, cut);
+}
+bool proc_copy(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_copy, mode, channel, header, cursor, alternate, [] { copy(); });
+}
+bool proc_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_clear, mode, channel, header, cursor, alternate, ClearCurrent);
+}
+bool proc_paste_into_picture(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
+    return handle_command(token_paste_into_picture, mode, channel, header, cursor, alternate,
+                          [] { paste_into_new_picture(); });
+}
 
 bool proc_paste(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     paste_place place;

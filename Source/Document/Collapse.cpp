@@ -394,7 +394,5 @@ void commit_all_layers() {
 
 bool proc_convert_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                              bool alternate) {
-    if (!handle_bare_token(token_convert_to_floater, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) convert_to_floater();
-    return true;
+    return handle_command(token_convert_to_floater, mode, channel, header, cursor, alternate, convert_to_floater);
 }

@@ -8,6 +8,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -113,20 +114,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool, bool) {
 namespace {
 
 // A second drawing takes the first away.
-template <class Draw>
-void DrawXor(const DocEvent& e, Draw draw) {
-    const PortGuard port(GetWindowPort(e.window));
-    const ClipGuard clip;
-    const PenGuard pen;
-    Rect visible;
-    clip_image_area(*e.area, &visible);
-    ClipRect(&visible);
-    PenNormal();
-    PenMode(patXor);
-    draw();
-}
 void XorShape(const DocEvent& e, const Rect& r, bool oval) {
-    DrawXor(e, [&] { oval ? FrameOval(&r) : FrameRect(&r); });
+    draw_xor(*e.area, [&] { oval ? FrameOval(&r) : FrameRect(&r); });
 }
 
 void Select(const DocEvent& e, SelectionStyle style, bool oval) {
@@ -171,7 +160,7 @@ void lasso_down(const DocEvent& e, SelectionStyle style) {
     const WindowRef window = e.window;
     std::vector<Point> track{e.localPoint};
     const auto drawFrom = [&](size_t first) {
-        DrawXor(e, [&] {
+        draw_xor(*e.area, [&] {
             for (size_t i = first; i < track.size(); ++i) {
                 MoveTo(track[i - 1].h, track[i - 1].v);
                 LineTo(track[i].h, track[i].v);

@@ -40,15 +40,13 @@ void collapse(canvas* doc) {
     if (std::ranges::any_of(items, group_needs_commit) && !commit_all_dialog(doc->current_layer)) return;
 
     const std::string name(TextOf(items.back()->name));
-    const bool broadcasting = temp_suspend_broadcasting();
     const CMetaUndo one_step(doc, L"Undo", L"Collapse");
-    if (is_one_group || group_items(false)) {
+    if (const RecordingPause pause; is_one_group || group_items(false)) {
         init_operations_undo(token_collapse);
         if (layer* flat = collapse_group(static_cast<cruiser_group*>(doc->current_layer)); flat && !is_one_group)
             SetPascal(flat->name, name, 31);
         done_with_undo();
     }
-    temp_resume_broadcasting(broadcasting);
     rec_token(token_collapse);
     redo_floating_picture();
 }
@@ -69,7 +67,7 @@ void redo_floating_picture() {
 }
 
 void delete_layers(canvas* doc, int16_t command) {
-    const bool broadcasting = temp_suspend_broadcasting();
+    const RecordingPause pause;
     for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
     if (init_operations_undo(command)) {
         set_floating_picture(doc, nullptr);
@@ -78,7 +76,6 @@ void delete_layers(canvas* doc, int16_t command) {
     }
     redo_floating_picture();
     doc->dirty = true;
-    temp_resume_broadcasting(broadcasting);
 }
 
 void delete_btn_proc() {
@@ -129,14 +126,10 @@ bool proc_float_group(int16_t mode, session_channel* channel, token_header* head
     return true;
 }
 bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_drop, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) drop_btn_proc();
-    return true;
+    return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc);
 }
 bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_collapse, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) collapse_btn_proc();
-    return true;
+    return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc);
 }
 
 // --- The menu's commands

@@ -8,6 +8,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -148,16 +149,7 @@ struct {
 } drag;
 
 void XorFrame(const DocEvent& e) {
-    if (EmptyRect(&drag.frame)) return;
-    const PortGuard port(GetWindowPort(e.window));
-    const ClipGuard clip;
-    const PenGuard pen;
-    Rect visible;
-    clip_image_area(*e.area, &visible);
-    ClipRect(&visible);
-    PenNormal();
-    PenMode(patXor);
-    FrameRect(&drag.frame);
+    if (!EmptyRect(&drag.frame)) draw_xor(*e.area, [] { FrameRect(&drag.frame); });
 }
 
 Point InPicture(const DocEvent& e, Point local) {

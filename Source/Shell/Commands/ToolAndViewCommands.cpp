@@ -41,6 +41,7 @@ void CMDSetRectSelectionTool(const CMDParams&) { set_tool(ToolNumber::RectSelect
 void CMDSetOvalSelectionTool(const CMDParams&) { set_tool(ToolNumber::OvalSelection); }
 void CMDSetLassoTool(const CMDParams&) { set_tool(ToolNumber::Lasso); }
 void CMDSetMagicWandTool(const CMDParams&) { set_tool(ToolNumber::MagicWand); }
+void CMDSetCropTool(const CMDParams&) { set_tool(ToolNumber::Crop); }
 void CMDSetBucketTool(const CMDParams&) { set_tool(ToolNumber::Fill); }
 void CMDSetFloatingSelectionTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
