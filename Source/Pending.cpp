@@ -376,7 +376,6 @@ PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
-PENDING_COMMAND(CMDImportBrushLibrary)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
 PENDING_COMMAND(CMDInfoPreviewCanvas)
@@ -958,4 +957,3 @@ void revert_frame() {}
 void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 #include "Source/BrushLibrary/OldLibraryImport.h"
-bool ImportBrushLibrary() { return false; }

@@ -42,13 +42,14 @@ void list_variants_of(MenuRef menu, const std::string& category) {
 
 void list_categories(MenuRef menu) {
     const CBrushSelector& categories = *CBrushSelector::getInstance();
+    const std::string current = CurrentBrushSelection::getCategoryKey();
     clear(menu);
     for (int i = 0; i < std::min(categories.GetCellCount(), kMostCategories); ++i) {
         const auto id = static_cast<MenuID>(kFirstCategoryMenu + i);
         MenuRef variants = GetMenuHandle(id);
         if (!variants) InsertMenu(variants = NewMenu(id, PStr("")), kInsertHierarchicalMenu);
         list_variants_of(variants, categories.GetKey(i));
-        append_name(menu, categories.GetDisplayName(i), false);
+        append_name(menu, categories.GetDisplayName(i), categories.GetKey(i) == current);
         SetMenuItemHierarchicalID(menu, static_cast<MenuItemIndex>(i + 1), id);
     }
 }

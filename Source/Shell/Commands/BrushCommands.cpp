@@ -3,6 +3,7 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
@@ -72,6 +73,9 @@ void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true);
 void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
 void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }
 void CMDOpenBrushLibrary(const CMDParams&) { do_brush_library(); }
+void CMDImportBrushLibrary(const CMDParams&) {
+    if (const std::string library = ImportBrushLibrary(); !library.empty()) open_brush_library(library, true, true);
+}
 
 // --- Papers
 
