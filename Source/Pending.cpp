@@ -113,15 +113,10 @@ bool liquid_ink_layer::Commit() { return false; }
 void convert_text_to_layers(text_cruiser*, bool) {}
 void canvas::UpdateEmbeddedCloneSource() {}
 void canvas::DeleteEmbeddedCloneSource() {}
-void render_grid(const UmbrEditArea&, uint32_t*, const Rect&) {}
 
 // Selections
 void update_layer_corner_info(bool) {}
-void do_selection_none(canvas*) {}
-void init_edges(canvas*) {}
-void put_marquee(UmbrEditArea&, bool) {}
 void refresh_mask_list() {}
-void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
 void copy_frisket_queue(queue*, queue*) {}
 bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
@@ -129,13 +124,9 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
-void dirty_selection(const Rect*) {}
 void render_frisket_queue(picture*, queue*, Rect*) {}
-void external_set_pencil(int16_t) {}
 void assure_frisket_display(UmbrEditArea&) {}
-void clear_friskets(picture*, Rect*, bool) {}
 void fri_reset(bool) {}
-void inval_marquee_bits() {}
 bool apply_layer_mask(cruiser*) { return false; }
 void new_layer_mask_from_trans(cruiser*) {}
 void update_canvas_view_mask() {}
@@ -143,11 +134,6 @@ void update_canvas_view_mask() {}
 // DocumentView
 void update_golden_grid_controls(bool) {}
 void update_layout_grid_controls(bool) {}
-grid_def global_grid_definition;
-bool grid_tracing = false;
-void save_grid_settings() {}
-void restore_grid_settings() {}
-void snap_point_to_grid(Fixed*) {}
 void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
@@ -165,13 +151,9 @@ bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 // Canvas operations
 void flo_reset(bool) {}
 void new_feather_value(picture*, Fixed, bool) {}
-void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
 void redo_reference(layer*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
-void destroy_crop_info(canvas*) {}
-bool animate_crop(UmbrEditArea&) { return false; }
-void remove_crop_rect(UmbrEditArea&) {}
 void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
 
@@ -256,9 +238,6 @@ int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool weaving_changed = false;
-cruiser* scrap_cruiser = nullptr;
-Handle private_scrap_handle = nullptr;
-bool grid_snapping = false;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
@@ -342,7 +321,6 @@ PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDCanvasSize)
 PENDING_COMMAND(CMDCaptureBrush)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
@@ -351,8 +329,6 @@ PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDCleanUpPalettes)
-PENDING_COMMAND(CMDClear)
-PENDING_COMMAND(CMDClearCurrentCanvas)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
@@ -363,11 +339,9 @@ PENDING_COMMAND(CMDCompactColors)
 PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
-PENDING_COMMAND(CMDCopy)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCustomizeColorSets)
 PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
-PENDING_COMMAND(CMDCut)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeleteMask)
@@ -388,8 +362,6 @@ PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFill)
 PENDING_COMMAND(CMDFindColor)
 PENDING_COMMAND(CMDFineArtPrints)
-PENDING_COMMAND(CMDFlipCanvasHoriz)
-PENDING_COMMAND(CMDFlipCanvasVert)
 PENDING_COMMAND(CMDFlipHorizontal)
 PENDING_COMMAND(CMDFlipVertical)
 PENDING_COMMAND(CMDFloat)
@@ -412,7 +384,6 @@ PENDING_COMMAND(CMDInfoRGBActual)
 PENDING_COMMAND(CMDInfoRGBHex)
 PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
-PENDING_COMMAND(CMDInvertSelection)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
@@ -432,18 +403,10 @@ PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
 PENDING_COMMAND(CMDMixerPaletteClear)
-PENDING_COMMAND(CMDMoveSelectionDown)
-PENDING_COMMAND(CMDMoveSelectionLeft)
-PENDING_COMMAND(CMDMoveSelectionRight)
-PENDING_COMMAND(CMDMoveSelectionUp)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
-PENDING_COMMAND(CMDNudgeSelectionDown)
-PENDING_COMMAND(CMDNudgeSelectionLeft)
-PENDING_COMMAND(CMDNudgeSelectionRight)
-PENDING_COMMAND(CMDNudgeSelectionUp)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenColorSet)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
@@ -461,8 +424,6 @@ PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
 PENDING_COMMAND(CMDOpenWeavingLibrary)
 PENDING_COMMAND(CMDPageSetup)
-PENDING_COMMAND(CMDPaste)
-PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
@@ -470,14 +431,11 @@ PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
-PENDING_COMMAND(CMDRemoveSelection)
-PENDING_COMMAND(CMDReselect)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
-PENDING_COMMAND(CMDRotateCanvas180)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
 PENDING_COMMAND(CMDSaveBrush)
@@ -487,36 +445,22 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSelectNone)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
-PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
-PENDING_COMMAND(CMDSetBucketTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
 PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
-PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetFloatingSelectionTool)
-PENDING_COMMAND(CMDSetGoldenTool)
-PENDING_COMMAND(CMDSetLassoTool)
-PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
-PENDING_COMMAND(CMDSetOvalSelectionTool)
-PENDING_COMMAND(CMDSetPaperColor)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
-PENDING_COMMAND(CMDSetProportionalGridTool)
-PENDING_COMMAND(CMDSetRectSelectionTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
 PENDING_COMMAND(CMDSketch)
-PENDING_COMMAND(CMDSnapToGrid)
 PENDING_COMMAND(CMDSoften)
 PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
@@ -524,7 +468,6 @@ PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
-PENDING_COMMAND(CMDTightestEnclosingGroup)
 PENDING_COMMAND(CMDToggleAutoPaint)
 PENDING_COMMAND(CMDToggleBrushDrawer)
 PENDING_COMMAND(CMDToggleBrushesPalette)
@@ -533,11 +476,8 @@ PENDING_COMMAND(CMDToggleColorWheel)
 PENDING_COMMAND(CMDToggleControlsPalette)
 PENDING_COMMAND(CMDToggleCustomPalette)
 PENDING_COMMAND(CMDToggleGeneral)
-PENDING_COMMAND(CMDToggleGoldenSection)
-PENDING_COMMAND(CMDToggleGrid)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDToggleLayers)
-PENDING_COMMAND(CMDToggleLayoutGrid)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDTogglePalettes)
 PENDING_COMMAND(CMDToggleQuickGuide)
@@ -568,11 +508,10 @@ PENDING_COMMAND(CMDWoodcut)
 #include "Source/Selections/SelectionTools.h"
 #include "Source/VuvudAzo/BLWindow.h"
 using Tessary::Umbrane::Tools::CTool;
-std::unique_ptr<CTool> MakeEditingTool(int16_t) { return std::make_unique<CTool>(); }
+std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-int16_t ptr_down(const DocEvent&, bool, bool, bool) { return 0; }
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Tools/PenEnds.h"
 #include "Source/DocumentView/WindowEvents.h"
@@ -598,9 +537,6 @@ void AddCurrentBrushToRecent() {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
 void pattern_shift_down(const DocEvent&) {}
-void create_crop_info(canvas*) {}
-Rect crop_rect(const canvas*) { return {}; }
-bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
@@ -621,9 +557,6 @@ bool key_to_obj_with_focus(const EventRecord&) { return false; }
 void update_short_dispatcher(int16_t, int16_t, bool) {}
 void update_fixed_dispatcher(int16_t, Fixed, bool) {}
 void pf_options(cruiser_plugin*) {}
-bool bucket_down(const DocEvent&) { return false; }
-void bucket_move(const DocEvent&) {}
-void bucket_up(const DocEvent&) {}
 void init_bucket_palette() {}
 void paint_bucket_options() {}
 void rec_float_delta_move(int16_t, int16_t) {}
@@ -638,7 +571,6 @@ bool frisket_adjusting = false;
 void frisket_adjust_move(const DocEvent&) {}
 void std_terminate(UmbrEditArea&) {}
 void nudge_friskets(canvas*, const Fixed*) {}
-void do_selection_all(bool) {}
 void set_marquee_state(UmbrEditArea&, bool) {}
 void update_rt_corner_info(bool) {}
 bool shape_name_dialog(bool) { return false; }
@@ -703,42 +635,25 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
 // FileIO
-#include "Source/FileIO/DocumentDialogs.h"
-#include "Source/FileIO/Native/RiffReader.h"
-#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
+#include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
-#include "Source/FileIO/Photoshop/PsdWriter.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
-#include "Source/FileIO/TiffJpeg/JpegDocument.h"
-#include "Source/FileIO/TiffJpeg/TiffReader.h"
-#include "Source/FileIO/TiffJpeg/TiffWriter.h"
-canvas* open_TIFF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_JPEG(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-static int16_t not_written() { return error("Umbrane cannot write this kind of file yet."), kWriteFailed; }
-int16_t create_TIFF(const write_request&) { return not_written(); }
-int16_t save_PICT(const write_request&) { return not_written(); }
-int16_t create_PhotoShop(const write_request&) { return not_written(); }
-int16_t create_GIF(const write_request&) { return not_written(); }
-int16_t create_JPEG(const write_request&) { return not_written(); }
-bool read_TIFF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_JPEG_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
-bool private_scrap_write = false;
-bool write_mac_scrap() { return true; }
-void update_private_scrap() {}
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
@@ -861,15 +776,8 @@ PENDING_SCRIPT(glass_distortion)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
 PENDING_SCRIPT(nozzle_load)
-PENDING_SCRIPT(canvas_size)
 PENDING_SCRIPT(create_drop_shadow)
-PENDING_SCRIPT(cut)
-PENDING_SCRIPT(copy)
-PENDING_SCRIPT(paste)
-PENDING_SCRIPT(paste_into_picture)
-PENDING_SCRIPT(clear)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
-PENDING_SCRIPT(umbrane3_paintbucket_down)
 PENDING_SCRIPT(seed_fill_data)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(gradation_change)
@@ -983,7 +891,6 @@ PENDING_SCRIPT(zoomblur)
 PENDING_SCRIPT(path_blur)
 PENDING_SCRIPT(maze)
 PENDING_SCRIPT(place_elements)
-PENDING_SCRIPT(crop)
 PENDING_SCRIPT(umbrane5_paintbucket_options)
 PENDING_SCRIPT(new_mask)
 PENDING_SCRIPT(delete_mask)
@@ -1036,8 +943,6 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(flip_canvas_vertical)
-PENDING_SCRIPT(flip_canvas_horizontal)
 PENDING_SCRIPT(canvas_rotate)
 bool doing_mosaic = false;
 bool movie_playing = false;

@@ -1,6 +1,5 @@
 #include "Source/BrushLibrary/BrushPaletteState.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
@@ -14,31 +13,22 @@ namespace {
 constexpr ResType kLastCategory = 'MRUB';
 constexpr int16_t kLastCategoryID = 1;
 
-std::string standard_name(int16_t index) {
-    constexpr int16_t kFirstBrush = 1004;
-    Str255 name;
-    GetIndString(name, kFirstBrush, index);
-    return std::string(TextOf(name));
-}
-
-std::string standard_file(ContentType type) {
-    Str255 name = {};
-    ContentsManager::GetDefaultFileName(name, type);
-    return std::string(TextOf(name));
-}
-
 void open_last_library() {
-    const PStr folder(standard_file(ContentType::BrushesFolder));
+    const PStr folder(ContentsManager::DefaultFileName(ContentType::BrushesFolder));
     ContentsManager::GetInstance()->GetBrushesFolder()->Open(folder, ContentDomain::User, 0,
                                                              true); // makes the user's own
     if (!prefs.brush_library.empty() && open_brush_library(prefs.brush_library, false, false)) return;
-    open_brush_library(standard_file(ContentType::BrushLibrary), false, true);
+    open_brush_library(ContentsManager::DefaultFileName(ContentType::BrushLibrary), false, true);
 }
 
 } // namespace
 
+std::string key_of(StandardBrush brush) {
+    constexpr int16_t kStandardBrushes = 1004;
+    return IndexedString(kStandardBrushes, static_cast<int16_t>(brush));
+}
+
 void init_brushes() {
-    enum : int16_t { kCategory = 1, kVariant = 2 };
     open_last_library();
     CBrushSelector& categories = *CBrushSelector::getInstance();
     categories.ResetData();
@@ -47,8 +37,8 @@ void init_brushes() {
         categories.SelectByKey(std::string(TextOf(last)));
         categories.OnSelectionChanged();
     } else {
-        categories.SelectByKey(standard_name(kCategory));
-        goto_brush_by_key(categories.GetSelectedKey(), standard_name(kVariant));
+        categories.SelectByKey(key_of(StandardBrush::firstCategory));
+        goto_brush_by_key(categories.GetSelectedKey(), key_of(StandardBrush::firstVariant));
     }
 }
 

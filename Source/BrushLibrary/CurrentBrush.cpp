@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/ContentPaths.h"
+#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -49,4 +50,5 @@ void build_current_variant(bool reset_controls) {
 }
 
 bool brush_uses_clone_color() { return bdef.clone_sample; }
+bool brush_clones() { return bdef.clone_sample || get_methods_category() == MethodCategory::Cloning; }
 bool brush_is_computed() { return bdef.is_computed_brush(); }

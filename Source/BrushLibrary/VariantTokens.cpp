@@ -4,7 +4,6 @@
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -59,8 +58,7 @@ bool play_variant(const variant_names& names, const playback_state& state) {
         build_current_variant(true);
     }
     set_clone_type(bdef.clone_type, true, true);
-    const bool clones = bdef.clone_sample || get_methods_category() == MethodCategory::Cloning;
-    if (!clones || clone_source) return true;
+    if (!brush_clones() || clone_source) return true;
     stop_alrt(kNoCloneSource);
     return abort_playback();
 }
@@ -110,9 +108,8 @@ bool proc_variant_change(int16_t mode, session_channel* channel, token_header* h
 
 bool proc_restore_current_variant(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                   bool alternate) {
-    if (!handle_bare_token(token_restore_current_variant, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) restore_current_variant();
-    return true;
+    return handle_command(token_restore_current_variant, mode, channel, header, cursor, alternate,
+                          restore_current_variant);
 }
 
 bool proc_method_popup(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {

@@ -1,25 +1,20 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
 #include "Source/Core/Alerts.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include <expat.h>
 
 void show_xml_message(void* parser, const std::string& file_name, int16_t list, int16_t message) {
     constexpr int16_t kParserMessages = 504, kPlace = 1, kAlert = 540;
     const auto xml = static_cast<XML_Parser>(parser);
-    Str255 text;
-    GetIndString(text, list, kPlace);
-    const std::string format(TextOf(text));
     char place[256];
-    snprintf(place, sizeof place, format.c_str(), MacRomanFromUTF8(file_name).c_str(),
+    snprintf(place, sizeof place, IndexedString(list, kPlace).c_str(), MacRomanFromUTF8(file_name).c_str(),
              static_cast<int>(XML_GetCurrentLineNumber(xml)), static_cast<int>(XML_GetCurrentColumnNumber(xml)));
-    if (message)
-        GetIndString(text, list, message);
-    else
-        GetIndString(text, kParserMessages, static_cast<int16_t>(XML_GetErrorCode(xml)));
-    ParamText(PStr(place), text, nullptr, nullptr);
+    const std::string text = message ? IndexedString(list, message)
+                                     : IndexedString(kParserMessages, static_cast<int16_t>(XML_GetErrorCode(xml)));
+    ParamText(PStr(place), PStr(text), nullptr, nullptr);
     stop_alrt(kAlert);
 }

@@ -1,3 +1,4 @@
+// The crop tool.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"

@@ -1,3 +1,4 @@
+// What the palette of the colour set shows.
 #pragma once
 
 extern bool color_set_locked;

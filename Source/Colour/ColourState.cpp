@@ -127,8 +127,8 @@ void swap_colors() {
 }
 
 void total_rgb_change(e_color_selector changed) {
-    const bool current = changed == e_color_selector::edited ? editing_current_color()
-                                                             : changed == e_color_selector::current;
+    const bool current =
+        changed == e_color_selector::edited ? editing_current_color() : changed == e_color_selector::current;
     *cur_hsv_color = rgb2hsv(*cur_rgb_color);
     (current ? fore_hsv_color : back_hsv_color) = rgb2hsv(current ? fore_rgb_color : back_rgb_color);
     give_to_brush(current);
@@ -211,14 +211,13 @@ bool get_color_info_hsv() { return color_info_hsv; }
 int16_t get_report_rgb() { return report_rgb; }
 
 void hsv_square_hit(bool shift) {
-    constexpr int16_t kReadoutMenu = 102;
     if (shift && report_rgb != 2)
         report_rgb = 2;
     else
         report_rgb = report_rgb == 0 ? 1 : 0;
     update_void_dispatcher(UpdateCategory::CurrentColor, false);
     update_void_dispatcher(UpdateCategory::CurrentColor2, false);
-    update_menu_category(kReadoutMenu, report_rgb == 0);
+    update_menu_category(MenuFact::ReadoutInRGB, report_rgb == 0);
 }
 
 // --- Printable colours

@@ -1,8 +1,8 @@
 #include "Source/Colour/ManagementStyles.h"
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include <algorithm>
 #include <charconv>
@@ -127,9 +127,8 @@ public:
     // Section and key in any case; the value as it stands.
     std::optional<std::string_view> Find(const std::string& section, const char* key) const {
         const std::string header = lower("[" + section + "]"), wanted = lower(key);
-        auto line = std::ranges::find_if(lines, [&](const std::string& text) {
-            return lower(without_blanks(text)).starts_with(header);
-        });
+        auto line = std::ranges::find_if(
+            lines, [&](const std::string& text) { return lower(without_blanks(text)).starts_with(header); });
         if (line == lines.end()) return {};
         while (++line != lines.end()) {
             const std::string_view text = *line;
@@ -160,9 +159,7 @@ std::optional<Style> read_style(const IniText& text, const std::string& section,
 
 std::string custom_style_name() {
     constexpr int16_t kManagementTexts = 15501, kCustomStyle = 7;
-    Str255 name;
-    GetIndString(name, kManagementTexts, kCustomStyle);
-    return std::string(TextOf(name));
+    return IndexedString(kManagementTexts, kCustomStyle);
 }
 
 } // namespace

@@ -4,13 +4,12 @@
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
-#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -110,8 +109,7 @@ void set_clone_type(int16_t type, bool quiet, bool force) {
     update_bool_dispatcher(UpdateCategory::CloneObeysSelection, has_flag(kObeysSelection), true);
     update_bool_dispatcher(UpdateCategory::CloneCopiesSelection, has_flag(kCopiesSelection), true);
     update_bool_dispatcher(UpdateCategory::CloneTiling, has_flag(kTiles), true);
-    const bool clones = bdef.clone_sample || get_methods_category() == MethodCategory::Cloning;
-    enable_disable_objects_in_updt_cat(clones && clone_max == 4, UpdateCategory::CloneTiling, true);
+    enable_disable_objects_in_updt_cat(brush_clones() && clone_max == 4, UpdateCategory::CloneTiling, true);
     if (clone_tracing && type > 1) toggle_tracing_paper(true); // what it shows would lie elsewhere
 }
 

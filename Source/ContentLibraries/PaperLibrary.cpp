@@ -19,12 +19,6 @@ constexpr ResType kPaper = 'KVPG', kColouredPaper = 'KVFP', kIcon = 'KVPI', kMod
 
 ResourceFile& library() { return *ContentsManager::GetInstance()->GetPaperTextures(); }
 
-std::string standard_name() {
-    Str255 name = {};
-    ContentsManager::GetDefaultFileName(name, ContentType::Papers);
-    return std::string(TextOf(name));
-}
-
 bool holds(int16_t file, ResType type) {
     const ResFileScope papers(file);
     return Count1Resources(type) > 0;
@@ -42,7 +36,7 @@ int16_t GetGrainRsrcid() { return library().GetFRefNum(); }
 
 bool open_grain_file(const std::string& name, int16_t vRefNum, int32_t dirID) {
     enum : int16_t { kNotOpened = 14, kNoPapers = 143 };
-    const std::string standard = standard_name();
+    const std::string standard = ContentsManager::DefaultFileName(ContentType::Papers);
     const bool own = vRefNum == library().GetVolRefNum() && dirID == library().GetDirID() && name == standard;
     const int16_t previous = GetGrainRsrcid();
     const int16_t file = own ? previous : open_resource_file(vRefNum, dirID, PStr(name), fsRdPerm, true, true);
@@ -71,7 +65,7 @@ bool open_grain_file(const std::string& name, int16_t vRefNum, int32_t dirID) {
 }
 
 bool init_papers() {
-    const std::string name = standard_name();
+    const std::string name = ContentsManager::DefaultFileName(ContentType::Papers);
     if (library().Open(PStr(name), ContentDomain::User) != noErr ||
         !open_grain_file(name, library().GetVolRefNum(), library().GetDirID()))
         return false;
@@ -82,8 +76,9 @@ bool init_papers() {
 
 bool paper_library_default_proc() {
     const ContentsManager& contents = *ContentsManager::GetInstance();
-    const bool opened = open_grain_file(standard_name(), contents.GetVolRefNum(ContentDomain::Resources),
-                                        contents.GetDirID(ContentDomain::Resources));
+    const bool opened =
+        open_grain_file(ContentsManager::DefaultFileName(ContentType::Papers),
+                        contents.GetVolRefNum(ContentDomain::Resources), contents.GetDirID(ContentDomain::Resources));
     update_paper_selector();
     return opened;
 }

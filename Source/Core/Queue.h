@@ -4,6 +4,9 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <memory>
+#include <type_traits>
+
 // The first two fields of every listed record, and the head of every list. A list does not own its records.
 struct queue {
     queue* next = nullptr;
@@ -19,6 +22,45 @@ void invertqueue(queue* head);
 // Also true without a head.
 bool emptyqueue(const queue* head);
 int16_t countqueue(const queue* head);
+
+// The records of a list in a range-for, which must leave the running record where it is:
+//     for (cruiser* item : listed<cruiser>(group->children))
+template <class Record>
+class listed {
+    using link = std::conditional_t<std::is_const_v<Record>, const queue, queue>;
+
+public:
+    explicit listed(link& head) : head(head) {}
+
+    class iterator {
+    public:
+        explicit iterator(link* at) : at(at) {}
+        Record* operator*() const { return static_cast<Record*>(at); }
+        iterator& operator++() {
+            at = at->next;
+            return *this;
+        }
+        bool operator==(const iterator&) const = default;
+
+    private:
+        link* at;
+    };
+    iterator begin() const { return iterator(head.next); }
+    iterator end() const { return iterator(&head); }
+
+private:
+    link& head;
+};
+
+// Takes all records off a list, the first one first, and frees each.
+template <class Record, class Free = std::default_delete<Record>>
+void free_records(queue& list, Free free = {}) {
+    while (!emptyqueue(&list)) {
+        auto* first = static_cast<Record*>(list.next);
+        remqueue(first);
+        free(first);
+    }
+}
 
 // Copies text with its terminating zero and returns the address of that zero, so that calls can be chained.
 char* cpystr(char* destination, const char* source);

@@ -153,6 +153,12 @@ ResourceHelper::ResourceHelper(int16_t file, bool load)
     if (turnedLoadOn) SetResLoad(true);
 }
 
+std::string IndexedString(int16_t list, int16_t index) {
+    Str255 text;
+    GetIndString(text, list, index);
+    return std::string(TextOf(text));
+}
+
 ResourceHelper::~ResourceHelper() {
     if (turnedLoadOn) SetResLoad(false);
     UseResFile(previous);

@@ -37,6 +37,8 @@ bool read_resource(int16_t file, int32_t size, void* destination, ResType type, 
 int16_t count_resources(int16_t file, ResType type);
 // Removes the resource from its file; the handle stays the caller's.
 void DestroyResourceAndHandle(Handle resource);
+// An entry of a string list, in Mac Roman; empty when there is none.
+std::string IndexedString(int16_t list, int16_t index);
 
 // Makes a resource file current, and with load set turns the loading of resources on, until the end of the scope.
 class ResourceHelper {

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "Frameworks/Renderer/Renderer.h"
-#include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Alerts.h"
@@ -74,7 +73,7 @@ const layer_mask* mask_of(const cruiser* item, bool apply_masks) {
 
 // The mask works on the rows, so that the layer stays as it is for an undo.
 void merge(layer* source, picture* target, const layer_mask* mask, const MergeRules& rules) {
-    Rect area{0, 0, target->height, target->width};
+    Rect area = target->whole();
     OffsetRect(&area, target->offset_h, target->offset_v);
     if (!SectRect(&area, &source->bounds, &area)) return;
     const bool with_depth = rules.with_method && source->depth_plane.valid() && target->depth_plane.valid() &&
@@ -163,8 +162,8 @@ bool holds_watercolor(const cruiser* item) {
     if (item->kind == CruiserKind::WaterColor) return true;
     cruiser_group* container = as_container(const_cast<cruiser*>(item));
     if (!container) return false;
-    for (queue* q = container->children.next; q != &container->children; q = q->next)
-        if (holds_watercolor(static_cast<cruiser*>(q))) return true;
+    for (const cruiser* member : listed<cruiser>(container->children))
+        if (holds_watercolor(member)) return true;
     return false;
 }
 
@@ -202,12 +201,10 @@ void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progre
         return collapse_shape(static_cast<shape*>(item), target, apply_masks, progress);
     case CruiserKind::Text:
         return collapse_text(static_cast<text_cruiser*>(item), target, apply_masks, progress);
-    case CruiserKind::Group: {
-        queue& children = static_cast<cruiser_group*>(item)->children;
-        for (queue* q = children.next; q != &children; q = q->next)
-            collapse_proc(static_cast<cruiser*>(q), target, apply_masks, progress);
+    case CruiserKind::Group:
+        for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
+            collapse_proc(member, target, apply_masks, progress);
         return;
-    }
     default:
         return collapse_pixels(static_cast<layer*>(item), target, apply_masks, progress);
     }
@@ -216,8 +213,7 @@ void collapse_proc(cruiser* item, picture* target, bool apply_masks, bool progre
 int collapsed_group_rect(cruiser_group* group) {
     compute_group_rect(group);
     int steps = 0;
-    for (queue* q = group->children.next; q != &group->children; q = q->next) {
-        auto* item = static_cast<cruiser*>(q);
+    for (cruiser* item : listed<cruiser>(group->children)) {
         if (item->kind == CruiserKind::Group) {
             steps += collapsed_group_rect(static_cast<cruiser_group*>(item));
         } else if (item->kind == CruiserKind::Shape) {
@@ -251,11 +247,10 @@ layer* collapse_group(cruiser_group* group) {
         stop_alert(kOutOfMemory);
         return nullptr;
     }
-    Str255 title;
-    GetIndString(title, 1, 479);
-    wk_start(title);
-    collapse_proc(group, flat, true, true);
-    wk_done();
+    {
+        const ProgressScope progress(479);
+        collapse_proc(group, flat, true, true);
+    }
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;
@@ -287,9 +282,8 @@ bool group_needs_commit(cruiser* item) {
     if (!item) return false;
     if (item->kind == CruiserKind::Layer) return !item->is_document && static_cast<const layer*>(item)->is_reference();
     if (item->kind != CruiserKind::Group) return true;
-    const queue& children = static_cast<cruiser_group*>(item)->children;
-    for (queue* q = children.next; q != &children; q = q->next)
-        if (group_needs_commit(static_cast<cruiser*>(q))) return true;
+    for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
+        if (group_needs_commit(member)) return true;
     return false;
 }
 
@@ -302,8 +296,7 @@ bool commit_all_dialog(cruiser* item) {
         ModalDialog(nullptr, &hit);
         if (hit != 4) continue;
         prefs.commit_without_asking = !prefs.commit_without_asking;
-        ControlRef box = nullptr;
-        if (GetDialogItemAsControl(dialog, hit, &box) == noErr) SetControlValue(box, prefs.commit_without_asking);
+        if (const ControlRef box = ItemControl(dialog, hit)) SetControlValue(box, prefs.commit_without_asking);
     }
     DisposeDialog(dialog);
     return hit == 1;
@@ -401,7 +394,5 @@ void commit_all_layers() {
 
 bool proc_convert_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                              bool alternate) {
-    if (!handle_bare_token(token_convert_to_floater, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) convert_to_floater();
-    return true;
+    return handle_command(token_convert_to_floater, mode, channel, header, cursor, alternate, convert_to_floater);
 }

@@ -83,13 +83,7 @@ void cruiser::DestroyLMCache() {
 
 cruiser_group::cruiser_group() { initqueue(&children); }
 
-cruiser_group::~cruiser_group() {
-    while (!emptyqueue(&children)) {
-        queue* first = children.next;
-        remqueue(first);
-        dispose_cruiser(static_cast<cruiser*>(first));
-    }
-}
+cruiser_group::~cruiser_group() { free_records<cruiser>(children, dispose_cruiser); }
 
 void dispose_cruiser(cruiser* item) {
     if (item) item->Dispose();

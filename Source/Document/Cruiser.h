@@ -62,6 +62,10 @@ struct cruiser : queue {
     picture* CreateLMCache();
 
     bool is_hidden() const { return flags & kCruiserHidden; }
+    // Image, watercolour and liquid ink layers keep pixels of their own; the document does too.
+    bool has_pixels() const {
+        return kind == CruiserKind::Layer || kind == CruiserKind::WaterColor || kind == CruiserKind::LiquidInk;
+    }
 };
 
 struct cruiser_group : cruiser {

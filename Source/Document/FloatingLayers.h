@@ -4,8 +4,6 @@
 #include "Platform/Images.h"
 #include "Source/Document/Picture.h"
 
-class DocEvent;
-
 // A new empty layer over a rectangle, linked into the document with its own undo step; or null.
 layer* create_floater(canvas* doc, int x, int y, int width, int height, bool water, bool above_current, uint32_t color,
                       bool select);
@@ -21,7 +19,3 @@ layer* create_layer_from_canvas(canvas* doc);
 
 // Gives up a layer's margin.
 void convert_layer_to_floater(layer* item);
-
-int new_layer_via(const DocEvent& e, bool option);
-int save_cruiser_to_portfolio(canvas* doc, cruiser* item);
-void set_floater_cursor_and_palettes(const DocEvent& e);

@@ -282,8 +282,7 @@ bool group_items(bool no_undo) {
     for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
     queue* place = group_selected_floating_pictures(group, &area);
     insqueue(place ? place : doc->children.prev, group);
-    if (!emptyqueue(&doc->undo_queue) && !no_undo) {
-        auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    if (undo_stack_entry* step = no_undo ? nullptr : newest_undo_step(doc)) {
         step->item = group;
         step->rect_marquee = doc->effect_rect;
         step->has_variants = step->variant_one = true;
@@ -303,11 +302,10 @@ bool group_items(bool no_undo) {
 void ungroup_items() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer) return;
-    const bool broadcasting = temp_suspend_broadcasting();
+    const RecordingPause pause;
     for_all_selected_floaters(ungroup_one_item);
     mask_list_reset();
     flo_reset(true);
-    temp_resume_broadcasting(broadcasting);
     menu_update();
 }
 
@@ -331,7 +329,7 @@ void ungroup_one_item(cruiser* item) {
 
     undo_stack_entry* step = nullptr;
     if (init_other_undo(doc, kUndoUngrouped, kGroupCommand, false)) {
-        step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+        step = newest_undo_step(doc);
         step->item = group;
         step->position = group->prev;
         step->rect_marquee = doc->effect_rect;
@@ -388,7 +386,7 @@ bool is_under_pixels(cruiser_group* root, cruiser* item) {
     return false;
 }
 
-bool text_is_blurred(const CText& text) {
+bool blur_needs_pixels(const CText& text) {
     return (text.GetBlurMethod() != 2 && text.GetBlurAmplitude() > 0) ||
            (text.GetShadowBlurMethod() != 2 && text.GetShadowBlurAmplitude() > 0) || text.GetShadowMethod() == 2;
 }
@@ -397,15 +395,14 @@ bool vector_needs_raster(picture* doc, cruiser* item) {
     if (cruiser_has_transparency(item)) return true;
     if (item->kind == CruiserKind::Text) {
         const CText* text = static_cast<const text_cruiser*>(item)->text;
-        if (text && text_is_blurred(*text)) return true;
+        if (text && blur_needs_pixels(*text)) return true;
     }
     return is_under_pixels(doc, item);
 }
 
 bool layer_needs_raster(const layer& item) {
     if (item.opacity < 65535 || item.method != 0 || item.feather) return true;
-    for (queue* q = item.friskets.next; q != &item.friskets; q = q->next) {
-        const auto* path = static_cast<const frisket*>(q);
+    for (const frisket* path : listed<const frisket>(item.friskets)) {
         if (path->flags & 0x20 && path->cpoint_count > 0) return false;
     }
     return true;
@@ -480,7 +477,7 @@ void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) {
     const bool opened = init_operations_undo(kConvertCommand);
     text->text->GenerateShapes(doc, into);
     if (!opened) return;
-    auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    undo_stack_entry* step = newest_undo_step(doc);
     remqueue(step);
     dispose_undo_stack_entry(step);
 }

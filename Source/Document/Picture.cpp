@@ -35,19 +35,6 @@ std::unique_ptr<uint32_t[]> tr_pixels;
 uint32_t* ppof_buf = nullptr;
 int32_t ppof_pixel_cnt = 0;
 
-namespace {
-
-template <typename Free>
-void free_all(queue& list, Free free) {
-    while (!emptyqueue(&list)) {
-        queue* first = list.next;
-        remqueue(first);
-        free(first);
-    }
-}
-
-} // namespace
-
 picture::picture() {
     initqueue(&friskets);
     initqueue(&annotations);
@@ -122,10 +109,10 @@ canvas::~canvas() {
         destroy_ghost_info(this);
         destroy_wand_info(this);
         destroy_crop_info(this);
-        free_all(undo_queue, [](queue* step) { dispose_undo_stack_entry(static_cast<undo_stack_entry*>(step)); });
-        free_all(redo_queue, [](queue* step) { dispose_redo_stack_entry(static_cast<undo_stack_entry*>(step)); });
-        free_all(mosaic_tiles, free_mosaic_tile);
-        free_all(mosaic_attributes, free_mosaic_attributes);
+        free_records<undo_stack_entry>(undo_queue, dispose_undo_stack_entry);
+        free_records<undo_stack_entry>(redo_queue, dispose_redo_stack_entry);
+        free_records<queue>(mosaic_tiles, free_mosaic_tile);
+        free_records<queue>(mosaic_attributes, free_mosaic_attributes);
         cleanup_edges(this);
     }
     dispose_mask_params(this);
@@ -186,9 +173,7 @@ TQzDynamicString canvas::getPathHFS() const {
 
 TQzStringUTF8 canvas::getFullPathPOSIX() const { return path + getNameOnDisk(); }
 
-void free_annotations(picture* p) {
-    free_all(p->annotations, [](queue* record) { delete static_cast<annotation*>(record); });
-}
+void free_annotations(picture* p) { free_records<annotation>(p->annotations); }
 
 void destroy_ghost_info(canvas* doc) {
     if (doc) doc->ghost.reset();

@@ -76,6 +76,7 @@ struct picture : cruiser_group {
     void Dispose() override;
 
     picture_database& plane(PictureLayerType type);
+    Rect whole() const { return {0, 0, height, width}; } // in its own pixels
 };
 
 struct picture_resolution {

@@ -1,6 +1,7 @@
 #include "Source/Document/PictureCreation.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
@@ -48,16 +49,9 @@ void start_mask_list(canvas* doc) {
     select_mask(doc, new_mask(doc, doc, MaskKind::Image, name, nullptr));
 }
 
-Rect whole_of(const picture* p) { return {0, 0, p->height, p->width}; }
-
 Rect moved(Rect r, int dh, int dv) {
     OffsetRect(&r, dh, dv);
     return r;
-}
-
-bool takes_part_in_borders(const layer* item) {
-    return item->kind == CruiserKind::Layer || item->kind == CruiserKind::WaterColor ||
-           item->kind == CruiserKind::LiquidInk;
 }
 
 } // namespace
@@ -74,7 +68,7 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     auto* doc = new canvas;
     doc->height = height;
     doc->width = width;
-    doc->bounds = whole_of(doc);
+    doc->bounds = doc->whole();
     if (db.valid()) {
         doc->color_plane = db;
         database_new_picture(doc->color_plane, doc);
@@ -107,7 +101,6 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->units[3] = 1;
     doc->rulers = std::make_unique<ruler_rec>();
     doc->guides = std::make_unique<guide_lists_rec>();
-    init_edges(doc);
     start_mask_list(doc);
     doc->thumbnails = CreateThumbnailContainer();
     return doc;
@@ -169,26 +162,16 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
         return nullptr;
     }
 
-    for (queue* steps : {&doc->undo_queue, &doc->redo_queue}) {
-        while (!emptyqueue(steps)) {
-            auto* step = static_cast<undo_stack_entry*>(steps->next);
-            remqueue(step);
-            dispose_undo_stack_entry(step);
-        }
-    }
+    for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
+        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
     if (!resized && !force) return doc;
 
     doc->marquee_traced = false;
     free_frisket_queue(&doc->friskets);
     free_annotations(doc);
     set_floating_picture(doc, nullptr);
-    while (!emptyqueue(&doc->children)) {
-        auto* item = static_cast<cruiser*>(doc->children.next);
-        remqueue(item);
-        dispose_cruiser(item);
-    }
+    free_records<cruiser>(doc->children, dispose_cruiser);
     dispose_mask_params(doc);
-    cleanup_edges(doc);
     do_selection_none(doc);
     cleanup_edges(doc);
 
@@ -197,7 +180,7 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
         database_new_picture(doc->color_plane, doc);
         doc->height = height;
         doc->width = width;
-        doc->bounds = whole_of(doc);
+        doc->bounds = doc->whole();
         if (doc->depth_plane.valid()) {
             doc->depth_plane.release();
             create_impasto_db(doc);
@@ -206,7 +189,6 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     }
     for (queue& list : doc->selection_tool_lists)
         initqueue(&list);
-    init_edges(doc);
     start_mask_list(doc);
     return doc;
 }
@@ -297,9 +279,9 @@ bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& r
 }
 
 void recompute_mask_bounds(layer* item, bool keep_mask) {
-    if (!item || item->is_document || !takes_part_in_borders(item) || item->is_reference()) return;
+    if (!item || item->is_document || !item->has_pixels() || item->is_reference()) return;
     canvas* doc = canvas::main_buffer;
-    const Rect page = doc ? doc->bounds : moved(whole_of(item), item->offset_h, item->offset_v);
+    const Rect page = doc ? doc->bounds : moved(item->whole(), item->offset_h, item->offset_v);
     if (!keep_mask) layer_mask_cover_oversize(item, page, false);
 
     Rect found;
@@ -321,7 +303,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
         }
     }
     if (EmptyRect(&found)) {
-        const Rect plane = whole_of(item), here = moved(page, -item->offset_h, -item->offset_v);
+        const Rect plane = item->whole(), here = moved(page, -item->offset_h, -item->offset_v);
         SectRect(&here, &plane, &found);
     }
     OffsetRect(&found, item->offset_h, item->offset_v);
@@ -355,7 +337,7 @@ void add_layer_tiles(layer* item, int above, int before, int below, int after) {
 }
 
 void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
-    if (!item || !item->floating || item->is_reference() || !takes_part_in_borders(item)) return;
+    if (!item || !item->floating || item->is_reference() || !item->has_pixels()) return;
     item->origin_h = item->bounds.left - item->offset_h;
     item->origin_v = item->bounds.top - item->offset_v;
 
@@ -378,7 +360,7 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     if (!above && !before && !below && !after) return;
 
     add_layer_tiles(item, above, before, below, after);
-    const Rect planes = moved(whole_of(item), item->offset_h, item->offset_v);
+    const Rect planes = moved(item->whole(), item->offset_h, item->offset_v);
     SectRect(&item->bounds, &planes, &item->bounds);
 }
 
@@ -387,14 +369,11 @@ void normalize_layer_border(layer* item) {
 }
 
 void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress) {
-    const Rect all = whole_of(p);
+    const Rect all = p->whole();
     Rect area;
     if (!SectRect(r, &all, &area)) return;
-    if (progress) {
-        Str255 title;
-        GetIndString(title, 1, 47);
-        wk_start(title);
-    }
+    std::optional<ProgressScope> shown;
+    if (progress) shown.emplace(int16_t{47});
 
     const int width = RectWidthOf(area), height = RectHeightOf(area);
     const std::vector<uint32_t> colors(width, color);
@@ -431,7 +410,6 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
             (*other.db)->pb_put(row, area.left, width, other.values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
-    if (progress) wk_done();
 }
 
 void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {
@@ -494,11 +472,11 @@ void restore_frisket_mask(picture* p, int16_t row, int16_t col, int16_t n, uint3
 }
 
 void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* out) {
-    if (emptyqueue(&doc->undo_queue)) {
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (!step) {
         doc->color_plane->pb_get(row, col, n, out);
         return;
     }
-    auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
     picture* target = step->target ? step->target : doc;
     const bool wet = target->kind == CruiserKind::WaterColor;
     picture_database& live = wet ? target->wet_plane : target->color_plane;

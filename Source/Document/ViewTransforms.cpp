@@ -112,7 +112,7 @@ Fixed canvas::_one_pixel() const { return Truncate(65536.0 * 65536.0 / zoom); }
 Fixed canvas::_at_least_one_pixel() const { return zoom >= kFixedOne ? kFixedOne : _one_pixel(); }
 
 void canvas::_screen_bounding_rect(const Rect* r, Rect* out) const {
-    const Rect all{0, 0, height, width};
+    const Rect all = whole();
     transforms.picture_rect_to_window_rect(r ? r : &all, out);
     SectRect(out, &view_rect, out);
 }
@@ -141,7 +141,7 @@ void canvas::_picture_rect_to_raster_longrect4(const Rect* r, int32_t* corners) 
 }
 
 void canvas::_raster_bounding_longrect(const Rect* r, long_rect* out) const {
-    const Rect all{0, 0, height, width};
+    const Rect all = whole();
     int32_t corners[8];
     _picture_rect_to_raster_longrect4(r ? r : &all, corners);
     longrect4Bounds(corners, out);

@@ -70,6 +70,11 @@ public:
 
 // The modifier keys that tools look at.
 inline constexpr uint32_t kToolModifiers = cmdKey | shiftKey | optionKey | controlKey;
+// Command, alone or with option or shift: the layer adjuster for a while.
+constexpr bool IsAdjusterKeys(uint32_t modifiers) {
+    const uint32_t keys = modifiers & kToolModifiers;
+    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
+}
 
 struct RectConverter {
     static Rect GetRect(const TQzRect& r);

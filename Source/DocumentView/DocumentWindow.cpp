@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
@@ -21,9 +22,9 @@ using Tessary::Umbrane::Tools::CToolSelector;
 namespace {
 
 constexpr double kToolTipDelay = 1 / 6.0;
-constexpr int kBar = 15;           // scroll bars and zoom controls
-constexpr int kReachable = 15;     // of a window that is dragged away
-constexpr int kDragThreshold = 15; // pixels by which a maximised window resists, and snaps
+constexpr int kBar = Look::kScrollBarWidth; // the zoom controls too
+constexpr int kReachable = 15;              // of a window that is dragged away
+constexpr int kDragThreshold = 15;          // pixels by which a maximised window resists, and snaps
 constexpr WindowAttributes kFrameControls =
     kWindowFullZoomAttribute | kWindowCollapseBoxAttribute | kWindowResizableAttribute;
 
@@ -287,7 +288,7 @@ Rect UmbrDocWindow::ConstrainBounds(const Rect& start, const Rect& proposed) {
     const auto far = [](int a, int b) { return std::abs(a - b) >= kDragThreshold; };
     const bool draggedEnough = far(start.left, r.left) || far(start.top, r.top) ||
                                far(RectWidthOf(start), RectWidthOf(r)) || far(RectHeightOf(start), RectHeightOf(r));
-    if (maximized && !draggedEnough) r = start;
+    if (maximized && !draggedEnough && AlmostMaximized(start, kWindowContentRgn)) r = start;
     if (AlmostMaximized(r, kWindowContentRgn)) {
         r = GetMaximizedBounds(kWindowContentRgn);
         if (!maximized) MaximizeAllWindows(true);

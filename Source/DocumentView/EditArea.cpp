@@ -1,6 +1,5 @@
 #include "Source/DocumentView/EditArea.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
@@ -25,8 +24,6 @@
 #include <map>
 
 namespace {
-
-constexpr int kRulerWidth = 15;
 
 UmbrEditArea* current = nullptr;
 
@@ -286,9 +283,7 @@ namespace {
 
 // A format that begins with "~" takes the name, which comes first, last.
 std::string Titled(int16_t format, std::vector<std::string> values) {
-    Str255 text;
-    GetIndString(text, 1, format);
-    std::string title = UTF8FromPascal(text);
+    std::string title = UTF8FromMacRoman(IndexedString(1, format));
     if (title.starts_with('~')) {
         title.erase(0, 1);
         std::ranges::rotate(values, values.begin() + 1);
@@ -317,11 +312,7 @@ void UmbrEditArea::UpdateWindowTitle() {
     TQzStringUTF8 name = document->getNameOnDisk();
     shortenFileName(name, kLongestName);
     std::string title = Titled(kTitle, {name.UTF8(), ZoomText(document->zoom)});
-    if (prefs.color_management) {
-        Str255 managed;
-        GetIndString(managed, 400, kManagedColours);
-        title += UTF8FromPascal(managed);
-    }
+    if (prefs.color_management) title += UTF8FromMacRoman(IndexedString(400, kManagedColours));
     SetWindowTitle(window, title);
 }
 

@@ -1,10 +1,11 @@
 // What the pointer does in an edit area: cursors, presses and the clicks that only activate its window.
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/EditArea.h"
@@ -23,8 +24,6 @@ namespace {
 
 constexpr double kCursorDelay = 0.1;
 constexpr double kCursorDelayWhileDrawing = 0.05;
-constexpr int kScrollBarWidth = 15;
-constexpr int16_t kCloningMethods = 5;
 
 constexpr EventTypeSpec kPointerEvents[] = {{kEventClassMouse, kEventMouseDragged},
                                             {kEventClassMouse, kEventMouseMoved},
@@ -173,15 +172,15 @@ CBrushGhost* UmbrEditArea::getBrushGhost() {
 bool UmbrEditArea::ClickActivate(const DocEvent& e) {
     Rect content;
     GetWindowPortBounds(window, &content);
-    content.right -= kScrollBarWidth;
-    content.bottom -= kScrollBarWidth;
+    content.right -= Look::kScrollBarWidth;
+    content.bottom -= Look::kScrollBarWidth;
     if (const Point local = e.localPoint; !PtInRect(local, &content)) return true;
 
     const uint32_t keys = e.modifiers & kToolModifiers;
     const bool option = keys == optionKey;
     switch (CToolSelector::CurrentTool()) {
     case ToolNumber::Brush:
-        if (!option || bdef.clone_sample || get_methods_category() == kCloningMethods) return true;
+        if (!option || brush_clones()) return true;
         dropper_down(e, use_multi_color_loading());
         return false;
     case ToolNumber::LayerAdjuster:

@@ -58,6 +58,18 @@ void draw_overlays(UmbrEditArea& area) {
     if (doc->guides && doc->guides->shown) draw_guides(area);
 }
 
+void draw_xor(const UmbrEditArea& area, const std::function<void()>& draw) {
+    const PortGuard port(GetWindowPort(area.GetWindow()));
+    const ClipGuard clip;
+    const PenGuard pen;
+    Rect visible;
+    clip_image_area(area, &visible);
+    ClipRect(&visible);
+    PenNormal();
+    PenMode(patXor);
+    draw();
+}
+
 // --- Selected layers
 
 void display_handle(int16_t h, int16_t v) {
@@ -152,14 +164,13 @@ void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* gro
     PenNormal();
     PenMode(patXor);
     const bool alone = count_selected_floaters(area.GetCanvas()) == 1;
-    for (queue* link = group->children.next; link != &group->children; link = link->next) {
-        auto& item = *static_cast<cruiser*>(link);
-        cruiser_group* inner = as_container(&item);
-        const bool isOpenGroup = item.kind == CruiserKind::Group && item.open;
-        if (inner && (isOpenGroup || (item.kind == CruiserKind::Layer && !emptyqueue(&inner->children))))
+    for (cruiser* item : listed<cruiser>(group->children)) {
+        cruiser_group* inner = as_container(item);
+        const bool isOpenGroup = item->kind == CruiserKind::Group && item->open;
+        if (inner && (isOpenGroup || (item->kind == CruiserKind::Layer && !emptyqueue(&inner->children))))
             display_floater_selection_indicators(area, inner);
-        if (isOpenGroup || !item.selected || item.is_hidden()) continue;
-        DisplayItem(area, item, alone);
+        if (isOpenGroup || !item->selected || item->is_hidden()) continue;
+        DisplayItem(area, *item, alone);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/TrackerLists.h"
@@ -43,8 +44,6 @@ using Tessary::Umbrane::Tools::CToolSelector;
 
 namespace {
 
-constexpr int kBar = 15;
-constexpr int kRulers = 15;
 constexpr int kSpaceKey = 49;
 
 enum : int { kEnter = 3, kBackspace = 8, kReturn = 13, kFunctionKey = 16, kDelete = 127 };
@@ -69,12 +68,12 @@ Rect ToolArea(const DocEvent& e) {
     const Rect pad = e.area->GetPad();
     Rect r = RectConverter::GetRect(all);
     if (!e.area->isFullScreenMode()) {
-        r.right = static_cast<int16_t>(r.right - pad.right - kBar);
-        r.bottom = static_cast<int16_t>(r.bottom - pad.bottom - kBar);
+        r.right = static_cast<int16_t>(r.right - pad.right - Look::kScrollBarWidth);
+        r.bottom = static_cast<int16_t>(r.bottom - pad.bottom - Look::kScrollBarWidth);
     }
     if (e.canvas->rulers && e.canvas->rulers->shown) {
-        r.top = static_cast<int16_t>(r.top + kRulers);
-        r.left = static_cast<int16_t>(r.left + kRulers);
+        r.top = static_cast<int16_t>(r.top + kRulerWidth);
+        r.left = static_cast<int16_t>(r.left + kRulerWidth);
     }
     return r;
 }
@@ -174,8 +173,8 @@ namespace {
 void TrackOverOther(const DocEvent& e) {
     constexpr int kDropper = 204;
     Rect r = RectConverter::GetRect(UmbrWindow::GetWindowBounds(e.window));
-    r.right = static_cast<int16_t>(r.right - kBar);
-    r.bottom = static_cast<int16_t>(r.bottom - kBar);
+    r.right = static_cast<int16_t>(r.right - Look::kScrollBarWidth);
+    r.bottom = static_cast<int16_t>(r.bottom - Look::kScrollBarWidth);
     const int16_t tool = CToolSelector::CurrentTool();
     const bool option = (e.modifiers & kToolModifiers) == optionKey;
     const bool picks =

@@ -13,6 +13,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
@@ -171,8 +172,7 @@ void ShowWhole(UmbrEditArea& area) {
     constexpr int kAir = 8;
     const canvas& doc = *area.GetCanvas();
     const TQzRect content = UmbrWindow::GetWindowBounds(area.GetWindow());
-    const double zoom =
-        FirstZoom(doc, {Narrow(content.GetHeight() - 2 * kAir), Narrow(content.GetWidth() - 2 * kAir)});
+    const double zoom = FirstZoom(doc, {Narrow(content.GetHeight() - 2 * kAir), Narrow(content.GetWidth() - 2 * kAir)});
     if (UmbrDocWindow::IsMaximizedMode() && zoom > 0)
         zoom_window(RoundHalfAway(zoom * 65536), &area, nullptr);
     else
@@ -329,11 +329,16 @@ void canvas_clear(canvas* doc) {
         area->vuvudAzoHandler->clearScratchPad();
         return;
     }
-    do_selection_all(false);
+    constexpr int16_t kClear = 41;
+    const Rect all = doc->whole();
+    do_selection_none(doc); // all of it is cleared
+    save_for_undo(doc, &all, kClear);
     if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);
-    const Rect all{0, 0, doc->height, doc->width};
     fill_picture_rect(doc, &all, doc->paper_color, false, false);
-    do_selection_none(doc);
+    done_with_undo();
+    doc->dirty = true;
+    doc->Invalidate();
+    menu_update();
 }
 
 // --- Closing

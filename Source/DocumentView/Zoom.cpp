@@ -3,12 +3,12 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Monitors.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -26,7 +26,6 @@ Fixed fRotationAngle = 0;
 
 namespace {
 
-constexpr int kScrollBar = 15;
 constexpr double kFullTurn = 2 * std::numbers::pi;
 
 // A slider that crosses 100 % stops there.
@@ -179,7 +178,8 @@ void reset_standard_state(UmbrEditArea& area) {
     r = {static_cast<int16_t>(r.top + window_top_structure_height + 4), static_cast<int16_t>(r.left + 2),
          static_cast<int16_t>(r.bottom - 2), static_cast<int16_t>(r.right - 2)};
     const Rect pad = area.GetPad();
-    const int besideH = kScrollBar + pad.left + pad.right, besideV = kScrollBar + pad.top + pad.bottom;
+    const int besideH = Look::kScrollBarWidth + pad.left + pad.right,
+              besideV = Look::kScrollBarWidth + pad.top + pad.bottom;
     const auto shown = [&](int pixels) { return static_cast<int>((int64_t{pixels} * doc.zoom + kFixedOne / 2) >> 16); };
     r.right = static_cast<int16_t>(std::min<int>(r.right, r.left + shown(doc.width) + besideH));
     r.bottom = static_cast<int16_t>(std::min<int>(r.bottom, r.top + shown(doc.height) + besideV));
@@ -221,15 +221,7 @@ namespace {
 
 // Drawn once it shows, drawn again it is gone.
 void XorMagnified(const UmbrEditArea& area, const Rect& r) {
-    const PortGuard port(GetWindowPort(area.GetWindow()));
-    const ClipGuard clip;
-    const PenGuard pen;
-    Rect visible;
-    clip_image_area(area, &visible);
-    ClipRect(&visible);
-    PenNormal();
-    PenMode(patXor);
-    FrameRect(&r);
+    draw_xor(area, [&] { FrameRect(&r); });
 }
 
 // One step nearer or farther, at most twice or half the size. What lay below the pointer stays there.

@@ -52,7 +52,7 @@ struct document_kind {
 
     // A new document, or null after a message.
     canvas* (*read)(std::istream& in, const read_request& wishes);
-    int16_t (*write)(const write_request& wishes);
+    int16_t (*write)(const write_request& wishes); // null for kinds that are only read
     // False for a file of another kind.
     bool (*measure)(std::fstream& in, const FSSpec& file, int16_t& rows, int16_t& columns);
 };

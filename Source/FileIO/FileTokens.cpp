@@ -14,7 +14,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/FileCommands.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <cstddef>
 
@@ -105,12 +104,7 @@ bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, 
     doc->file_type->SetFileType(file.kind);
     doc->uncompressed = file.flags & kUncompressed;
     doc->save_state = 1;
-    if (write_file(doc, false, file.flags & kKeepMask, true)) {
-        doc->UpdateWindowTitle();
-        redo_windows_menu();
-        doc->dirty = false;
-    }
-    menu_update();
+    if (write_file(doc, false, file.flags & kKeepMask, true)) document_was_saved(*doc);
     return true;
 }
 
@@ -122,13 +116,9 @@ bool proc_save(int16_t mode, session_channel* channel, token_header* header, cha
 }
 
 bool proc_revert(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    if (!handle_bare_token(token_revert, mode, channel, header, text, alternate)) return false;
-    if (mode == kPlayMode) do_file_revert(true);
-    return true;
+    return handle_command(token_revert, mode, channel, header, text, alternate, [] { do_file_revert(true); });
 }
 
 bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    if (!handle_bare_token(token_close, mode, channel, header, text, alternate)) return false;
-    if (mode == kPlayMode) close_file(false);
-    return true;
+    return handle_command(token_close, mode, channel, header, text, alternate, [] { close_file(false); });
 }

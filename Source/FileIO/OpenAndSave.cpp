@@ -153,9 +153,8 @@ namespace {
 constexpr int16_t kNames = 4000; // parts of names, a list of strings
 
 std::string NamePart(int16_t index) {
-    Str255 text;
-    GetIndString(text, kNames, index);
-    return text[0] ? UTF8FromPascal(text) : "~"; // never the document's own name
+    const std::string part = IndexedString(kNames, index);
+    return part.empty() ? "~" : UTF8FromMacRoman(part); // never the document's own name
 }
 
 bool exists(const std::string& path) {
@@ -226,7 +225,7 @@ void say_not_created(const std::string& name) {
 
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask) {
     const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
-    if (!kind || (with_resources && ask && !accept_losses(*doc))) return -1;
+    if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
     set_wait_cursor();
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();

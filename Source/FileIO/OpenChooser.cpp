@@ -1,3 +1,4 @@
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/FileIO/DocumentDialogs.h"
 
 #include "Platform/Basics/Resources.h"
@@ -22,11 +23,7 @@ std::string FillIn(std::string text, std::initializer_list<int> numbers) {
         if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
     return text;
 }
-std::string Message(int16_t number) {
-    Str255 text;
-    GetIndString(text, 1, number);
-    return std::string(TextOf(text));
-}
+std::string Message(int16_t number) { return IndexedString(1, number); }
 
 std::vector<FSSpec> FilesOf(const AEDescList& list) {
     std::vector<FSSpec> files;

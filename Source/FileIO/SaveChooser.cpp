@@ -157,7 +157,8 @@ private:
 bool get_save_file(canvas* doc, bool first) {
     SavedSFState& folders = *SavedSFState::GetInstance();
     if (first) {
-        sot = doc->file_type->GetFileType();
+        const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
+        sot = kind && kind->write ? doc->file_type->GetFileType() : int16_t{UmbrFileType::Riff};
         so_picture = doc;
         so_uncompressed = doc->uncompressed;
         so_savemask = 1;
@@ -168,6 +169,7 @@ bool get_save_file(canvas* doc, bool first) {
     options.dialogOptionFlags &= ~kNavAllowStationery;
     GetIndString(options.message, 1, 9);
     for (int16_t index = 1; const document_kind* kind = find_document_kind(index); ++index) {
+        if (!kind->write) continue;
         NavMenuItemSpec entry;
         entry.menuCreator = kKindEntry;
         entry.menuType = static_cast<OSType>(index - 1);

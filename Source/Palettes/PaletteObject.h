@@ -1,3 +1,4 @@
+// The controls of palettes.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,5 @@
 #include "Source/Scripting/Playback.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Alerts.h"

@@ -1,7 +1,6 @@
 #include "Source/Scripting/RecordingSessions.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/NumericFields.h"
@@ -14,8 +13,6 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <memory>
 #include <utility>

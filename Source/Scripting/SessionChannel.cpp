@@ -249,13 +249,7 @@ void session_term(session_channel* channel) {
     channel->position = 0;
 }
 
-void kill_all_sessions() {
-    while (!emptyqueue(&session_channels)) {
-        auto* channel = static_cast<session_channel*>(session_channels.next);
-        remqueue(channel);
-        delete channel;
-    }
-}
+void kill_all_sessions() { free_records<session_channel>(session_channels); }
 
 int16_t session_get_bytes(session_channel* channel, void* destination, int32_t size, int16_t type) {
     if (type == kItemHeader) {

@@ -2,15 +2,15 @@
 // prints it, plays it and lists it, and the operation records itself:
 //
 //   struct posterize_settings { int16_t levels = 4; };
-//   constexpr token_field kPosterize[] = {{"levels", kShortField, offsetof(posterize_settings, levels), 2, 128,
-//   {232}}};
+//   constexpr token_field kFields[] = {{"levels", kShortField, offsetof(posterize_settings, levels), 2, 128, {232}}};
 //
 //   bool proc_posterize(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-//       posterize_settings values;
-//       if (!handle_fields(token_posterize, kPosterize, &values, mode, channel, header, cursor, alternate)) return
-//       false; if (mode == kPlayMode) posterize(values); return true;
+//       posterize_settings read;
+//       if (!handle_fields(token_posterize, kFields, &read, mode, channel, header, cursor, alternate)) return false;
+//       if (mode == kPlayMode) posterize(read);
+//       return true;
 //   }
-//   void rec_posterize(const posterize_settings& values) { rec_fields(token_posterize, kPosterize, &values); }
+//   void rec_posterize(const posterize_settings& values) { rec_fields(token_posterize, kFields, &values); }
 #pragma once
 
 #include "Source/Scripting/Recording.h"
@@ -59,6 +59,9 @@ void rec_fields(int16_t token, std::span<const token_field> fields, const void* 
 // The same for tokens without payload.
 bool handle_bare_token(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
                        bool alternate);
+// And runs the command in play mode.
+bool handle_command(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                    bool alternate, void (*run)());
 
 // The same for a setting that is recorded as a parameter change. In play mode the caller uses the value and records it
 // again.

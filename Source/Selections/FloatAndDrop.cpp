@@ -29,8 +29,8 @@ namespace {
 void move_wet_paint(cruiser* item) {
     if (auto* p = dynamic_cast<picture*>(item); p && p->digital_wet) p->digital_wet->Translate(tran_xoff, tran_yoff);
     if (auto* group = dynamic_cast<cruiser_group*>(item))
-        for (queue* q = group->children.next; q != &group->children; q = q->next)
-            move_wet_paint(static_cast<cruiser*>(q));
+        for (cruiser* member : listed<cruiser>(group->children))
+            move_wet_paint(member);
 }
 
 } // namespace
@@ -39,7 +39,7 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
     if (!doc || !item) return;
     Rect covered;
     if (item == doc)
-        covered = {0, 0, doc->height, doc->width};
+        covered = doc->whole();
     else
         compute_item_rect(item, &covered);
     inval_back(doc, item, &covered, true, true);
@@ -55,9 +55,7 @@ void show_layers() {
 }
 
 void take_mask_flags(canvas* doc, const cruiser* item) {
-    const bool has_pixels = item->kind == CruiserKind::Layer || item->kind == CruiserKind::WaterColor ||
-                            item->kind == CruiserKind::LiquidInk;
-    const auto* pixels = has_pixels ? static_cast<const layer*>(item) : nullptr;
+    const auto* pixels = item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
     doc->floater_mask_on = pixels && pixels->mask_on;
     doc->floater_mask_inverted = pixels && pixels->mask_inverted;
 }
@@ -105,7 +103,7 @@ namespace {
 // The picture keeps its selection, which lies in the top bytes.
 void imprint(canvas* doc, layer* item) {
     constexpr uint32_t kSelection = 0xFF000000;
-    Rect area{0, 0, doc->height, doc->width};
+    Rect area = doc->whole();
     if (!SectRect(&area, &item->bounds, &area)) return;
     const layer_mask* mask = item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
     const bool views_mask = std::exchange(item->view_mask, false);
@@ -128,8 +126,8 @@ void imprint(canvas* doc, layer* item) {
 void imprint_all(canvas* doc, cruiser* item) {
     if (item->kind != CruiserKind::Group) imprint(doc, static_cast<layer*>(item));
     if (cruiser_group* container = as_container(item))
-        for (queue* q = container->children.next; q != &container->children; q = q->next)
-            imprint_all(doc, static_cast<cruiser*>(q));
+        for (cruiser* member : listed<cruiser>(container->children))
+            imprint_all(doc, member);
 }
 
 } // namespace
@@ -138,8 +136,7 @@ void drop(canvas* doc) {
     constexpr int16_t kNoUndo = 249;
     std::vector<cruiser*> dropped; // from the bottom up
     Rect area;
-    for (queue* q = doc->children.next; q != &doc->children; q = q->next) {
-        auto* item = static_cast<cruiser*>(q);
+    for (cruiser* item : listed<cruiser>(doc->children)) {
         if (!item->selected) continue;
         Rect covered;
         compute_item_rect(item, &covered);
@@ -147,13 +144,13 @@ void drop(canvas* doc) {
         dropped.push_back(item);
     }
     if (dropped.empty()) return;
-    const Rect page{0, 0, doc->height, doc->width};
+    const Rect page = doc->whole();
     SectRect(&area, &page, &area);
     if (!init_other_undo(doc, kUndoLayersDropped, token_drop, false)) {
         stop_alert(kNoUndo);
         return;
     }
-    auto* step = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    undo_stack_entry* step = newest_undo_step(doc);
     step->position = doc->current_layer;
     background_undo_save(doc, &area, false);
     const WaitCursor wait;

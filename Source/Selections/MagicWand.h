@@ -1,3 +1,4 @@
+// What the magic wand keeps with a document.
 #pragma once
 
 struct canvas;

@@ -11,10 +11,5 @@ void freefrisket(frisket* path) {
 }
 
 void free_frisket_queue(queue* paths) {
-    if (!paths->next) return;
-    while (!emptyqueue(paths)) {
-        auto* path = static_cast<frisket*>(paths->next);
-        remqueue(path);
-        freefrisket(path);
-    }
+    if (paths->next) free_records<frisket>(*paths, freefrisket);
 }

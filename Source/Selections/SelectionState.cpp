@@ -8,8 +8,7 @@ int16_t drag_delta_x = 0;
 int16_t drag_delta_y = 0;
 
 bool are_floating_selections(cruiser_group* group) {
-    for (queue* q = group->children.next; q != &group->children; q = q->next) {
-        auto* item = static_cast<cruiser*>(q);
+    for (cruiser* item : listed<cruiser>(group->children)) {
         const bool open_group = item->kind == CruiserKind::Group && item->open;
         if (item->selected && !open_group) return true;
         cruiser_group* container = as_container(item);
@@ -22,8 +21,7 @@ bool are_floating_selections(cruiser_group* group) {
 namespace {
 
 bool any_has_flag(const queue& paths, uint16_t flag) {
-    for (const queue* q = paths.next; q != &paths; q = q->next) {
-        const auto* path = static_cast<const frisket*>(q);
+    for (const frisket* path : listed<const frisket>(paths)) {
         if (path->group ? any_has_flag(path->holes, flag) : (path->flags & flag) != 0) return true;
     }
     return false;

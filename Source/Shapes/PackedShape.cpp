@@ -93,8 +93,8 @@ void filepack_shape(BigWriter& out, const shape& item) {
     const size_t note = item.note && item.note[0] ? item.note[0] + size_t{1} : 0;
     out.Short(static_cast<int>(note));
     if (note) out.Bytes({item.note.get(), note}).Zeros(note & 1);
-    for (const queue* q = item.children.next; q != &item.children; q = q->next)
-        filepack_shape(out, *static_cast<const shape*>(q));
+    for (const shape* member : listed<const shape>(item.children))
+        filepack_shape(out, *member);
 }
 
 std::unique_ptr<shape> fileunpack_shape(BigReader& in) { return unpack(in, 0); }

@@ -1,3 +1,4 @@
+// Editing the control points of paths.
 #pragma once
 
 #include "Platform/Basics/Types.h"

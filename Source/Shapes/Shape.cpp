@@ -33,11 +33,7 @@ shape& shape::operator=(const shape& other) {
 
 shape::~shape() {
     DisposeHandle(point_handle);
-    while (!emptyqueue(&children)) {
-        queue* first = children.next;
-        remqueue(first);
-        delete static_cast<shape*>(first);
-    }
+    free_records<shape>(children);
 }
 
 void shape::keep_known_methods() {

@@ -1,3 +1,4 @@
+// Shapes and the palettes: which ones are marked, and the colours they take.
 #pragma once
 
 #include "Platform/Basics/Types.h"

@@ -28,9 +28,7 @@ namespace {
 void create_clone_filename(const canvas& source, Str255 name) {
     constexpr int16_t kMessages = 1, kNameFormat = 5;
     constexpr size_t kLongest = 31, kEnds = 14;
-    Str255 format;
-    GetIndString(format, kMessages, kNameFormat);
-    std::string text(TextOf(format));
+    std::string text = IndexedString(kMessages, kNameFormat);
     if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, source.getFileName().StrGet());
     if (text.size() > kLongest) text = text.substr(0, kEnds) + "..." + text.substr(text.size() - kEnds);
     SetPascal(name, text);
@@ -157,9 +155,7 @@ void CMDQuickClone(const CMDParams&) { quick_clone(PreferredClone()); }
 // --- In scripts
 
 bool proc_clone(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_clone, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) do_clone();
-    return true;
+    return handle_command(token_clone, mode, channel, header, cursor, alternate, do_clone);
 }
 
 bool proc_clone_open(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

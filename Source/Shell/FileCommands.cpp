@@ -11,7 +11,6 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -23,7 +22,6 @@
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
@@ -72,11 +70,7 @@ void Preprocess() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     commit_all_layers();
-    while (!emptyqueue(&doc->redo_queue)) {
-        auto* step = static_cast<undo_stack_entry*>(doc->redo_queue.next);
-        remqueue(step);
-        dispose_undo_stack_entry(step);
-    }
+    free_records<undo_stack_entry>(doc->redo_queue, dispose_undo_stack_entry);
 }
 
 bool show_read_document(canvas* doc) {
@@ -132,17 +126,17 @@ bool filepath(const FSSpec& file, unsigned char* path) {
 
 // --- Saving
 
-namespace {
-
-void AddToRecent(const canvas& doc) {
-    if (FSSpec file; FileOf(doc, &file)) add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
-}
-
-void Saved(canvas& doc) {
+void document_was_saved(canvas& doc) {
     doc.UpdateWindowTitle();
     redo_windows_menu();
     doc.dirty = false;
     menu_update();
+}
+
+namespace {
+
+void AddToRecent(const canvas& doc) {
+    if (FSSpec file; FileOf(doc, &file)) add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
 }
 
 // True when the movie's current frame is to be saved as a picture.
@@ -177,7 +171,7 @@ bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
         FSRef file;
         const bool ask = askWhenMissing && getCanvasFSRef(doc, &file) != noErr;
         if (!write_file(doc, ask, true, warnLosses)) return false;
-        Saved(*doc);
+        document_was_saved(*doc);
     }
     if (addToRecent) AddToRecent(*doc);
     return true;
@@ -187,7 +181,7 @@ void do_file_save_as() {
     canvas* doc = canvas::main_buffer;
     if (!doc || (doc->frame_stack && !SaveMovieAs())) return;
     if (!write_file(doc, true, false, true)) return;
-    if (!doc->frame_stack) Saved(*doc);
+    if (!doc->frame_stack) document_was_saved(*doc);
     AddToRecent(*doc);
 }
 
@@ -219,10 +213,9 @@ bool MayReplace(const std::string& name) {
     constexpr uint32_t kLongestName = 25;
     TQzStringUTF8 shown = TQzStringUTF8::FromUTF8(name);
     shortenFileName(shown, kLongestName);
-    Str255 text, file;
-    GetIndString(text, 400, 228);
+    Str255 file;
     shown.ToPPtr(file);
-    ParamText(PStr(std::string(TextOf(text)) + " " + std::string(TextOf(file))), nullptr, nullptr, nullptr);
+    ParamText(PStr(IndexedString(400, 228) + ' ' + std::string(TextOf(file))), nullptr, nullptr, nullptr);
     return caution_alrt(kQuestion) != kStdCancelItemIndex;
 }
 
@@ -280,7 +273,7 @@ void do_file_revert(bool noConfirm) {
     Preprocess();
     RefreshLayersAndMasks();
     if (has_selection) saved->selection_active = saved->selection_masks = true;
-    Saved(*saved);
+    document_was_saved(*saved);
     rec_revert();
 }
 

@@ -160,10 +160,6 @@ bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* head
     if (read.type >= UmbrFileType::Riff && read.type <= UmbrFileType::kKinds) doc->file_type->SetFileType(read.type);
     doc->save_state = 1;
     doc->uncompressed = read.flags & kUncompressed;
-    if (!write_file(doc, false, read.flags & kSaveMask, true)) return true;
-    doc->UpdateWindowTitle();
-    redo_windows_menu();
-    doc->dirty = false;
-    menu_update();
+    if (write_file(doc, false, read.flags & kSaveMask, true)) document_was_saved(*doc);
     return true;
 }

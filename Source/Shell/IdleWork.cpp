@@ -43,11 +43,10 @@ water_color_layer* FlowingLayer(canvas& document) {
     auto* layer = static_cast<water_color_layer*>(current);
     constexpr uint32_t kRestAfterStroke = 30;
     if (layer->dry || (layer->delayed && TickCount() - layer->last_output_ticks < kRestAfterStroke)) return nullptr;
-    if (emptyqueue(&document.undo_queue)) return nullptr;
-    const auto& step = *static_cast<undo_stack_entry*>(document.undo_queue.next);
+    const undo_stack_entry* step = newest_undo_step(&document);
     constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
-    const bool isItsStep = step.kind == kUndoPixels && step.target == layer &&
-                           std::ranges::find(kCommandsThatFlow, step.command) != std::end(kCommandsThatFlow);
+    const bool isItsStep = step && step->kind == kUndoPixels && step->target == layer &&
+                           std::ranges::find(kCommandsThatFlow, step->command) != std::end(kCommandsThatFlow);
     return isItsStep ? layer : nullptr;
 }
 
@@ -66,10 +65,7 @@ void LetWatercolourFlow() {
 
 layer* LayerWithOldBounds() {
     cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
-    if (!current) return nullptr;
-    const bool hasPixels = current->kind == CruiserKind::Layer || current->kind == CruiserKind::WaterColor ||
-                           current->kind == CruiserKind::LiquidInk;
-    auto* pixels = hasPixels ? static_cast<layer*>(current) : nullptr;
+    auto* pixels = current && current->has_pixels() ? static_cast<layer*>(current) : nullptr;
     return pixels && pixels->being_painted ? pixels : nullptr;
 }
 

@@ -46,14 +46,11 @@ const std::string kPaletteBar = "88E1D17F-FB79-4A34-B8AE-11021CE5D72C";
 const std::string kBrushCreatorBar = "EDAE7C10-ADF0-4CB0-AC48-FD9C1F91EC7B";
 const std::string kMainKeys = "79A807A4-CC19-4AE7-BC6D-02B74BD1F235";
 const std::string kBrushCreatorKeys = "C1B58420-11A1-4F75-929B-B6689495C5E6";
-const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790";
 const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
-const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
 const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
 const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
 const std::string kPaletteLayoutMenu = "BD11FAEC-656D-4EA1-8572-67E784D3A4AC";
 const std::string kStrokesMenu = "A16C1B07-503A-44E4-AE09-5E4883791DF5";
-const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
 
 constexpr MenuID kApplicationMenuID = 1;
 constexpr MenuID kScriptMenuID = 133;

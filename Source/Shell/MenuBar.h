@@ -10,6 +10,12 @@ struct canvas;
 struct palette_obj;
 class UmbrEditArea;
 
+// The identities of menus that several files fill.
+inline const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790"; // for the application's own menu
+inline const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
+inline const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
+inline const std::string kToolsMenu = "F1217472-ED1B-58AA-BD85-A8F1A67586D8";
+
 // Builds the whole menu bar; the workspace's menu and shortcut file must have been read.
 void load_menus();
 // Runs a choice: menu id in the high half, item in the low one. `control` is the palette control that showed the menu,
@@ -54,7 +60,6 @@ bool open_template_with_path(const char* path);
 
 // --- Colour, brushes and papers to choose from
 
-inline const std::string kToolsMenu = "F1217472-ED1B-58AA-BD85-A8F1A67586D8";
 void add_painting_items(MenuRef tools);
 void list_brushes_and_papers(); // before their menus open
 // Ignores the items of other menus.

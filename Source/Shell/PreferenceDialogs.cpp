@@ -1,7 +1,6 @@
 #include "Source/Shell/PreferenceDialogs.h"
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"

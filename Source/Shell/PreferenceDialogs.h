@@ -1,3 +1,4 @@
+// The dialog with the preferences.
 #pragma once
 
 #include "Platform/Basics/Types.h"

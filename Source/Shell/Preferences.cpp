@@ -101,12 +101,6 @@ auto LibrarySlots(Libraries& l) {
 // Paths too long for their slot stand in records of their own, numbered from 1 as the slots are.
 constexpr ResType kLongPath = 'PLBX';
 
-std::string DefaultFileName(ContentType type) {
-    Str255 name;
-    ContentsManager::GetDefaultFileName(name, type);
-    return std::string(TextOf(name));
-}
-
 } // namespace
 
 int16_t SettingsFile() { return ContentsManager::GetInstance()->GetUmbraneSettings()->GetFRefNum(); }
@@ -116,6 +110,7 @@ int16_t SettingsFile() { return ContentsManager::GetInstance()->GetUmbraneSettin
 namespace {
 
 prefs_record DefaultPrefs() {
+    constexpr auto DefaultFileName = ContentsManager::DefaultFileName;
     prefs_record fresh;
     fresh.brush_library = DefaultFileName(ContentType::BrushLibrary);
     fresh.paper_library = DefaultFileName(ContentType::Papers);

@@ -82,7 +82,6 @@ namespace {
 
 constexpr int16_t kPaletteFrame = 1057;
 constexpr int16_t kDocumentFrame = 8;
-constexpr int16_t kTextsMissing = 251;
 
 // How far the frame of such windows reaches beyond their content.
 Rect MeasureFrame(int16_t definition, const Rect& otherwise) {

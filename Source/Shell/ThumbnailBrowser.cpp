@@ -7,6 +7,7 @@
 #include "Platform/Lists.h"
 #include "Platform/Look.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffPreview.h"
@@ -30,11 +31,7 @@ struct Entry {
     bool looked = false; // for the preview
 };
 
-std::string Message(int16_t number) {
-    Str255 text;
-    GetIndString(text, 1, number);
-    return UTF8FromPascal(text);
-}
+std::string Message(int16_t number) { return UTF8FromMacRoman(IndexedString(1, number)); }
 
 std::string SizeLine(const FSSpec& file, const document_kind& kind) {
     constexpr int16_t kFormat = 154;
@@ -123,9 +120,7 @@ public:
         if (!list) return nullptr;
         ShowWindow(GetDialogWindow(dialog));
         for (EventRecord event;;) {
-            ControlRef open = nullptr;
-            GetDialogItemAsControl(dialog, kStdOkItemIndex, &open);
-            HiliteControl(open, Selected() ? kControlNoPart : kControlInactivePart);
+            HiliteControl(ItemControl(dialog, kStdOkItemIndex), Selected() ? kControlNoPart : kControlInactivePart);
             const int16_t item = WaitForItem(dialog, &event, [this](const EventRecord& key) {
                 return (key.what == keyDown || key.what == autoKey) && LKey(key, list);
             });
@@ -139,17 +134,17 @@ public:
 private:
     // Whole cells, as many as the screen has room for. Answers the area of the list.
     Rect Arrange(WindowRef window) {
-        constexpr int kScrollBar = 15, kButtons = 48, kMargin = 8;
+        constexpr int kButtons = 48, kMargin = 8;
         const Rect& screen = Monitors::instance().getActive();
         const int width = RectWidthOf(screen) - 2 * kMargin, height = RectHeightOf(screen) - 2 * kMargin - 22;
-        columns = std::max(1, (width - kScrollBar - 2) / kCellWidth);
+        columns = std::max(1, (width - Look::kScrollBarWidth - 2) / kCellWidth);
         const int rows = std::max(1, (height - kButtons) / kCellHeight);
-        const int w = columns * kCellWidth + kScrollBar + 2, h = rows * kCellHeight + kButtons + 2;
+        const int w = columns * kCellWidth + Look::kScrollBarWidth + 2, h = rows * kCellHeight + kButtons + 2;
         SizeWindow(window, static_cast<int16_t>(w), static_cast<int16_t>(h), true);
         CenterWindow(window);
         MoveDialogItem(dialog, kStdOkItemIndex, static_cast<int16_t>(w - 88), static_cast<int16_t>(h - 36));
         MoveDialogItem(dialog, kStdCancelItemIndex, static_cast<int16_t>(w - 168), static_cast<int16_t>(h - 36));
-        return Box(1, 1, w - kScrollBar - 1, rows * kCellHeight + 1);
+        return Box(1, 1, w - Look::kScrollBarWidth - 1, rows * kCellHeight + 1);
     }
 
     Entry* EntryOf(Cell cell) {

@@ -1,3 +1,4 @@
+// The menus of the brush creator.
 #pragma once
 
 #include "Platform/Basics/Types.h"

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
@@ -24,7 +25,6 @@ bool Matches(const std::string& path, ConstStr255Param key, int16_t file, int32_
 }
 
 int16_t KeysFile() { return ContentsManager::GetInstance()->GetUmbraneKeys()->GetFRefNum(); }
-int16_t SettingsFile() { return ContentsManager::GetInstance()->GetUmbraneSettings()->GetFRefNum(); }
 
 bool AllMatch(const std::vector<KeyedFile>& files) {
     return std::ranges::all_of(files,
@@ -78,11 +78,8 @@ bool CheckUIFrameworkKeys() {
 
 bool CheckBrushKeys() {
     std::string library = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::Resources));
-    for (const ContentType part : {ContentType::BrushesFolder, ContentType::BrushLibrary}) {
-        Str255 name = {};
-        ContentsManager::GetDefaultFileName(name, part);
-        library += '/' + UTF8FromPascal(name);
-    }
+    for (const ContentType part : {ContentType::BrushesFolder, ContentType::BrushLibrary})
+        library += '/' + UTF8FromMacRoman(ContentsManager::DefaultFileName(part));
     return AllMatch(VariantFiles(library));
 }
 

@@ -12,12 +12,6 @@ namespace {
 
 ContentsManager* instance = nullptr;
 
-std::string IndexedString(int16_t list, int16_t index) {
-    Str255 text;
-    GetIndString(text, list, index);
-    return std::string(TextOf(text));
-}
-
 constexpr int16_t kUserFolders = 400; // string list
 constexpr int16_t kMakerFolder = 223, kProductFolder = 224;
 constexpr int16_t kShippedFolders = 1003; // string list
@@ -67,6 +61,12 @@ void ContentsManager::GetDefaultFileName(unsigned char* name, ContentType type, 
         SetPascal(name, known->fixed);
     else
         GetIndString(name, known->list, platform == PlatformType::Common ? known->common : known->item);
+}
+
+std::string ContentsManager::DefaultFileName(ContentType type) {
+    Str255 name = {};
+    GetDefaultFileName(name, type);
+    return std::string(TextOf(name));
 }
 
 // --- Life

@@ -55,6 +55,7 @@ public:
     FSRef GetFSRef(ContentDomain domain) const;
     const TQzFile* GetUserFolder() const { return userFolder; }
 
+    static std::string DefaultFileName(ContentType type);
     // Into 256 bytes, which stay as they are for a type without a name.
     static void GetDefaultFileName(unsigned char* name, ContentType type, PlatformType platform = PlatformType::Own);
 

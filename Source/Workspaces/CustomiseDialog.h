@@ -1,3 +1,4 @@
+// The dialog in which the user customises the workspace.
 #pragma once
 
 struct CMDParams;

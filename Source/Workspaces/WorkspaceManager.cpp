@@ -30,10 +30,8 @@ void CWorkspaceManager::finalize() { delete std::exchange(instance, nullptr); }
 
 void CWorkspaceManager::SetWorkspacesFolder(const TQzStringUTF8& path) {
     constexpr int16_t kTexts = 1006, kDefaultName = 1;
-    Str255 name;
-    GetIndString(name, kTexts, kDefaultName);
     folder = path;
-    current.FromPPtr(name);
+    current = IndexedString(kTexts, kDefaultName);
     LoadSelectedWorkspaceName();
 }
 
@@ -42,14 +40,11 @@ void CWorkspaceManager::SetWorkspacesFolder(const TQzStringUTF8& path) {
 namespace {
 
 bool OpenContent(UmbraneContents* content, ContentType type, ContentDomain domain, OSType fileType = 0) {
-    Str255 name = {};
-    ContentsManager::GetDefaultFileName(name, type);
-    return content->Open(name, domain, fileType) == noErr;
+    return content->Open(PStr(ContentsManager::DefaultFileName(type)), domain, fileType) == noErr;
 }
 
 bool IsWhole(ContentType type) {
-    Str255 name = {};
-    ContentsManager::GetDefaultFileName(name, type);
+    const PStr name(ContentsManager::DefaultFileName(type));
     const FSRef resources = ContentsManager::GetInstance()->GetFSRef(ContentDomain::Resources);
     FSRef file;
     return FSMakeFSRefChild(&resources, name, &file) == noErr && CheckFileKey(name, &file);

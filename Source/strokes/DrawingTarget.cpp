@@ -119,7 +119,7 @@ void start_undo_for_painting(int16_t command) {
                  : init_undo(doc, paints_channel, command, nullptr);
     if (!opened) return;
 
-    main_drawing_undo = static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    main_drawing_undo = newest_undo_step(doc);
     const bool copies_selection = brush_copies_selection();
     if (on_layer) {
         const bool changes_mask = main_drawing_mask && (main_drawing_mask->kind == MaskKind::Transparency ||
@@ -135,8 +135,7 @@ void start_undo_for_painting(int16_t command) {
 // --- What the brush does to the layer
 
 bool brush_copies_selection() {
-    constexpr int16_t kCloning = 5;
-    return get_methods_category() == kCloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
+    return get_methods_category() == MethodCategory::Cloning && bdef.clone_flags & CloneFlag::CopySourceSelection;
 }
 
 bool show_brush_caution_icon = false;

@@ -256,7 +256,7 @@ void take_over_selection() {
     const bool on_layer = main_drawing_picture != main_drawing_buffer;
     if (on_layer) {
         inval_picture_rect(main_drawing_buffer, &main_drawing_buffer->effect_rect);
-        p.selection_bounds = {0, 0, p.height, p.width};
+        p.selection_bounds = p.whole();
         p.selection_pixels = true;
         if (emptyqueue(&p.friskets)) {
             p.selection_bounds = global_extents.rect;
@@ -268,7 +268,7 @@ void take_over_selection() {
         if (!emptyqueue(&p.friskets)) delete_all_friskets(&p);
         if (adds_selection()) dirty_selection(&global_extents.rect);
     }
-    const Rect whole{0, 0, p.height, p.width};
+    const Rect whole = p.whole();
     SectRect(&p.selection_bounds, &whole, &p.selection_bounds);
     fri_reset(on_layer);
 }
@@ -298,7 +298,6 @@ void draw_end() {
     }
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
     global_extents.virgin = true;
-    menu_update();
 
     if (was_recording && was_multi) {
         start_stroke();

@@ -5,7 +5,6 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/Progress.h"
@@ -330,7 +329,6 @@ bool make_paintable(picture* target) {
 // Makes the brush and its target ready. False stops the script, after a message.
 bool begin_played_stroke(playback_state& state) {
     constexpr int16_t kNoCloneSource = 110, kPluginBrushOnMask = 588, kNoTarget = 606, kCancel = 2;
-    constexpr int16_t kCloningMethods = 5;
     state.in_stroke = state.first_point_pending = true;
     state.skip_stroke = false;
     BrushSubstitution::instance().switchToSubstitution();
@@ -338,7 +336,7 @@ bool begin_played_stroke(playback_state& state) {
         standard_build_test(true);
         state.skip_stroke = pdef_modified();
     }
-    if ((bdef.clone_sample || get_methods_category() == kCloningMethods) && !clone_source) {
+    if (brush_clones() && !clone_source) {
         if (stop_cancel_alert(kNoCloneSource) == kCancel) {
             aborted = true;
             return false;

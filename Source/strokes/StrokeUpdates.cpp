@@ -45,7 +45,7 @@ void render_wet_paint(layer* item, bool at_end) {
 }
 
 void widen_bounds(layer* item) {
-    const Rect whole{0, 0, item->height, item->width};
+    const Rect whole = item->whole();
     Rect painted;
     if (!SectRect(&draw_extents.rect, &whole, &painted)) return;
     OffsetRect(&painted, item->offset_h, item->offset_v);

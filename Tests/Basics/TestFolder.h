@@ -1,4 +1,4 @@
-// A folder of its own for each test, gone afterwards.
+// Folders of a test's own, gone afterwards.
 #pragma once
 
 #include "Platform/Basics/Files.h"
@@ -19,15 +19,21 @@ inline void KeepFolderNumbersAside() {
     }();
 }
 
+class TemporaryFolder {
+public:
+    TemporaryFolder() { KeepFolderNumbersAside(); }
+    ~TemporaryFolder() { std::filesystem::remove_all(path); }
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+
+    const std::string path = [] {
+        std::string name = (std::filesystem::temp_directory_path() / "umbrane-test-XXXXXX").string();
+        return std::string(mkdtemp(name.data()));
+    }();
+};
+
 class FolderTest : public testing::Test {
 protected:
-    FolderTest() {
-        std::string name = (std::filesystem::temp_directory_path() / "basics-XXXXXX").string();
-        folder = mkdtemp(name.data());
-        KeepFolderNumbersAside();
-    }
-    ~FolderTest() override { std::filesystem::remove_all(folder); }
-
     std::string At(const std::string& name) const { return folder + '/' + name; }
     std::string Put(const std::string& name, std::string_view text) const {
         EXPECT_EQ(ReplaceFileContents(At(name), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}), noErr);
@@ -43,5 +49,9 @@ protected:
         return spec;
     }
 
-    std::string folder;
+private:
+    const TemporaryFolder own;
+
+protected:
+    const std::string& folder = own.path;
 };

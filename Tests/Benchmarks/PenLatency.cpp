@@ -25,7 +25,8 @@
 namespace {
 
 constexpr double kSampleTime = 1 / 200.0;
-constexpr double kSpeed = 1200; // pixels of the screen a second
+constexpr double kSpeed = 2400; // pixels of the screen a second
+constexpr double kEdge = 2.7;   // pixels inside the dab, where the points between the samples don't reach
 constexpr float kRadius = 20;
 constexpr int kSamples = 1000;
 
@@ -33,7 +34,7 @@ double Now() { return SecondsSinceStart(); }
 
 struct Sample {
     double time = 0, x = 0, y = 0;
-    int edge_x = 0, edge_y = 0;
+    std::array<size_t, 3> edge = {}; // pixels of the screen; the brush's outline may hide one
     double shown = 0; // seconds from its time; 0: not yet
 };
 
@@ -72,7 +73,7 @@ public:
         const double now = Now();
         for (size_t i = first_hidden; i < next; ++i) {
             Sample& s = samples[i];
-            if (s.shown == 0 && (Picture()[static_cast<size_t>(s.edge_y * Width() + s.edge_x)] & 0xFF) < 0xD0)
+            if (s.shown == 0 && std::ranges::any_of(s.edge, [this](size_t at) { return IsPaint(Picture()[at]); }))
                 s.shown = now - s.time;
         }
         while (first_hidden < next && samples[first_hidden].shown > 0)
@@ -80,6 +81,9 @@ public:
     }
 
 private:
+    // Red, where paper and outline are grey.
+    static bool IsPaint(uint32_t pixel) { return (pixel >> 16 & 0xFF) > (pixel & 0xFF) + 0x20; }
+
     HostInput Pen(const Sample& s) const {
         HostInput input;
         input.time = s.time;
@@ -103,14 +107,17 @@ private:
         build_current_variant(false);
         set_fg_bg_colors(0xC02020, 0xFFFFFF);
 
-        const double turn = 2.5 * kRadius * percent / 100 / (2 * std::numbers::pi), edge = kRadius * percent / 100 - 2;
+        const double turn = 2.5 * kRadius * percent / 100 / (2 * std::numbers::pi), edge = kRadius * percent / 100 - kEdge;
         double angle = 8 * std::numbers::pi;
         const double start = Now() + 0.5;
         for (int i = 0; i < kSamples; ++i) {
             const double r = turn * angle;
             Sample s{start + i * kSampleTime, 700 + r * std::cos(angle), 450 + r * std::sin(angle)};
-            s.edge_x = static_cast<int>(s.x - edge * std::sin(angle));
-            s.edge_y = static_cast<int>(s.y + edge * std::cos(angle));
+            for (size_t k = 0; k < s.edge.size(); ++k) {
+                const double ahead = angle + 0.15 * (static_cast<double>(k) - 1);
+                const auto x = static_cast<size_t>(s.x - edge * std::sin(ahead) + 0.5);
+                s.edge[k] = static_cast<size_t>(s.y + edge * std::cos(ahead) + 0.5) * static_cast<size_t>(Width()) + x;
+            }
             if (s.y < 100 || s.y > 800) break;
             samples.push_back(s);
             angle += kSpeed * kSampleTime / r;

@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
 #include "Tests/BrushEngine/EngineHost.h"
 
+#include <limits>
 #include <numbers>
 #include <numeric>
 
@@ -38,6 +39,17 @@ TEST(Dabs, LargeOnesReachTheirRimAllRound) {
         EXPECT_EQ(middle[dab->center_h + side * 698], 255);
         EXPECT_EQ(middle[dab->center_h + side * 701], 0);
     }
+}
+
+TEST(Dabs, HaveASizeWhateverScriptsAskFor) {
+    EngineHost host(240, 240);
+    for (const float radius : {0.0f, -5.0f, std::numeric_limits<float>::quiet_NaN()})
+        for (const int32_t kind : {DabType::Circular, DabType::StaticBristle}) {
+            host.brush.radius = radius;
+            host.brush.dab_type = kind;
+            ASSERT_EQ(host.build(), BuildResult::Built) << radius;
+            EXPECT_TRUE((*glbUmbrane.pen_vector)[0]->pens[0]);
+        }
 }
 
 // Whatever a brush file says, there is at least one size and one angle, and an end to both.

@@ -1,6 +1,8 @@
 // A program without a desktop: tests play input and look at windows and pixels.
 #pragma once
 
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Resources.h"
 #include "Platform/Host/Memory.h"
 #include "Platform/QuickDraw.h"
 #include "Platform/Windows.h"
@@ -44,13 +46,16 @@ protected:
     static void Play(Kind kind, double x, double y, uint16_t modifiers = 0) {
         Desktop().Play(Pointer(kind, x, y, modifiers));
     }
-    static void PlayKey(const std::string& text, uint8_t code, uint16_t modifiers = 0) {
+    static HostInput Key(const std::string& text, uint8_t code = 0, uint16_t modifiers = 0) {
         HostInput input;
         input.kind = Kind::keyDown;
         input.text = text;
         input.keyCode = code;
         input.modifiers = modifiers;
-        Desktop().Play(input);
+        return input;
+    }
+    static void PlayKey(const std::string& text, uint8_t code, uint16_t modifiers = 0) {
+        Desktop().Play(Key(text, code, modifiers));
     }
     // Plays each of these when the program waits for the user.
     static void PlayInTurn(std::vector<HostInput> inputs) {
@@ -71,6 +76,13 @@ protected:
             EndUpdate(reinterpret_cast<WindowRef>(event.message));
         }
         return events;
+    }
+
+    // The program's texts, dialogs and pictures; -1 when they are missing.
+    static int16_t OpenProgramResources() {
+        FSSpec file;
+        return SpecFromPath(ShippedFile("Umbrane.rsrc"), &file) == noErr ? FSpOpenResFile(&file, fsRdPerm)
+                                                                         : int16_t{-1};
     }
 
     static WindowRef MakeWindow(const Rect& content, WindowClass windowClass = kDocumentWindowClass,

@@ -13,7 +13,6 @@ class NavigationTest : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
-        KeepFolderNumbersAside();
         std::filesystem::create_directories(folder + "/Studies");
         for (const char* name : {"/harbour.tif", "/notes.txt", "/Studies/evening.tif"})
             std::ofstream(folder + name) << "x";
@@ -25,18 +24,10 @@ protected:
     void TearDown() override {
         AEDisposeDesc(&location);
         NavDisposeReply(&reply);
-        std::filesystem::remove_all(folder);
         MemoryDesktop::TearDown();
     }
-    static HostInput Key(const std::string& text, uint8_t code = 0) {
-        HostInput input;
-        input.kind = Kind::keyDown;
-        input.text = text;
-        input.keyCode = code;
-        return input;
-    }
-    std::string folder =
-        (std::filesystem::temp_directory_path() / ("umbrane-chooser-" + std::to_string(getpid()))).string();
+    const TemporaryFolder own;
+    const std::string& folder = own.path;
     AEDesc location;
     NavDialogOptions options;
     NavReplyRecord reply;

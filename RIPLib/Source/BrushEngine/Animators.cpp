@@ -247,7 +247,7 @@ uint16_t compute_animation_angle(BrushTrackingState* ts) {
 Fixed hose_scale(Fixed size, const StructuredCloneParams& hose) {
     const double item = (hose.item_width + hose.item_height) / 2.0, least = glbUmbrane.bdef->min_radius_fraction;
     if (item < 1) return kFixedOne;
-    return to_fixed(2 * glbUmbrane.bdef->radius * (least + (1 - least) * size / 65536.0) / item);
+    return to_fixed(2 * glbUmbrane.bdef->painted_radius() * (least + (1 - least) * size / 65536.0) / item);
 }
 
 bool compute_image_hose_animators(BrushTrackingState* ts, const StructuredCloneParams& hose, ih_data* out) {

@@ -4,6 +4,9 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <algorithm>
+#include <cmath>
+
 // The values of the enumerated fields. The fields themselves are plain numbers, since stroke types from 10 and methods
 // from 100 stand for plug-ins.
 namespace DabType {
@@ -430,6 +433,8 @@ struct BrushDefinitionRecord {
     int16_t substitution_table = 0; // the string table and the index of the name to show; -1 for none
     int16_t substitution_index = 0;
 
+    // The radius to paint with, whatever scripts and files ask for.
+    float painted_radius() const { return std::isfinite(radius) ? std::clamp(radius, 0.1f, 16000.0f) : 0.1f; }
     bool is_computed_brush() const { return dab_type > DabType::Eraser; }
     bool is_eraser() const { return dab_type == DabType::Eraser; }
     bool is_liquid_ink_brush() const { return dab_type_within(14, 18); }

@@ -17,7 +17,7 @@ constexpr int kMostPens = INT16_MAX, kMostSizes = 512, kMostAngles = 360;
 constexpr double kSmallestRatio = 1.01;
 
 std::vector<Fixed> compute_radii(const BrushDefinitionRecord& brush, int most) {
-    const double radius = brush.radius, least = brush.min_radius_fraction;
+    const double radius = brush.painted_radius(), least = brush.min_radius_fraction;
     if (least == 1.0) return {to_fixed(radius)};
     // From one pixel or the smallest size up, each size larger than the one before by the same ratio.
     const double first = std::max(radius * least, 1.0);
@@ -150,7 +150,7 @@ int16_t build_brush(const uint8_t* penpic, bool show_progress) {
         set_dab_angle(angles[a]);
         for (const Fixed radius : radii) {
             const Fixed bristle_scale =
-                brush.dab_type == DabType::StaticBristle ? FixRatio(radius, to_fixed(brush.radius)) : 0;
+                brush.dab_type == DabType::StaticBristle ? FixRatio(radius, to_fixed(brush.painted_radius())) : 0;
             *slot = make_aa_pen(penpic, radius, angles[a], subpixel_count(brush, radius), water.values, bristle_scale)
                         .release();
             if (!*slot) return give_up(BuildResult::OutOfMemory);
@@ -191,7 +191,7 @@ uint64_t compute_aa_pen_size(Fixed radius, int16_t n) {
 
 uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    if (brush.thinness == 0 || radius == 0) return 0;
+    if (!(brush.thinness > 0) || radius <= 0) return 0;
     switch (brush.dab_type) {
     case DabType::Circular:
     case DabType::Captured:
@@ -240,7 +240,7 @@ std::unique_ptr<aa_pen> make_aa_pen(const uint8_t* penpic, Fixed radius, Fixed a
 Dab make_pen(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy, const uint8_t* water_table,
              Fixed bristle_scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    if (brush.thinness == 0 || radius == 0) return nullptr;
+    if (!(brush.thinness > 0) || radius <= 0) return nullptr;
     switch (brush.dab_type) {
     case DabType::Circular:
     case DabType::Captured:

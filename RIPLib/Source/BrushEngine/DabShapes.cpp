@@ -140,6 +140,7 @@ int32_t effective_profile(const BrushDefinitionRecord& brush) {
 } // namespace
 
 Dab make_dab(int rows, int columns, int center_v, int center_h) {
+    if (rows > INT16_MAX || columns > INT16_MAX) return nullptr;
     const size_t bytes = sizeof(pen_header) + size_t(rows) * columns;
     RIP_memory_prep(bytes);
     void* memory = ::operator new(bytes, std::nothrow);
@@ -346,7 +347,7 @@ uint8_t grain_load_pixel(int32_t h, int32_t v) {
 
 void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbytes, double scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    const double outer = brush.radius * scale, inner = outer * brush.min_radius_fraction;
+    const double outer = brush.painted_radius() * scale, inner = outer * brush.min_radius_fraction;
     const auto grey = [](double value) { return RoundHalfUp<uint8_t>(value) * 0x010101u; };
     update_transform();
     for (int row = 0; row < rows; ++row) {
@@ -377,7 +378,7 @@ void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_
     if (brush.dab_type == DabType::SinglePixel)
         dab = compute_single_pixel_pen_dab();
     else if (brush.dab_type == DabType::StaticBristle)
-        dab = compute_bristle_pen_dab(radius, 0, 0, FixRatio(radius, to_fixed(brush.radius)));
+        dab = compute_bristle_pen_dab(radius, 0, 0, FixRatio(radius, to_fixed(brush.painted_radius())));
     else if (brush.dab_type == DabType::Rendered)
         dab = compute_rectangular_pen_dab(2 * radius, kFixedOne);
     else {

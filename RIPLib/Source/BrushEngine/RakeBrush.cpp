@@ -66,7 +66,7 @@ uint32_t color_at(const BrushSavePnt& p) {
 }
 
 Fixed rake_radius(const BrushSavePnt& p) {
-    const Fixed radius = to_fixed(double(brush().bristle_scale) * brush().radius);
+    const Fixed radius = to_fixed(double(brush().bristle_scale) * brush().painted_radius());
     return brush().pressure_radius ? FixedProduct(radius, p.pressure) : radius;
 }
 

@@ -13,6 +13,12 @@
 
 Fixed clone_following_amount = 0;
 
+uint32_t over_white(uint32_t pixel) {
+    int16_t t, r, g, b;
+    trans_mask_decode(pixel, t, r, g, b);
+    return static_cast<uint32_t>(r << 16 | g << 8 | b);
+}
+
 namespace {
 
 uint32_t pickup_color = 0;
@@ -25,12 +31,6 @@ Point whole_pixel(Fixed h, Fixed v) { return {.v = static_cast<int16_t>(v >> 16)
 // The plane that a brush takes its colour from.
 PictureLayerType paint_plane(const BrushDefinitionRecord& brush) {
     return brush.wet ? kWetPlane : brush.is_digital_wet_brush() ? kDigitalWetPlane : kColorPlane;
-}
-
-uint32_t over_white(uint32_t pixel) {
-    int16_t t, r, g, b;
-    trans_mask_decode(pixel, t, r, g, b);
-    return static_cast<uint32_t>(r << 16 | g << 8 | b);
 }
 
 uint32_t color_under(Point point) {

@@ -19,6 +19,8 @@ uint32_t clone_color_under(Point);
 Fixed clone_lightness(uint32_t color);
 // A place on the drawing picture as one of its document.
 Point to_document(Point);
+// A pixel's colour as it looks on white paper.
+uint32_t over_white(uint32_t pixel);
 
 int32_t update_grain_offsets();
 int32_t update_clone_offsets(Point, bool jitter);

@@ -157,7 +157,7 @@ bool is_water_color_layer(picture* target) {
 } // namespace
 
 void update_z_average(picture* target, Point point) {
-    const Fixed radius = to_fixed(0.66 * glbUmbrane.bdef->radius);
+    const Fixed radius = to_fixed(0.66 * glbUmbrane.bdef->painted_radius());
     z_average = static_cast<Fixed>(glbFunc.load_averaged_pixel_depth(target, point.h, point.v, radius));
 }
 

@@ -1,5 +1,6 @@
 #include "RIPLib/Source/PicDB/TileManager.h"
 
+#include "Platform/Basics/Process.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include <algorithm>
@@ -19,10 +20,6 @@ constexpr int kMostReserved = 136;
 
 constexpr uint32_t kLostPixels = 0x00FF003F;
 constexpr uint32_t kLostDyes = 0x3FF000FF;
-
-uint64_t PhysicalMemory() {
-    return static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
-}
 
 // What the machine can still give without swapping, its file cache included.
 uint64_t AvailableMemory() {

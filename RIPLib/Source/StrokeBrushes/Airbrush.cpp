@@ -15,9 +15,9 @@ const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 float height_over_canvas(float pressure) {
     const BrushDefinitionRecord& b = brush();
-    if (b.radius_animator != Animator::Pressure) return b.radius;
+    if (b.radius_animator != Animator::Pressure) return b.painted_radius();
     const float share = b.behavior_flags & BehaviorFlag::SizeInvert ? 1 - pressure : pressure;
-    return b.radius * (b.min_radius_fraction + (1 - b.min_radius_fraction) * share);
+    return b.painted_radius() * (b.min_radius_fraction + (1 - b.min_radius_fraction) * share);
 }
 
 // Sprays one dab, row by row.

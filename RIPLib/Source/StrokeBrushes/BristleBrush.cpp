@@ -46,7 +46,7 @@ std::unique_ptr<CBrush> MakeBristleBrush(CBrushType type, CBrushGlobals* globals
     return std::make_unique<CBristleBrush>(type, globals);
 }
 
-float brush_radius() { return std::isfinite(brush().radius) ? std::max(brush().radius, 0.1f) : 0.1f; }
+float brush_radius() { return brush().painted_radius(); }
 float bristle_distance() { return brush().feature_size > 0 ? brush().feature_size : 0.1f; }
 float size_share(BrushTrackingState* ts) {
     return std::lerp(brush().min_radius_fraction, 1.0f, part(size_fraction(ts)));

@@ -52,7 +52,7 @@ queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
     canvas* doc = canvas::main_buffer;
     queue* place = nullptr;
     Rect all;
-    auto* step = emptyqueue(&doc->undo_queue) ? nullptr : static_cast<undo_stack_entry*>(doc->undo_queue.next);
+    undo_stack_entry* step = newest_undo_step(doc);
     for (cruiser* item : selected_items(doc)) {
         // Selected layers may lie in one that has moved already.
         if (real_find_enclosing_group(group, item)) continue;
@@ -82,9 +82,8 @@ namespace {
 
 bool ConsistsOf(cruiser* item, int16_t kind) {
     if (item->kind != CruiserKind::Group) return item->kind == kind;
-    auto* group = static_cast<cruiser_group*>(item);
-    for (queue* q = group->children.next; q != &group->children; q = q->next)
-        if (!ConsistsOf(static_cast<cruiser*>(q), kind)) return false;
+    for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
+        if (!ConsistsOf(member, kind)) return false;
     return true;
 }
 
@@ -97,8 +96,7 @@ namespace {
 
 template <typename Visit>
 void visit_items(cruiser_group* group, const Visit& visit) {
-    for (queue* q = group->children.next; q != &group->children; q = q->next) {
-        auto* item = static_cast<cruiser*>(q);
+    for (cruiser* item : listed<cruiser>(group->children)) {
         visit(item);
         if (cruiser_group* container = as_container(item)) visit_items(container, visit);
     }

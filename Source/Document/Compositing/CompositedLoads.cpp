@@ -1,6 +1,7 @@
 #include "Source/Document/Compositing/CompositedLoads.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -81,12 +82,6 @@ namespace {
 
 bool paints_channel() {
     return main_drawing_mask && main_drawing_mask->mask && view_mask(main_drawing_mask).has_own_plane();
-}
-
-uint32_t over_white(uint32_t pixel) {
-    int16_t t, r, g, b;
-    trans_mask_decode(pixel, t, r, g, b);
-    return static_cast<uint32_t>(r << 16 | g << 8 | b);
 }
 
 uint32_t color_at(picture* p, PictureLayerType plane, const Place& at) {

@@ -64,7 +64,7 @@ void composite_depth(picture* doc, cruiser* stop, const Span& span, uint32_t* ou
         const bool is_previewed = preview_row && item == previewed && item->kind == CruiserKind::Layer;
         Rect covered = item->bounds;
         if (is_previewed) {
-            covered = {0, 0, previewed->height, previewed->width};
+            covered = previewed->whole();
             OffsetRect(&covered, item->offset_h, item->offset_v);
         }
         const SpanPart part = clip_span(span, covered);

@@ -230,7 +230,7 @@ void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uin
 }
 
 void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out) {
-    const Rect page{0, 0, doc->height, doc->width};
+    const Rect page = doc->whole();
     const SpanPart part = clip_span({false, row, col, count}, page);
     if (part.count < 1) {
         std::fill_n(out, count, window_background_color);
@@ -291,7 +291,7 @@ void lay_preview(layer* item, const Target& target, const Preview& preview) {
     const Rect area = target.rect();
     Rect covered = item->bounds;
     if (preview.modifies_mask) {
-        covered = {0, 0, item->height, item->width};
+        covered = item->whole();
         OffsetRect(&covered, item->offset_h, item->offset_v);
     }
     if (!SectRect(&covered, &area, &covered)) return;
@@ -338,7 +338,7 @@ void light_preview(canvas* doc, const Target& target, const Preview& preview) {
 void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height, int16_t width, const Rect* area,
                                       uint32_t* preview_pixels, bool modifies_mask, picture* previewed) {
     std::fill_n(out, static_cast<size_t>(height) * width, window_background_color);
-    const Rect page{0, 0, doc->height, doc->width};
+    const Rect page = doc->whole();
     Rect shown;
     if (!SectRect(area, &page, &shown)) return;
 

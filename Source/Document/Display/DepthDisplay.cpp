@@ -17,7 +17,7 @@ bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransfor
     if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
     std::fill_n(buffer, static_cast<size_t>(RectWidthOf(rect)) * RectHeightOf(rect), kNeutralDepth);
 
-    const Rect page{0, 0, height, width};
+    const Rect page = whole();
     const DisplayBand band{buffer, rect};
     const auto add = [&](picture& p, int h, int v, const Rect& area, TileMode mode, bool with_colors) {
         if (!p.depth_plane.valid()) return true;
@@ -68,7 +68,7 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
                 uint32_t* depth_buffer, int32_t depth_pixels, bool may_stop) {
     Rect lit;
     view.window_rect_to_picture_rect(&band, &lit);
-    lit = common_part(lit, {0, 0, doc->height, doc->width});
+    lit = common_part(lit, doc->whole());
     if (EmptyRect(&lit)) return false;
 
     constexpr Fixed kNowhere[2] = {}, kUnturned[4] = {kFixedOne, 0, 0, kFixedOne};

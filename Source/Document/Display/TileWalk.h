@@ -34,7 +34,7 @@ struct VisibleTile {
 template <typename Function>
 bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const Rect& page, const Rect& band,
                        const CanvasTransforms& view, bool widened, Function fn) {
-    const Rect own{0, 0, p.height, p.width};
+    const Rect own = p.whole();
     const Rect readable = common_part(own, moved(page, -h, -v)), wanted = common_part(readable, moved(rect, -h, -v));
     if (EmptyRect(&wanted)) return true;
     for (int row = wanted.top / kTileSide; row <= (wanted.bottom - 1) / kTileSide; ++row) {

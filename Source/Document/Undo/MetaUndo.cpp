@@ -21,8 +21,7 @@ CMetaUndo::~CMetaUndo() {
     if (!document) return;
     const std::wstring name = Tessary::Umbrane::Framework::String::Table::instance()->getString(section, key);
     const int32_t group = document->getMetaUndoGroup();
-    for (queue* q = document->undo_queue.next; q != &document->undo_queue; q = q->next) {
-        auto* step = static_cast<undo_stack_entry*>(q);
+    for (undo_stack_entry* step : listed<undo_stack_entry>(document->undo_queue)) {
         if (step->meta_group != group) break;
         step->meta_name = name;
     }

@@ -224,9 +224,5 @@ void replay_shape_attributes(undo_stack_entry* entry, bool undoing) {
 
 void free_undo_items(undo_stack_entry* entry) {
     for (queue* list : {&entry->items, &entry->shape_data, &entry->shape_attributes})
-        while (!emptyqueue(list)) {
-            auto* record = static_cast<undo_item*>(list->next);
-            remqueue(record);
-            delete record;
-        }
+        free_records<undo_item>(*list);
 }

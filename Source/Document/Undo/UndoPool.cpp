@@ -37,20 +37,11 @@ void put_into_service(undo_stack_entry& entry) {
     insqueue(undo_free_list.prev, &entry);
 }
 
-template <typename Free>
-void free_all(queue& list, Free free) {
-    while (!emptyqueue(&list)) {
-        queue* record = list.next;
-        remqueue(record);
-        free(record);
-    }
-}
-
 void free_saved_picture(saved_picture* saved) {
-    free_all(saved->blocks, [](queue* record) { delete static_cast<annotation*>(record); });
+    free_records<annotation>(saved->blocks);
     free_frisket_queue(&saved->friskets);
-    free_all(saved->mosaic_tiles, free_mosaic_tile);
-    free_all(saved->mosaic_attributes, free_mosaic_attributes);
+    free_records<queue>(saved->mosaic_tiles, free_mosaic_tile);
+    free_records<queue>(saved->mosaic_attributes, free_mosaic_attributes);
     delete saved->digital_wet;
     delete saved;
 }
@@ -113,11 +104,11 @@ void dispose_undo_stack_entry(undo_stack_entry* entry) {
     if (undo_frame_has_allocated_saved_user_mask(entry) && entry->saved_mask) dispose_user_mask(entry->saved_mask);
     if (entry->layer_mask) dispose_layer_mask(entry->layer_mask);
     free_frisket_queue(&entry->friskets);
-    free_all(entry->moves, [](queue* record) { delete static_cast<layer_move*>(record); });
-    free_all(entry->removed, [](queue* item) { dispose_cruiser(static_cast<cruiser*>(item)); });
-    free_all(entry->pictures, [](queue* saved) { free_saved_picture(static_cast<saved_picture*>(saved)); });
-    free_all(entry->mosaic_tiles, free_mosaic_tile);
-    free_all(entry->mosaic_attributes, free_mosaic_attributes);
+    free_records<layer_move>(entry->moves);
+    free_records<cruiser>(entry->removed, dispose_cruiser);
+    free_records<saved_picture>(entry->pictures, free_saved_picture);
+    free_records<queue>(entry->mosaic_tiles, free_mosaic_tile);
+    free_records<queue>(entry->mosaic_attributes, free_mosaic_attributes);
     free_undo_items(entry);
     put_into_service(*entry); // which lets go of the copies
     update_undo_redo_state();

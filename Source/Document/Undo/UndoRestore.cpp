@@ -347,27 +347,25 @@ void show_new_size(canvas* doc) {
 }
 
 void restore_pictures(step& entry) {
-    for (queue* q = entry.pictures.next; q != &entry.pictures; q = q->next) {
-        auto& saved = *static_cast<saved_picture*>(q);
-        saved.delta_h = static_cast<int16_t>(-saved.delta_h);
-        saved.delta_v = static_cast<int16_t>(-saved.delta_v);
-        if (saved.channel) {
-            std::swap(saved.color, saved.channel->pixels);
+    for (saved_picture* saved : listed<saved_picture>(entry.pictures)) {
+        saved->delta_h = static_cast<int16_t>(-saved->delta_h);
+        saved->delta_v = static_cast<int16_t>(-saved->delta_v);
+        if (saved->channel) {
+            std::swap(saved->color, saved->channel->pixels);
             continue;
         }
-        exchange_planes(saved);
+        exchange_planes(*saved);
         if (!emptyqueue(&entry.items)) replay_records(entry);
-        if (UmbrEditArea* area = UmbrEditArea::GetCurrent())
-            canvas_size_picture_translate(*area, saved.picture, saved.delta_h, saved.delta_v, saved.whole,
-                                          entry.kind == kUndoRotated);
-        if (!saved.whole) continue;
-        auto* doc = static_cast<canvas*>(saved.picture);
-        if (saved.golden_grid.on) {
-            std::swap(saved.golden_grid, doc->golden_grid);
+        if (!saved->whole) continue;
+        auto* doc = static_cast<canvas*>(saved->picture);
+        if (UmbrEditArea* area = doc->GetEditArea())
+            canvas_size_picture_translate(*area, *doc, saved->delta_h, saved->delta_v, entry.kind == kUndoRotated);
+        if (saved->golden_grid.on) {
+            std::swap(saved->golden_grid, doc->golden_grid);
             update_golden_grid_controls(true);
         }
-        if (saved.layout_grid.on) {
-            std::swap(saved.layout_grid, doc->layout_grid);
+        if (saved->layout_grid.on) {
+            std::swap(saved->layout_grid, doc->layout_grid);
             update_layout_grid_controls(true);
         }
     }
@@ -406,11 +404,11 @@ void restore_resolution(step& entry) {
 
 void restore_size(step& entry) {
     canvas* doc = entry.canvas;
-    for (queue* q = entry.pictures.next; q != &entry.pictures; q = q->next)
-        restore_resized_picture(*static_cast<saved_picture*>(q));
+    for (saved_picture* saved : listed<saved_picture>(entry.pictures))
+        restore_resized_picture(*saved);
     replay_shape_data(&entry, !entry.undone);
-    for (queue* q = doc->children.next; q != &doc->children; q = q->next)
-        recompute_group(item_at(q));
+    for (cruiser* item : listed<cruiser>(doc->children))
+        recompute_group(item);
     mask_list_reset();
     if (UmbrEditArea* area = doc->GetEditArea()) {
         area->set_view_transform();
@@ -457,8 +455,8 @@ void match_tiles(step& entry, layer& item) {
     entry.saved_offset[1] = item.offset_v;
     entry.saved_size[0] = item.height;
     entry.saved_size[1] = item.width;
-    entry.saved_size[2] = item.origin_v;
-    entry.saved_size[3] = item.origin_h;
+    entry.saved_size[2] = item.origin_h;
+    entry.saved_size[3] = item.origin_v;
 }
 
 void exchange_saved_tiles(step& entry) {

@@ -30,11 +30,7 @@ void discard_step(undo_stack_entry* step) {
 undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t command) {
     done_with_undo();
     if (!doc || doc->undo_off) return nullptr;
-    while (!emptyqueue(&doc->redo_queue)) {
-        auto* undone = static_cast<undo_stack_entry*>(doc->redo_queue.next);
-        remqueue(undone);
-        dispose_redo_stack_entry(undone);
-    }
+    free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
     undo_stack_entry* step = alloc_undo_stack_entry();
     if (!step) return nullptr;
     step->kind = kind;
@@ -92,8 +88,6 @@ void save_tiles(undo_stack_entry* step, const picture_database& live, const pict
                              tile(r.right - 1, width, live->GetXTiles())))
         ++undo_errors_in_operation;
 }
-
-Rect whole_of(const picture* p) { return {0, 0, p->height, p->width}; }
 
 // Opens a pixel step of the document and saves a rectangle of it.
 undo_stack_entry* save_document(canvas* doc, const Rect* rect, bool mask_only, int16_t command) {
@@ -201,11 +195,9 @@ void save_for_undo(canvas* doc, const Rect* rect, int16_t command) { save_docume
 
 void save_floating_for_undo_inner(canvas* doc, cruiser* item, const Rect* rect, bool mask_only, int16_t command) {
     auto* target = dynamic_cast<layer*>(item);
-    if (!target || (target->kind != CruiserKind::Layer && target->kind != CruiserKind::WaterColor &&
-                    target->kind != CruiserKind::LiquidInk))
-        return;
+    if (!target || !target->has_pixels()) return;
     if (!init_floating_undo(doc, target, mask_only, command, nullptr)) return;
-    const Rect whole = whole_of(target);
+    const Rect whole = target->whole();
     save_pixels_for_undo(doc, target, rect ? rect : &whole, mask_only);
 }
 
@@ -223,7 +215,7 @@ void save_floating_for_undo(canvas* doc, const Rect* rect, int16_t command) {
 
 void save_frisket_only_undo(canvas* doc, int16_t command) {
     if (doc->selection_pixels) {
-        const Rect whole = whole_of(doc);
+        const Rect whole = doc->whole();
         undo_stack_entry* step = save_document(doc, &whole, false, command);
         if (!step || aborted) return;
         step->mask_only = true;
@@ -293,8 +285,7 @@ bool save_user_masks_for_undo(canvas* doc) {
     if (!step) return false;
     const KeepUndoStep keep(step);
     std::vector<std::unique_ptr<saved_picture>> all;
-    for (queue* q = doc->user_masks.next; q != &doc->user_masks; q = q->next) {
-        auto* channel = static_cast<user_mask*>(q);
+    for (user_mask* channel : listed<user_mask>(doc->user_masks)) {
         all.push_back(new_saved_picture(doc));
         all.back()->channel = channel;
         if (!copy_plane(all.back()->color, doc, channel->pixels)) return cannot_save(step);
@@ -329,7 +320,7 @@ bool save_flip_undo(canvas* doc) {
     if (doc->golden_grid.on) saved->golden_grid = doc->golden_grid;
     if (doc->layout_grid.on) saved->layout_grid = doc->layout_grid;
     doc->mosaic_plane.release();
-    doc->bounds = whole_of(doc);
+    doc->bounds = doc->whole();
     insqueue(&step->pictures, saved.release());
     return true;
 }

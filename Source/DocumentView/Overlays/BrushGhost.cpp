@@ -98,7 +98,7 @@ private:
 
 Fixed brush_size_on_screen(const UmbrEditArea& area) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-    const double size = static_cast<double>(brush.radius) * area.GetCanvas()->zoom / kFixedOne;
+    const double size = static_cast<double>(brush.painted_radius()) * area.GetCanvas()->zoom / kFixedOne;
     return to_fixed(brush.is_flat_brush() ? std::floor(size) * kFlatSizeCorrector : size);
 }
 

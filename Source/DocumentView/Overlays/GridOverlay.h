@@ -31,6 +31,8 @@ struct grid_def {
 extern grid_def global_grid_definition;
 extern bool grid_tracing; // the grid is shown
 extern bool grid_snapping;
+void toggle_grid();
+void toggle_snap_to_grid();
 
 // Moves a 16.16 picture point to the nearest line or crossing when snapping is on.
 void snap_point_to_grid(Fixed* p);

@@ -8,13 +8,8 @@ guide_lists_rec::guide_lists_rec() {
 }
 
 guide_lists_rec::~guide_lists_rec() {
-    for (queue* guides : {&vertical_guides, &horizontal_guides}) {
-        while (!emptyqueue(guides)) {
-            auto* guide = static_cast<one_guide_rec*>(guides->next);
-            remqueue(guide);
-            delete guide;
-        }
-    }
+    free_records<one_guide_rec>(vertical_guides);
+    free_records<one_guide_rec>(horizontal_guides);
 }
 
 void snap_to_guides(canvas* doc, Point* window) {
@@ -24,9 +19,9 @@ void snap_to_guides(canvas* doc, Point* window) {
     Fixed p[2];
     area->window_point_to_picture_fixed(*window, p);
     const auto snap = [&](const queue& guides, int axis) {
-        for (const queue* link = guides.next; link != &guides; link = link->next) {
+        for (const one_guide_rec* guide : listed<const one_guide_rec>(guides)) {
             Fixed onGuide[2] = {};
-            onGuide[axis] = static_cast<const one_guide_rec*>(link)->position;
+            onGuide[axis] = guide->position;
             Point shown;
             area->picture_fixed_to_window_point(onGuide, &shown);
             const int away = axis == 0 ? window->h - shown.h : window->v - shown.v;

@@ -14,5 +14,6 @@ struct ruler_rec {
     bool snap = false; // guides snap to ruler ticks
 };
 
+inline constexpr int kRulerWidth = 15;
 void draw_rulers(UmbrEditArea& area);
 void ruler_hit(const DocEvent& e); // a press in them

@@ -7,7 +7,6 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -48,7 +47,6 @@ int16_t stroke_modifiers = 0;
 namespace Tessary::Umbrane::Tools {
 namespace {
 
-constexpr int16_t kCloningMethods = 5;
 constexpr int kPlainCursor = 2, kArrowCursor = -1, kLockedCursor = 160, kDropperCursor = 204;
 constexpr int kOutlineCursor = 155;
 
@@ -57,8 +55,6 @@ bool plugin_floater_locked = false;
 // What a click or the cursor means, by the keys that are held.
 enum class Click { paint, adjustLayer, pickColour, sizeBrush, placeCloneSource, placeCloneTarget };
 
-bool IsCloning() { return bdef.clone_sample || get_methods_category() == kCloningMethods; }
-
 Click Meaning(const DocEvent& e) {
     const uint32_t keys = e.modifiers & kToolModifiers;
     if (keys == (cmdKey | optionKey)) return Click::sizeBrush;
@@ -66,9 +62,9 @@ Click Meaning(const DocEvent& e) {
     if (adjusts && !e.area->vuvudAzo) return Click::adjustLayer;
     if (keys == optionKey) {
         const bool stamps = CToolSelector::CurrentTool() == ToolNumber::RubberStamp;
-        return IsCloning() || stamps ? Click::placeCloneSource : Click::pickColour;
+        return brush_clones() || stamps ? Click::placeCloneSource : Click::pickColour;
     }
-    if (keys == (optionKey | shiftKey) && IsCloning()) return Click::placeCloneTarget;
+    if (keys == (optionKey | shiftKey) && brush_clones()) return Click::placeCloneTarget;
     return Click::paint;
 }
 
@@ -83,7 +79,7 @@ DocEvent WithoutExtraShift(const DocEvent& e) {
 bool SnapsToPath(const UmbrEditArea& area, uint32_t modifiers) {
     if (area.vuvudAzo) return false;
     if (get_toggle_to_path()) return true;
-    const bool snaps = (modifiers & kToolModifiers) == (optionKey | shiftKey) && !IsCloning();
+    const bool snaps = (modifiers & kToolModifiers) == (optionKey | shiftKey) && !brush_clones();
     static bool shown = false;
     if (std::exchange(shown, snaps) != snaps) update_bool_dispatcher(UpdateCategory::AlignToPath, snaps, true);
     return snaps;
@@ -154,7 +150,7 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
 bool CanPaint(const DocEvent& e) {
     constexpr int16_t kNoCloneSource = 30;
     if (!BrushIsBuilt()) return false;
-    if (IsCloning() && !clone_source) return RefuseWithAlert(kNoCloneSource);
+    if (brush_clones() && !clone_source) return RefuseWithAlert(kNoCloneSource);
     set_preferred_snap_path();
     return brush_can_paint_on(e.canvas, e.area->vuvudAzo);
 }
@@ -183,8 +179,7 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
     if (palette_mode_wants_source()) return GiveCloneSource(e.canvas);
     switch (Meaning(e)) {
     case Click::adjustLayer:
-        layerAdjustMode = true;
-        AdjustLayer(WithoutExtraShift(e));
+        AdjustLayer(WithoutExtraShift(e), true);
         break;
     case Click::pickColour:
         dropper_down(e, use_multi_color_loading());
@@ -373,8 +368,7 @@ void CBrushTool::OnTrackCursor(const DocEvent& e) {
     if (ghost && meaning != Click::paint) ghost->erase();
     switch (meaning) {
     case Click::adjustLayer:
-        layerAdjustMode = true;
-        TrackFloaterAdjuster(WithoutExtraShift(e));
+        TrackFloaterAdjuster(WithoutExtraShift(e), true);
         return;
     case Click::pickColour:
         cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kOutlineCursor

@@ -9,7 +9,9 @@
 #include "Source/Core/Alerts.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridPalettes.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
@@ -29,10 +31,6 @@ constexpr int kNearer = 208, kFarther = 209;
 void SetCursor(int id, bool colour = false) { CCursor::set_cursor(id, colour, nullptr); }
 
 uint32_t Keys(const DocEvent& e) { return e.modifiers & kToolModifiers; }
-bool IsCommandGroup(const DocEvent& e) {
-    const uint32_t keys = Keys(e);
-    return keys == cmdKey || keys == (cmdKey | optionKey) || keys == (cmdKey | shiftKey);
-}
 
 // --- The view
 
@@ -110,20 +108,16 @@ private:
 class CMagnifierTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsCommandGroup(e) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-        } else {
+        if (IsAdjusterKeys(e.modifiers) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo))
+            AdjustLayer(e, true);
+        else
             mag_tool_hit(e, !(e.modifiers & optionKey));
-        }
     }
     void OnTrackCursor(const DocEvent& e) override {
-        if ((e.modifiers & cmdKey) && !e.area->vuvudAzo) {
-            layerAdjustMode = true;
-            TrackFloaterAdjuster(e);
-        } else {
+        if ((e.modifiers & cmdKey) && !e.area->vuvudAzo)
+            TrackFloaterAdjuster(e, true);
+        else
             SetCursor(Keys(e) == optionKey ? kFarther : kNearer);
-        }
     }
 };
 
@@ -138,21 +132,15 @@ public:
 class CDropperTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsCommandGroup(e)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-            return;
-        }
+        if (IsAdjusterKeys(e.modifiers)) return AdjustLayer(e, true);
         dropper_down(e, use_multi_color_loading());
         active = true;
     }
     void OnTrackCursor(const DocEvent& e) override {
-        if (IsCommandGroup(e) && !e.area->vuvudAzo) {
-            layerAdjustMode = true;
-            TrackFloaterAdjuster(e);
-        } else {
+        if (IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo)
+            TrackFloaterAdjuster(e, true);
+        else
             SetCursor(kDropperCursor);
-        }
     }
 };
 
@@ -161,14 +149,12 @@ public:
     void OnMouseDown(const DocEvent& e) override {
         constexpr int16_t kLocked = 606;
         if (DropperDownIfOptionKey(e)) return;
-        if (IsCommandGroup(e)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-        } else if (IsLayerLocked()) {
+        if (IsAdjusterKeys(e.modifiers))
+            AdjustLayer(e, true);
+        else if (IsLayerLocked())
             stop_alert(kLocked);
-        } else {
+        else
             active = ::bucket_down(e);
-        }
     }
     void OnMouseMove(const DocEvent& e) override {
         // The document's handlers follow the dropper.
@@ -181,16 +167,14 @@ public:
     }
     void OnTrackCursor(const DocEvent& e) override {
         constexpr int kLockedCursor = 160, kFill = 200;
-        if (Keys(e) == optionKey) {
+        if (Keys(e) == optionKey)
             SetCursor(kDropperCursor);
-        } else if (IsCommandGroup(e)) {
-            layerAdjustMode = true;
-            TrackFloaterAdjuster(e);
-        } else if (IsLayerLocked()) {
+        else if (IsAdjusterKeys(e.modifiers))
+            TrackFloaterAdjuster(e, true);
+        else if (IsLayerLocked())
             SetCursor(kLockedCursor);
-        } else {
+        else
             SetCursor(kFill, true);
-        }
     }
     bool ChangePaletteState() override {
         init_bucket_palette();
@@ -203,21 +187,16 @@ public:
 class CCropTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsCommandGroup(e)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-        } else if (!DropperDownIfOptionKey(e)) {
+        if (IsAdjusterKeys(e.modifiers))
+            AdjustLayer(e, true);
+        else if (!DropperDownIfOptionKey(e))
             crop_tool_mouse_down(e);
-        }
     }
     void OnTrackCursor(const DocEvent& e) override {
         // By handle, from the top left corner clockwise.
         constexpr int kHandles[] = {kPlain, 117, 119, 116, 118, 121, 119, 120, 118};
         constexpr int16_t kReach = 4, kInside = 9;
-        if (IsCommandGroup(e)) {
-            layerAdjustMode = true;
-            return TrackFloaterAdjuster(e);
-        }
+        if (IsAdjusterKeys(e.modifiers)) return TrackFloaterAdjuster(e, true);
         if (Keys(e) == optionKey) return SetCursor(kDropperCursor);
         if (!e.canvas->crop) create_crop_info(e.canvas);
         const int16_t handle = point_near_rect(*e.area, e.localPoint, crop_rect(e.canvas), kReach);

@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Tools/PenEnds.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -94,9 +93,7 @@ int16_t FirstBrushOf(CursorType kind) {
 std::string FirstBrushName(int16_t index) {
     constexpr int16_t kFirstBrushes = 29;
     const ResourceHelper texts(application_rsrcid);
-    Str255 name;
-    GetIndString(name, kFirstBrushes, index);
-    return std::string(TextOf(name));
+    return IndexedString(kFirstBrushes, index);
 }
 
 EndState& Begin(const TQzTabletEventData& e) {

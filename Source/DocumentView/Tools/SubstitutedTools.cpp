@@ -1,9 +1,10 @@
-// The eraser, the rubber stamp, dodge and burn paint with brushes of their own, which the settings file keeps with what the
-// user has changed. The cloner takes the brush library to its category.
+// The eraser, the rubber stamp, dodge and burn paint with brushes of their own, which the settings file keeps with what
+// the user has changed. The cloner takes the brush library to its category.
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
@@ -54,9 +55,9 @@ BrushDefinition DefaultEraser() {
     b.advance = 0.1f;
     b.min_advance = 1.1f;
     b.mouse_pressure = b.mouse_wheel = 1;
-    for (int8_t* animator : {&b.radius_animator, &b.angle_animator, &b.feature_size_animator, &b.jitter_animator,
-                             &b.grain_animator, &b.bleed_animator, &b.resat_animator, &b.depth_animator,
-                             &b.volume_animator})
+    for (int8_t* animator :
+         {&b.radius_animator, &b.angle_animator, &b.feature_size_animator, &b.jitter_animator, &b.grain_animator,
+          &b.bleed_animator, &b.resat_animator, &b.depth_animator, &b.volume_animator})
         *animator = Animator::None;
     b.opacity_animator = Animator::Pressure;
     return b;
@@ -280,14 +281,6 @@ private:
 std::string category_before_cloner; // empty while the tool has not changed it
 bool changing_category = false;
 
-std::string ClonerCategory() {
-    constexpr int16_t kFirstBrushes = 1004, kCloners = 3;
-    const ResourceHelper texts(application_rsrcid);
-    Str255 name;
-    GetIndString(name, kFirstBrushes, kCloners);
-    return std::string(TextOf(name));
-}
-
 void GoToCategory(const std::string& key) {
     changing_category = true;
     goto_brush_by_key(key);
@@ -299,7 +292,7 @@ public:
     void BeginTool(int16_t) override {
         if (!category_before_cloner.empty()) return;
         category_before_cloner = CurrentBrushSelection::getCategoryKey();
-        GoToCategory(ClonerCategory());
+        GoToCategory(key_of(StandardBrush::cloners));
     }
 };
 
@@ -310,12 +303,13 @@ using namespace Tessary::Umbrane::Tools;
 
 void leave_cloner_category() {
     const std::string before = std::exchange(category_before_cloner, {});
-    if (!before.empty() && CurrentBrushSelection::getCategoryKey() == ClonerCategory()) GoToCategory(before);
+    if (!before.empty() && CurrentBrushSelection::getCategoryKey() == key_of(StandardBrush::cloners))
+        GoToCategory(before);
 }
 
 bool cloner_keeps_tool() {
-    return changing_category ||
-           (!category_before_cloner.empty() && CurrentBrushSelection::getCategoryKey() == ClonerCategory());
+    return changing_category || (!category_before_cloner.empty() &&
+                                 CurrentBrushSelection::getCategoryKey() == key_of(StandardBrush::cloners));
 }
 
 void SetHardMode(int16_t tool, bool hard) {

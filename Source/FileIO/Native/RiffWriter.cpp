@@ -154,19 +154,18 @@ bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int le
 
     std::vector<uint8_t> values(head.columns);
     int index = kRiffFirstChannel;
-    for (queue* q = p.user_masks.next; q != &p.user_masks; q = q->next, ++index) {
-        const auto& mask = *static_cast<user_mask*>(q);
-        section.ro_chunk(RiffKind::Mask, index);
+    for (const user_mask* mask : listed<const user_mask>(p.user_masks)) {
+        section.ro_chunk(RiffKind::Mask, index++);
         for (int y = 0; y < head.rows; ++y) {
-            mask.pixels->pb_get_mask_packed(top + y, left, head.columns, values.data(), !mask.view_masked);
+            mask->pixels->pb_get_mask_packed(top + y, left, head.columns, values.data(), !mask->view_masked);
             section.ro_scan(values.data());
         }
     }
     if (has_depth) write_plane(p.depth_plane, RiffKind::Depth, index + 1);
 
     int16_t id = 0;
-    for (const queue* q = p.user_masks.next; q != &p.user_masks; q = q->next)
-        section.ro_AddResource({'MASK', ++id, "", pack_MASK(*static_cast<const user_mask*>(q))});
+    for (const user_mask* mask : listed<const user_mask>(p.user_masks))
+        section.ro_AddResource({'MASK', ++id, "", pack_MASK(*mask)});
     for (const stored_record& record : records)
         section.ro_AddResource(record);
     return section.ro_close(has_next);
@@ -314,12 +313,10 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!doc->uncompressed) size /= 3;
     std::unique_ptr<std::ofstream> out = hsave_open(doc, size, kDocumentType, kCreator);
     if (!out) return 1;
-    Str255 title;
-    GetIndString(title, 1, 2);
-    wk_start(title);
-    const bool written = document_writer(*out, *doc).Write(with_resources);
-    wk_done();
-    if (!written) out->setstate(std::ios::failbit);
+    {
+        const ProgressScope progress(2);
+        if (!document_writer(*out, *doc).Write(with_resources)) out->setstate(std::ios::failbit);
+    }
     return hsave_close(doc, std::move(out)) ? 0 : 1;
 }
 

@@ -127,10 +127,9 @@ std::vector<uint8_t> pack_guides(const cruiser& item) {
     const guide_lists_rec& guides = *document(item).guides;
     BigWriter data;
     for (const queue* list : {&guides.vertical_guides, &guides.horizontal_guides})
-        for (const queue* q = list->next; q != list; q = q->next) {
-            const auto& guide = *static_cast<const one_guide_rec*>(q);
-            data.Byte(list == &guides.vertical_guides).Byte(0).Put<Fixed>(guide.position).Int(guide.color);
-            data.Byte(guide.locked).Byte(0);
+        for (const one_guide_rec* guide : listed<const one_guide_rec>(*list)) {
+            data.Byte(list == &guides.vertical_guides).Byte(0).Put<Fixed>(guide->position).Int(guide->color);
+            data.Byte(guide->locked).Byte(0);
         }
     return data.Release();
 }
@@ -157,10 +156,9 @@ bool unpack_guides(cruiser& item, std::span<const uint8_t> data) {
 std::vector<uint8_t> pack_annotations(const cruiser& item) {
     const queue& list = static_cast<const picture&>(item).annotations;
     BigWriter data;
-    for (const queue* q = list.next; q != &list; q = q->next) {
-        const auto& label = *static_cast<const annotation*>(q);
-        data.Short(label.source.v).Short(label.source.h).Short(label.destination.v).Short(label.destination.h);
-        const std::string_view text = TextOf(label.label);
+    for (const annotation* label : listed<const annotation>(list)) {
+        data.Short(label->source.v).Short(label->source.h).Short(label->destination.v).Short(label->destination.h);
+        const std::string_view text = TextOf(label->label);
         data.Text(text).Zeros(kLabel - text.size());
     }
     return data.Release();

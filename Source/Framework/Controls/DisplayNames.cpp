@@ -33,9 +33,7 @@ static CStringSubstitution* instance = nullptr;
 
 static std::string NamesFile() {
     constexpr int16_t kNames = 4000, kDisplayNames = 3;
-    Str255 name;
-    GetIndString(name, kNames, kDisplayNames);
-    return std::string(TextOf(name));
+    return IndexedString(kNames, kDisplayNames);
 }
 
 CStringSubstitution::CStringSubstitution() {
@@ -106,9 +104,7 @@ bool CStringSubstitution::getKeyFromLegacyString(const unsigned char* name, int1
 
 std::string CStringSubstitution::EntryText(int16_t table, int16_t index) const {
     const ResourceHelper names(file, true);
-    Str255 entry;
-    GetIndString(entry, table, index);
-    return std::string(TextOf(entry));
+    return IndexedString(table, index);
 }
 
 // From the lists, then from the texts of the interface. Where neither has it, these answer with the number of the

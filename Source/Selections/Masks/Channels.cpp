@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <new>
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -52,9 +52,7 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
     if (kind == MaskKind::LayerChannel || kind == MaskKind::LayerMask) entry->layer = p;
 
     if (kind == MaskKind::LayerMask) {
-        Str255 ending;
-        GetIndString(ending, 400, 208);
-        SetPascal(entry->name, std::string(TextOf(p->name)).append(TextOf(ending)), kLongestEntryName);
+        SetPascal(entry->name, std::string(TextOf(p->name)) + IndexedString(400, 208), kLongestEntryName);
     } else {
         SetPascal(entry->name, TextOf(name), kLongestEntryName);
     }
@@ -63,8 +61,8 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
 }
 
 void select_mask(canvas* doc, mask_entry* entry) {
-    for (queue* q = doc->masks.next; q != &doc->masks; q = q->next)
-        static_cast<mask_entry*>(q)->selected = false;
+    for (mask_entry* other : listed<mask_entry>(doc->masks))
+        other->selected = false;
     if (entry) {
         entry->selected = true;
         update_void_dispatcher(UpdateCategory::MaskList, true);
@@ -92,17 +90,9 @@ void dispose_mask_params(picture* p) {
     if (!p) return;
     if (auto* doc = dynamic_cast<canvas*>(p)) {
         doc->selected_mask = nullptr;
-        while (!emptyqueue(&doc->masks)) {
-            auto* entry = static_cast<mask_entry*>(doc->masks.prev);
-            remqueue(entry);
-            delete entry;
-        }
+        free_records<mask_entry>(doc->masks);
     }
-    while (!emptyqueue(&p->user_masks)) {
-        auto* mask = static_cast<user_mask*>(p->user_masks.prev);
-        remqueue(mask);
-        dispose_user_mask(mask);
-    }
+    free_records<user_mask>(p->user_masks, dispose_user_mask);
 }
 
 uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y) {
@@ -123,8 +113,8 @@ user_mask* get_visible_user_mask(picture* p) {
     if (p->layer_mask && p->layer_mask->visible) return p->layer_mask;
     if (is_layer_mask_visible(p)) return static_cast<canvas*>(p)->current_layer->layer_mask;
     if (p->kind != CruiserKind::Layer) return nullptr;
-    for (queue* q = p->user_masks.next; q != &p->user_masks; q = q->next)
-        if (auto* mask = static_cast<user_mask*>(q); mask->visible) return mask;
+    for (user_mask* mask : listed<user_mask>(p->user_masks))
+        if (mask->visible) return mask;
     return nullptr;
 }
 

@@ -27,8 +27,8 @@ constexpr int16_t kNone = -1;
 
 struct ItemRule {
     std::string_view name;
-    // Facts by number, all of which must allow the command: "7" it is so, or does not apply now; "=7" it is so; "!7" it
-    // is not so; "~7" it is not so, or does not apply. Without any, the command can always be chosen.
+    // Facts by number (see MenuFacts.h), all of which must allow the command: "7" it is so, or does not apply now; "=7"
+    // it is so; "!7" it is not so; "~7" it is not so, or does not apply. Without any, the command can always be chosen.
     std::string_view facts;
     bool in_dialogs = false;
     int16_t mark = kNone; // the fact that is the item's check mark
@@ -63,7 +63,7 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
 void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
     const bool usable = can_use_tracing_paper(nullptr);
     enable(params, menu, usable);
-    CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(84) != 0);
+    CheckMenuItem(menu, params.menuItem, usable && get_update_cat_value(MenuFact::TracingPaper) != 0);
 }
 
 void update_function_keys(const CMDUpdateParams& params, MenuRef menu) {

@@ -1,9 +1,23 @@
 // Commands for files, editing, the selection, layers, masks and the canvas.
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/ColourTokens.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 void CMDUndo(const CMDParams&) { undo(false); }
 void CMDRedo(const CMDParams&) { redo(); }
 
 void CMDNewLayer(const CMDParams&) { do_new_floater(false, true, 0xFF000000); }
+
+void CMDClearCurrentCanvas(const CMDParams&) {
+    if (canvas::main_buffer) canvas_clear(canvas::main_buffer);
+}
+void CMDSetPaperColor(const CMDParams&) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    doc->paper_color = fore_rgb_color;
+    doc->dirty = true;
+    rec_set_paper_color(fore_rgb_color);
+}

@@ -43,6 +43,7 @@
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -52,11 +53,6 @@ constexpr int kDoesNotApply = 2;
 
 bool one_of(int16_t kind, std::initializer_list<int16_t> kinds) {
     return std::ranges::find(kinds, kind) != kinds.end();
-}
-
-// Image, watercolour and liquid ink layers hold pixels of their own.
-bool has_pixels(const cruiser* item) {
-    return item && one_of(item->kind, {CruiserKind::Layer, CruiserKind::WaterColor, CruiserKind::LiquidInk});
 }
 
 bool is_reference(const cruiser* item) {
@@ -88,6 +84,7 @@ struct Selected {
     }
 };
 
+// The last ones asked, since they walk the layers.
 int selection_fact(int16_t category, canvas* doc) {
     const Selected now(doc);
     const selection_stats& stats = now.stats;
@@ -95,64 +92,64 @@ int selection_fact(int16_t category, canvas* doc) {
     const auto with_layer = [&](bool answer) { return item ? int{answer} : kDoesNotApply; };
     const bool plugin = item && item->kind == CruiserKind::Plugin;
     switch (category) {
-    case 4:
+    case MenuFact::SelectedLayersUnlocked:
         return with_layer(stats.all_writable);
-    case 5:
+    case MenuFact::AllLayersUnlocked:
         return with_layer(GetAllLayersUnlocked());
-    case 16:
+    case MenuFact::Selection:
         return now.selection;
-    case 17:
+    case MenuFact::SeveralLayersSelected:
         return now.several();
-    case 18:
+    case MenuFact::RectangularSelection:
         return now.selection ? int{now.is_rect} : kDoesNotApply;
-    case 21:
+    case MenuFact::FreeSelection:
         return now.selection ? int{!now.is_rect} : kDoesNotApply;
-    case 23:
+    case MenuFact::CanFloat:
         return now.selection && (!item || now.one_picture());
-    case 27:
+    case MenuFact::SelectionOrLayer:
         return now.selection || item;
-    case 28:
+    case MenuFact::SelectionInPictureLayer:
         return !now.selection ? kNo : item ? int{now.one_picture()} : kDoesNotApply;
-    case 29: {
+    case MenuFact::AttachedToLayer: {
         if (!item || item->kind != CruiserKind::Layer) return kNo;
         const cruiser_group* group = find_tightest_enclosing_group(doc, item);
         return group && group != doc && group->kind == CruiserKind::Layer;
     }
-    case 30:
+    case MenuFact::HasAttachedLayers:
         return item && item->kind == CruiserKind::Layer && !emptyqueue(&static_cast<cruiser_group*>(item)->children);
-    case 32:
+    case MenuFact::LayerSelected:
         return item != nullptr;
-    case 33:
+    case MenuFact::GroupSelected:
         return with_layer(stats.groups > 0);
-    case 34:
+    case MenuFact::OneKindSelected:
         return with_layer(stats.shapes_only || stats.pictures_only || stats.plugin_layers_only);
-    case 36:
+    case MenuFact::CanExpand:
         return item && (!plugin || !(static_cast<cruiser_plugin*>(item)->plugin_flags & 8));
-    case 37:
+    case MenuFact::ReferenceLayer:
         return is_reference(item);
-    case 38:
+    case MenuFact::PluginLayer:
         return with_layer(plugin);
-    case 40:
+    case MenuFact::NotPlainLayer:
         return !item ? kDoesNotApply : item->kind != CruiserKind::Layer || is_reference(item);
-    case 41:
+    case MenuFact::PluginLayerCanRevert:
         return plugin ? int{(static_cast<cruiser_plugin*>(item)->plugin_flags & 1) != 0} : kDoesNotApply;
-    case 42:
+    case MenuFact::PluginHasSelection:
         return cur_pfloater_needs_selection() ? int{now.selection || item} : kDoesNotApply;
-    case 43:
+    case MenuFact::LayerHasOptions:
         return with_layer(item && (one_of(item->kind, {CruiserKind::LiquidInk, CruiserKind::Shape}) ||
                                    (plugin && get_current_pfloater() != -1)));
-    case 46:
+    case MenuFact::ShapesSelected:
         return doc ? int{stats.has_shapes} : kDoesNotApply;
-    case 47:
+    case MenuFact::OnlyShapesSelected:
         if (!item || now.one_picture()) return kDoesNotApply;
         if (stats.has_shapes || stats.groups) return stats.shapes_only;
         return stats.has_plugin_layers ? kDoesNotApply : kNo;
-    case 117:
+    case MenuFact::NoRenderedPaths:
         return doc ? int{emptyqueue(&doc->friskets) || !are_rendered_friskets(doc)} : kDoesNotApply;
-    case 118:
+    case MenuFact::NoOpenGroup:
         return !stats.has_open_group;
-    case 167:
-        return doc ? int{has_pixels(item) || (item && item->layer_mask) || !emptyqueue(&doc->user_masks)}
+    case MenuFact::CanLoadSelection:
+        return doc ? int{(item && (item->has_pixels() || item->layer_mask)) || !emptyqueue(&doc->user_masks)}
                    : kDoesNotApply;
     default:
         return kDoesNotApply;
@@ -161,7 +158,7 @@ int selection_fact(int16_t category, canvas* doc) {
 
 // The newest step changed pixels in a way that can be mixed with what was there before.
 bool can_fade(const canvas& doc) {
-    const auto& step = *static_cast<const undo_stack_entry*>(doc.undo_queue.next);
+    const auto& step = *newest_undo_step(&doc);
     if (step.kind != kUndoPixels || step.mask_only || step.mask) return false;
     const cruiser* item = doc.current_layer;
     if (item && one_of(item->kind, {CruiserKind::Plugin, CruiserKind::WaterColor, CruiserKind::LiquidInk}))
@@ -172,8 +169,7 @@ bool can_fade(const canvas& doc) {
 
 // No group among the selected top-level items that must stay one, and no watercolour layer.
 bool top_level_can_collapse(canvas& doc) {
-    for (queue* q = doc.children.next; q != &doc.children; q = q->next) {
-        auto* item = static_cast<cruiser*>(q);
+    for (cruiser* item : listed<cruiser>(doc.children)) {
         if (!item->selected) continue;
         if (item->kind == CruiserKind::WaterColor) return false;
         if (item->kind == CruiserKind::Group && !collapsable_group(static_cast<cruiser_group*>(item))) return false;
@@ -188,111 +184,109 @@ bool has_wet_paint(canvas& doc) {
     return target->digital_wet && !target->digital_wet->AllDry();
 }
 
-int document_fact(int16_t category, canvas& doc) {
+std::optional<int> document_fact(int16_t category, canvas& doc) {
     const cruiser* item = doc.current_layer;
     const mask_entry* mask = doc.get_selected_mask();
     const auto mask_is = [&](bool answer) { return mask ? int{answer} : kDoesNotApply; };
     switch (category) {
-    case 6:
+    case MenuFact::Unsaved:
         return doc.dirty;
-    case 7:
+    case MenuFact::Movie:
         return doc.frame_stack != nullptr;
-    case 8:
-    case 105:
+    case MenuFact::Pattern:
+    case MenuFact::DefinedAsPattern:
         return doc.wrap_on;
-    case 9:
+    case MenuFact::HasFile:
         return doc.save_state != 0;
-    case 10:
+    case MenuFact::ImpastoShown:
         return doc.impasto_shown;
-    case 19:
+    case MenuFact::MarqueeShown:
         return doc.marquee_traced;
-    case 20:
+    case MenuFact::SelectionPaths:
         return !emptyqueue(&doc.friskets) && are_rendered_friskets(&doc);
-    case 22:
+    case MenuFact::CanReselect:
         return can_reselect();
-    case 24:
+    case MenuFact::Channels:
         return !emptyqueue(&doc.user_masks);
-    case 25:
+    case MenuFact::ChannelCurrent:
         return mask_is(mask && mask->kind != MaskKind::Image);
-    case 26:
+    case MenuFact::TransparencyCurrent:
         return mask_is(mask && mask->kind == MaskKind::Transparency);
-    case 175:
+    case MenuFact::LayerMaskCurrent:
         return mask_is(mask && mask->kind == MaskKind::LayerMask);
-    case 31:
+    case MenuFact::Layers:
         return !emptyqueue(&doc.children);
-    case 39:
+    case MenuFact::TextLayer:
         return item && item->kind == CruiserKind::Text;
-    case 78:
+    case MenuFact::WatercolorLayer:
         return item && item->kind == CruiserKind::WaterColor;
-    case 79:
+    case MenuFact::WetPaint:
         return has_wet_paint(doc);
-    case 81:
+    case MenuFact::Depth:
         return doc.depth_plane.valid();
-    case 85:
+    case MenuFact::Rulers:
         return doc.rulers != nullptr;
-    case 86:
+    case MenuFact::SnapsToRulers:
         return doc.rulers && doc.rulers->snap;
-    case 87:
+    case MenuFact::RulersShown:
         return doc.rulers && doc.rulers->shown;
-    case 88:
+    case MenuFact::Guides:
         return doc.guides != nullptr;
-    case 89:
+    case MenuFact::SnapsToGuides:
         return doc.guides && doc.guides->snapping;
-    case 90:
+    case MenuFact::GuidesShown:
         return doc.guides && doc.guides->shown;
-    case 91:
-    case 92:
+    case MenuFact::GridShown:
+    case MenuFact::PerspectiveGridShown:
         return grid_tracing;
-    case 93:
+    case MenuFact::SnapsToGrid:
         return grid_snapping;
-    case 95:
+    case MenuFact::AnnotationsShown:
         return display_annotations;
-    case 99:
+    case MenuFact::CanUndo:
         return !emptyqueue(&doc.undo_queue);
-    case 100:
+    case MenuFact::CanFade:
         return emptyqueue(&doc.undo_queue) ? kDoesNotApply : int{can_fade(doc)};
-    case 101:
+    case MenuFact::CanRedo:
         return !emptyqueue(&doc.redo_queue);
-    case 106: {
+    case MenuFact::BlurredText: {
         const auto* text =
             item && item->kind == CruiserKind::Text ? static_cast<const text_cruiser*>(item)->text : nullptr;
         return text ? int{text_is_blurred(*text)} : kDoesNotApply;
     }
-    case 116:
+    case MenuFact::CanCollapse:
         return top_level_can_collapse(doc);
-    case 177: {
+    case MenuFact::GroupOrSeveralSelected: {
         const int16_t count = count_selected_floaters(&doc);
         return count > 1 || (count == 1 && item && item->kind == CruiserKind::Group);
     }
     default:
-        return kDoesNotApply;
+        return {};
     }
 }
 
-int layer_mask_fact(int16_t category, const canvas* doc) {
+// What can be done about the layer mask of the current layer, also where there is none.
+std::optional<int> layer_mask_fact(int16_t category, const canvas* doc) {
     const cruiser* item = doc ? doc->current_layer : nullptr;
     const bool has_mask = item && item->layer_mask;
     switch (category) {
-    case 171:
+    case MenuFact::TakesNoLayerMask:
         return !item || has_mask || one_of(item->kind, {CruiserKind::Group, CruiserKind::Plugin});
-    case 172:
+    case MenuFact::TakesNoMaskFromTransparency:
         return !item || has_mask || item->kind != CruiserKind::Layer;
-    case 173:
+    case MenuFact::NoLayerMask:
         return !has_mask;
+    case MenuFact::LayerMaskEnabled:
+        return has_mask ? kYes : kDoesNotApply;
     default:
-        return has_mask ? kYes : kDoesNotApply; // 174
+        return {};
     }
 }
 
-// What the facts about a document are without one.
-int without_document(int16_t category) {
-    return one_of(category, {6, 8, 9, 10, 19, 85, 86, 87, 88, 89, 90, 91, 92, 93}) ? kNo : kDoesNotApply;
-}
-
-int program_fact(int16_t category) {
+std::optional<int> program_fact(int16_t category) {
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
     switch (category) {
-    case 0:
+    case 0: // these six don't depend on anything now
     case 12:
     case 96:
         return kYes;
@@ -300,106 +294,115 @@ int program_fact(int16_t category) {
     case 14:
     case 15:
         return kNo;
-    case 3:
+    case MenuFact::DocumentOpen:
+        return canvas::main_buffer != nullptr;
+    case MenuFact::LayerUnlocked:
         return !IsLayerLocked();
-    case 11:
+    case MenuFact::TracingPaperShown:
         return can_use_tracing_paper(nullptr) && clone_tracing;
-    case 84:
+    case MenuFact::TracingPaper:
         return canvas::main_buffer ? int{can_use_tracing_paper(nullptr) && clone_tracing} : kDoesNotApply;
-    case 44:
+    case MenuFact::LayerMarqueeShown:
         return display_item_marquee;
-    case 54:
+    case MenuFact::ShapeMarqueeShown:
         return display_shape_marquee;
-    case 48:
+    case MenuFact::CanConvertShapes:
         return convert_shapes_to_selections_legal();
-    case 49:
+    case MenuFact::CanJoinEndPoints:
         return join_legal();
-    case 50:
+    case MenuFact::CanAveragePoints:
         return area ? int{average_legal(area)} : kDoesNotApply;
-    case 51:
+    case MenuFact::CanBlendShapes:
         return area ? int{tween_legal(area) == 0} : kDoesNotApply;
-    case 52:
+    case MenuFact::CanMakeCompound:
         return area ? int{make_compound_legal(area)} : kDoesNotApply;
-    case 53:
+    case MenuFact::CanReleaseCompound:
         return area ? int{release_compound_legal(area)} : kDoesNotApply;
-    case 55:
+    case MenuFact::ScriptShown:
         return script_is_shown();
-    case 56:
+    case MenuFact::ScriptItemSelected:
         return script_is_selected();
-    case 57:
+    case MenuFact::ScriptItemsCopied:
         return script_list_has_scrap();
-    case 58:
+    case MenuFact::Recording:
         return full_recording;
-    case 59:
+    case MenuFact::ToolsShown:
         return palette_visibility(PaletteNumber::Tools);
-    case 60:
+    case MenuFact::BrushesShown:
         return palette_visibility(PaletteNumber::Brushes);
-    case 61:
+    case MenuFact::ControlsShown:
         return palette_visibility(PaletteNumber::Controls);
-    case 62:
+    case MenuFact::StandardColors:
         return (prefs.flags & prefs_record::kColourLayout) == 0;
-    case 63:
+    case MenuFact::CompactColors:
         return (prefs.flags & prefs_record::kColourLayout) == 0x20;
-    case 64:
+    case MenuFact::RGBColors:
         return (prefs.flags & prefs_record::kColourLayout) == 0x40;
-    case 65:
+    case MenuFact::ColorSetShown:
         return colorset_visibility();
-    case 66:
+    case MenuFact::ColorSetLocked:
         return color_set_locked;
-    case 67:
+    case MenuFact::PalettesShown:
         return !palettes_hidden;
-    case 68:
+    case MenuFact::BrushUnchanged:
         return !pdef_modified();
-    case 69:
+    case MenuFact::AutoBuildBrush:
         return prefs.auto_build_brush;
-    case 72:
+    case MenuFact::BrushCanAutoPaint:
         return brush_can_paint_by_itself() || brush_uses_clone_color();
-    case 74:
+    case MenuFact::PluginBrushOptions:
         return plugin_brush_has_options();
-    case 75:
+    case MenuFact::ComputedBrush:
         return brush_is_computed();
-    case 76:
+    case MenuFact::PluginLayerKind:
         return get_current_pfloater() != -1;
-    case 77:
-        return scrap_cruiser || private_scrap_handle;
-    case 82:
+    case MenuFact::Clipboard:
+        return scrap_cruiser != nullptr;
+    case MenuFact::StrokeRecorded:
         return nstroke != 0 && !stroke_record;
-    case 83:
+    case MenuFact::StrokePlays:
         return stroke_playback;
-    case 94:
+    case MenuFact::FullScreen:
         return area && area->isFullScreenMode();
-    case 97:
+    case MenuFact::WeaveChanged:
         return weaving_changed;
-    case 98:
+    case MenuFact::ColorManagement:
         return true; // colour management is there
-    case 102:
+    case MenuFact::ReadoutInRGB:
         return get_report_rgb();
-    case 103:
+    case MenuFact::BrushUsesCloneColor:
         return brush_uses_clone_color();
-    case 104:
+    case MenuFact::UsesStrokeData:
         return use_stroke_data;
-    case 107:
+    case MenuFact::BrushCreatorActive:
         return area ? int{is_brush_lab_window(area->GetWindow())} : kDoesNotApply;
-    case 115:
+    case MenuFact::NewFramesStartEmpty:
         return doing_frame_stack() ? int{frames_start_empty()} : kDoesNotApply;
-    case 119:
-    case 120:
-    case 121:
+    case MenuFact::InfoInBytes:
+    case MenuFact::InfoInPercent:
+    case MenuFact::InfoInHex:
         return InfoPal_GetRGBMode() == category - 119;
-    case 122:
-    case 123:
+    case MenuFact::InfoShowsCanvas:
+    case MenuFact::InfoShowsLayout:
         return InfoPal_GetPreviewMode() == category - 122;
-    case 168:
+    case MenuFact::ColorInfoInHSV:
         return get_color_info_hsv();
-    case 169:
+    case MenuFact::ColorSetGridShown:
         return colorset_grid_shown();
-    case 170:
+    case MenuFact::ColorSetNamesShown:
         return colorset_name_shown();
-    case 178:
+    case MenuFact::BrushLook:
         return has_brush_look();
     default:
-        return kDoesNotApply; // told by their owners alone
+        return {};
     }
+}
+
+// A document that isn't there is not changed and shows nothing.
+bool is_no_without_document(int16_t category) {
+    using namespace MenuFact;
+    return one_of(category, {Unsaved, Pattern, HasFile, ImpastoShown, MarqueeShown, Rulers, SnapsToRulers, RulersShown,
+                             Guides, SnapsToGuides, GuidesShown, GridShown, PerspectiveGridShown, SnapsToGrid});
 }
 
 // An entry of a string list for each of the two answers.
@@ -420,28 +423,29 @@ int set_shape_attributes() {
 }
 
 constexpr StateText state_texts[] = {
-    {10, 800, 6, 5},
+    {MenuFact::ImpastoShown, 800, 6, 5},
     {MenuFact::TracingPaperShown, 800, 4, 3},
-    {19, 400, 12, 13, [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_traced}; }},
-    {35, 400, 44, 43,
+    {MenuFact::MarqueeShown, 400, 12, 13,
+     [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_traced}; }},
+    {MenuFact::LayerLocked, 400, 44, 43,
      [] { return current_layer() ? int{(current_layer()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
-    {44, 400, 18, 17},
-    {47, 1, 554, 553, set_shape_attributes},
-    {54, 400, 134, 133},
-    {58, 1, 338, 337},
-    {59, 400, 46, 45},
-    {60, 400, 48, 47},
-    {61, 400, 54, 53},
-    {65, 400, 56, 55},
-    {67, 1, 193, 194, [] { return int{PaletteModeVisibilityHandler::instance().isVisible()}; }},
-    {87, 1, 482, 481},
-    {90, 1, 484, 483},
-    {91, 1, 497, 496, [] { return int{shows_grid(false)}; }},
-    {92, 1, 497, 496, [] { return int{shows_grid(true)}; }},
-    {95, 1, 499, 498, [] { return int{display_annotations}; }},
-    {102, 400, 15, 16, [] { return int{!get_report_rgb()}; }},
-    {168, 400, 15, 16},
-    {174, 400, 209, 210,
+    {MenuFact::LayerMarqueeShown, 400, 18, 17},
+    {MenuFact::OnlyShapesSelected, 1, 554, 553, set_shape_attributes},
+    {MenuFact::ShapeMarqueeShown, 400, 134, 133},
+    {MenuFact::Recording, 1, 338, 337},
+    {MenuFact::ToolsShown, 400, 46, 45},
+    {MenuFact::BrushesShown, 400, 48, 47},
+    {MenuFact::ControlsShown, 400, 54, 53},
+    {MenuFact::ColorSetShown, 400, 56, 55},
+    {MenuFact::PalettesShown, 1, 193, 194, [] { return int{PaletteModeVisibilityHandler::instance().isVisible()}; }},
+    {MenuFact::RulersShown, 1, 482, 481},
+    {MenuFact::GuidesShown, 1, 484, 483},
+    {MenuFact::GridShown, 1, 497, 496, [] { return int{shows_grid(false)}; }},
+    {MenuFact::PerspectiveGridShown, 1, 497, 496, [] { return int{shows_grid(true)}; }},
+    {MenuFact::AnnotationsShown, 1, 499, 498, [] { return int{display_annotations}; }},
+    {MenuFact::ReadoutInRGB, 400, 15, 16, [] { return int{!get_report_rgb()}; }},
+    {MenuFact::ColorInfoInHSV, 400, 15, 16},
+    {MenuFact::LayerMaskEnabled, 400, 209, 210,
      [] {
          const cruiser* item = current_layer();
          return item && item->layer_mask ? int{item->layer_mask->enabled} : kDoesNotApply;
@@ -454,15 +458,11 @@ constexpr StateText state_texts[] = {
 
 int16_t get_update_cat_value(int16_t category) {
     canvas* doc = canvas::main_buffer;
-    if (category == MenuFact::DocumentOpen) return doc != nullptr;
-    if (category >= 171 && category <= 174) return static_cast<int16_t>(layer_mask_fact(category, doc));
-    if (one_of(category, {4,  5,  16, 17, 18, 21, 23, 27, 28, 29, 30,  32,  33,
-                          34, 36, 37, 38, 40, 41, 42, 43, 46, 47, 117, 118, 167}))
-        return static_cast<int16_t>(selection_fact(category, doc));
-    if (one_of(category, {6,  7,  8,  9,  10, 19, 20, 22, 24, 25, 26,  31,  39,  78,  79,  81,  85,
-                          86, 87, 88, 89, 90, 91, 92, 93, 95, 99, 100, 101, 105, 106, 116, 175, 177}))
-        return static_cast<int16_t>(doc ? document_fact(category, *doc) : without_document(category));
-    return static_cast<int16_t>(program_fact(category));
+    std::optional<int> fact = program_fact(category);
+    if (!fact) fact = layer_mask_fact(category, doc);
+    if (!fact && doc) fact = document_fact(category, *doc);
+    if (!fact && !doc && is_no_without_document(category)) fact = kNo;
+    return static_cast<int16_t>(fact ? *fact : selection_fact(category, doc));
 }
 
 void menu_category_text(int16_t category, unsigned char* text) {

@@ -1,6 +1,5 @@
 #include "Source/Shell/Commands/MenuTable.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/PluginHost/PluginLayers.h"

@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Shell/MenuBar.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -10,8 +11,6 @@
 namespace {
 
 const std::string kSeparator = "674CBA2A-9144-466F-A2F0-5569F2C59B02";
-// Its items go into the application's own menu.
-const std::string kApplicationMenu = "B7DBAB51-6B81-4997-9D01-1B2C452D2790";
 
 constexpr OSType kItemOwner = 'KVPC';
 constexpr OSType kItemGuid = 'GUID';
@@ -59,9 +58,7 @@ void fill_menu(MenuRef menu, const BarData& bar, Path& path) {
             AppendMenu(menu, title);
             continue;
         }
-        AppendMenu(menu, PStr(" "));
-        const auto item = static_cast<int16_t>(CountMenuItems(menu));
-        SetMenuItemText(menu, item, title);
+        const int16_t item = AppendMenuItemText(menu, title);
         const ItemData* data = CSCKManager::GetItem(guid);
         if (!data) continue;
         SetMenuItemGuid(menu, item, guid);
@@ -80,7 +77,7 @@ void insert_top_menu(const std::string& guid, bool inMenuBar, bool dontInsert) {
     const MenuRef menu = NewMenu(next_menu_id(), title);
     Path path;
     fill_menu(menu, *bar, path);
-    if (!dontInsert) InsertMenu(menu, inMenuBar && guid != kApplicationMenu ? 0 : kInsertHierarchicalMenu);
+    if (!dontInsert) InsertMenu(menu, inMenuBar && guid != kApplicationItems ? 0 : kInsertHierarchicalMenu);
     SetMenuInfo(guid, {menu, GetMenuID(menu)});
 }
 
@@ -135,13 +132,13 @@ void InsertContainer(const std::string& barGUID, bool inMenuBar, bool dontInsert
 
 void AddMenuBar(const std::string& barGUID) {
     for_each_menu(barGUID, [](const std::string& guid, const MENU_INFO& info) {
-        if (guid != kApplicationMenu) InsertMenu(info.menu, 0);
+        if (guid != kApplicationItems) InsertMenu(info.menu, 0);
     });
 }
 
 void RemoveMenuBar(const std::string& barGUID) {
     for_each_menu(barGUID, [](const std::string& guid, const MENU_INFO& info) {
-        if (guid != kApplicationMenu) DeleteMenu(info.id);
+        if (guid != kApplicationItems) DeleteMenu(info.id);
     });
 }
 

@@ -1,3 +1,4 @@
+// The picture that shows while the program starts.
 #pragma once
 
 // Says on the splash screen, when it is open, what is being done. Null leaves a line as it is.

@@ -1,3 +1,4 @@
+// The screen that welcomes the user.
 #pragma once
 
 #include "Platform/Basics/Types.h"

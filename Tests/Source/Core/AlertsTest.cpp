@@ -1,5 +1,4 @@
 #include "Source/Core/Alerts.h"
-#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/DialogUtilities.h"
@@ -15,20 +14,11 @@ class Alerts : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
-        FSSpec file;
-        ASSERT_EQ(SpecFromPath(ShippedFile("Umbrane.rsrc"), &file), noErr);
-        ASSERT_NE(FSpOpenResFile(&file, fsRdPerm), -1);
+        ASSERT_NE(OpenProgramResources(), -1);
     }
     void TearDown() override {
         NoAlerts = false;
         MemoryDesktop::TearDown();
-    }
-    static HostInput Key(const std::string& text, uint8_t code) {
-        HostInput input;
-        input.kind = Kind::keyDown;
-        input.text = text;
-        input.keyCode = code;
-        return input;
     }
     static inline const HostInput kReturn = Key("\r", 0x24), kEscape = Key("\x1B", 0x35);
 

@@ -1,4 +1,3 @@
-#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls.h"
@@ -19,9 +18,7 @@ class DialogControls : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
-        FSSpec file;
-        ASSERT_EQ(SpecFromPath(ShippedFile("Umbrane.rsrc"), &file), noErr);
-        ASSERT_NE(FSpOpenResFile(&file, fsRdPerm), -1);
+        ASSERT_NE(OpenProgramResources(), -1);
         static const bool ready = composite_init();
         ASSERT_TRUE(ready);
     }

@@ -60,27 +60,15 @@ class Choosers : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
-        std::string pattern = (std::filesystem::temp_directory_path() / "choosers-XXXXXX").string();
-        folder = mkdtemp(pattern.data());
         for (const char* name : {"/a.txt", "/notes", "/photo.JPEG"})
             std::ofstream(folder + name) << "one line";
         int16_t volume = 0;
         ASSERT_EQ(FolderFromPath(folder, &volume, &remembered.folder), noErr);
         remembered.volume = static_cast<int16_t>(-volume);
     }
-    void TearDown() override {
-        std::filesystem::remove_all(folder);
-        MemoryDesktop::TearDown();
-    }
-    static HostInput Key(const std::string& text, uint8_t code = 0) {
-        HostInput input;
-        input.kind = Kind::keyDown;
-        input.text = text;
-        input.keyCode = code;
-        return input;
-    }
 
-    std::string folder;
+    const TemporaryFolder own;
+    const std::string& folder = own.path;
     SFDirectory remembered;
     FSSpec file;
     OSType type = 0;

@@ -72,17 +72,15 @@ TEST_F(Bmp, RefusesWhatItCannotRead) {
 }
 
 TEST_F(Bmp, WritesWhatOthersRead) {
-    const std::string folder = (std::filesystem::temp_directory_path() / "bmp-XXXXXX").string();
-    ASSERT_TRUE(mkdtemp(const_cast<char*>(folder.data())));
+    const TemporaryFolder folder;
     canvas* doc = Open(5, 5, 0xFF112233);
     const uint32_t corner = 0xFF445566;
     doc->color_plane->pb_put(4, 0, 1, &corner);
-    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder + "/"));
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(folder.path + '/'));
     doc->setNameOnDisk(TQzStringUTF8::FromUTF8("small.bmp"));
     ASSERT_EQ(create_Bitmap({.doc = *doc, .document_name = doc->getFileName(), .with_resources = false}), 0);
     std::vector<uint8_t> written;
-    ReadFile(folder + "/small.bmp", &written);
-    std::filesystem::remove_all(folder);
+    ReadFile(folder.path + "/small.bmp", &written);
     std::string rows;
     for (int i = 0; i < 25; ++i)
         rows += Number(i == 0 ? 0x445566 : 0x112233, 3) + (i % 5 == 4 ? std::string(1, '\0') : "");

@@ -22,16 +22,8 @@
 
 class NativeFile : public DocumentTest {
 protected:
-    NativeFile() {
-        KeepFolderNumbersAside();
-        std::string pattern = (std::filesystem::temp_directory_path() / "native-XXXXXX").string();
-        folder = mkdtemp(pattern.data());
-        NoAlerts = true;
-    }
-    ~NativeFile() override {
-        NoAlerts = false;
-        std::filesystem::remove_all(folder);
-    }
+    NativeFile() { NoAlerts = true; }
+    ~NativeFile() override { NoAlerts = false; }
 
     // The bytes of the current document's file.
     std::string Save() {
@@ -62,7 +54,8 @@ protected:
         return all;
     }
 
-    std::string folder;
+    const TemporaryFolder own;
+    const std::string& folder = own.path;
 };
 
 template <typename T>

@@ -17,18 +17,12 @@
 class Saving : public DocumentTest {
 protected:
     Saving() {
-        KeepFolderNumbersAside();
         FSSpec texts;
         SpecFromPath(ShippedFile("Umbrane.rsrc"), &texts);
         FSpOpenResFile(&texts, fsRdPerm);
-        std::string pattern = (std::filesystem::temp_directory_path() / "saving-XXXXXX").string();
-        folder = mkdtemp(pattern.data()) + std::string("/");
         NoAlerts = true;
     }
-    ~Saving() override {
-        NoAlerts = false;
-        std::filesystem::remove_all(folder);
-    }
+    ~Saving() override { NoAlerts = false; }
 
     canvas* Make(uint32_t color, int side = 300) {
         canvas* doc = Open(side, side, color);
@@ -55,7 +49,8 @@ protected:
         return color;
     }
 
-    std::string folder;
+    const TemporaryFolder own;
+    const std::string folder = own.path + '/';
 };
 
 TEST_F(Saving, KeepsTheFileBeforeAsOneBackup) {

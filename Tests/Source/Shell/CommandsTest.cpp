@@ -1,4 +1,3 @@
-#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -25,9 +24,7 @@ protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
         static const bool built = [] {
-            FSSpec file;
-            if (SpecFromPath(ShippedFile("Umbrane.rsrc"), &file) != noErr) return false;
-            application_rsrcid = main_rsrcid = FSpOpenResFile(&file, fsRdPerm);
+            application_rsrcid = main_rsrcid = OpenProgramResources();
             const bool read = CSCKManager::InitSCKHandlers();
             load_menus();
             return read;
@@ -59,10 +56,8 @@ size_t DistinctGuids(const Rows& rows) {
 MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
     const MenuRef menu = NewMenu(id, PStr("Test"));
     InsertMenu(menu, kInsertHierarchicalMenu);
-    for (const char* item : items) {
-        AppendMenu(menu, PStr(" "));
-        SetMenuItemText(menu, static_cast<int16_t>(CountMenuItems(menu)), PStr(item));
-    }
+    for (const char* item : items)
+        AppendMenuItemText(menu, PStr(item));
     parse_a_menu(menu);
     return menu;
 }

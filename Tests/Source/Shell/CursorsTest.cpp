@@ -1,6 +1,4 @@
 #include "Source/Shell/Cursors.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Resources.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 using Tessary::Umbrane::CCursor;
@@ -11,9 +9,7 @@ class Cursors : public MemoryDesktop {
 protected:
     void SetUp() override {
         MemoryDesktop::SetUp();
-        FSSpec file;
-        ASSERT_EQ(SpecFromPath(ShippedFile("Umbrane.rsrc"), &file), noErr);
-        ASSERT_NE(FSpOpenResFile(&file, fsRdPerm), -1);
+        ASSERT_NE(OpenProgramResources(), -1);
         set_arrow_cursor();
     }
     static bool Shows(uint32_t rgb) {

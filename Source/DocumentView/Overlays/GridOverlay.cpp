@@ -1,0 +1,89 @@
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/SettingsRecords.h"
+
+grid_def global_grid_definition;
+bool grid_tracing = false;
+bool grid_snapping = true;
+
+void toggle_grid() {
+    if (!UmbrEditArea::GetCurrent()) return;
+    if (global_grid_definition.perspective)
+        global_grid_definition.perspective = false;
+    else
+        grid_tracing = !grid_tracing;
+    update_menu_category(MenuFact::GridShown, grid_tracing);
+    update_menu_category(MenuFact::PerspectiveGridShown, grid_tracing);
+    if (grid_tracing && clone_tracing) toggle_tracing_paper(true);
+    inval_all_buffers();
+}
+
+void toggle_snap_to_grid() { grid_snapping = !grid_snapping; }
+
+void snap_point_to_grid(Fixed* p) {
+    constexpr int16_t kUpright = 2, kLevel = 3, kLast = 4;
+    const grid_def& grid = global_grid_definition;
+    if (!grid_tracing || !grid_snapping || grid.kind < 1 || grid.kind > kLast) return;
+    const auto snap = [](Fixed& at, float offset, float spacing) {
+        if (!(spacing > 0)) return;
+        // Half way between two lines the nearer one to the first line wins.
+        const double lines = (at / 65536.0 - offset) / spacing;
+        const double nearest = lines < 0 ? std::floor(lines + 0.5) : std::ceil(lines - 0.5);
+        at = Truncate((offset + nearest * spacing) * 65536 + 0.5);
+    };
+    if (grid.kind != kLevel) snap(p[0], grid.offset_x, grid.spacing_x);
+    if (grid.kind != kUpright) snap(p[1], grid.offset_y, grid.spacing_y);
+}
+
+// --- The settings file
+
+namespace {
+
+constexpr size_t kSize = 68;
+constexpr int16_t kRecord = 1;
+
+template <class Record, class Field>
+void Visit(Record& g, Field field) {
+    field(0, g.offset_x);
+    field(4, g.offset_y);
+    field(8, g.spacing_x);
+    field(12, g.spacing_y);
+    field(16, g.thickness);
+    field(20, g.line_color);
+    field(24, g.background_color);
+    field(28, g.kind);
+    field(30, g.units_x);
+    field(32, g.units_y);
+    field(34, g.units_thickness);
+    field(36, g.transparent);
+    field(37, g.perspective);
+    field(38, g.persp_point1.v);
+    field(40, g.persp_point1.h);
+    field(42, g.persp_point2.v);
+    field(44, g.persp_point2.h);
+    field(46, g.persp_show_horizontal);
+    field(47, g.persp_show_vertical);
+    field(48, g.persp_show_horizon);
+    field(50, g.persp_spacing);
+    field(52, g.persp_horizontal_color);
+    field(56, g.persp_vertical_color);
+    field(62, g.persp_reset);
+}
+
+} // namespace
+
+void save_grid_settings() {
+    std::array<uint8_t, kSize> record{};
+    Visit(std::as_const(global_grid_definition), FieldWriter{record.data()});
+    WriteRecord('GRST', kRecord, record, "CurrentGrid");
+}
+
+void restore_grid_settings() {
+    const std::vector<uint8_t> record = LoadRecord('GRST', kRecord, kSize);
+    if (!record.empty()) Visit(global_grid_definition, FieldReader{record.data()});
+}

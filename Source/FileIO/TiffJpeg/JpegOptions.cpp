@@ -1,0 +1,142 @@
+#include "Source/FileIO/TiffJpeg/JpegOptions.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/QuickDraw.h"
+#include "Source/Core/DialogHandler.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Core/PreviewControl.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/TiffJpeg/JpegDocument.h"
+#include "Source/Shell/Cursors.h"
+
+#include <sstream>
+
+jpeg_quality jpeg_options;
+
+namespace {
+
+// The document after it went through a file of the chosen quality.
+class Preview : public CPreviewCtrl {
+public:
+    Preview(canvas& doc, DialogRef dialog, int16_t item) : doc(doc) {
+        SetParentCtrl(dialog, item);
+        SetImageInfo(doc.width, doc.height);
+    }
+    ~Preview() override { dispose_picture(decoded); }
+
+    void Show(const jpeg_quality& wanted) {
+        const WaitCursor wait;
+        std::stringstream file;
+        write_JPEG_pixels(file, doc, wanted);
+        dispose_picture(std::exchange(decoded, nullptr));
+        JpegReader reader(file);
+        if (reader.GetState() != JpegReader::State::good) return;
+        decoded = make_picture(doc.height, doc.width, nullptr, 0, false);
+        std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+        for (int y = 0; decoded && y < doc.height && reader.ReadRow(row.data()); ++y)
+            decoded->color_plane->pb_put(y, 0, doc.width, row.data());
+        UpdatePreview();
+    }
+
+private:
+    void DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) override {
+        if (!decoded) return;
+        const auto width = static_cast<int16_t>(RectWidthOf(source)),
+                   height = static_cast<int16_t>(RectHeightOf(source));
+        std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
+        for (int16_t y = 0; y < height; ++y)
+            decoded->color_plane->pb_get(source.top + y, source.left, width, &pixels[static_cast<size_t>(y) * width]);
+        const PixMapHandle map = make_empty_pixmap();
+        dummy_up_pixmap(map, height, width, pixels.data());
+        const Rect whole{0, 0, height, width};
+        CopyBits(reinterpret_cast<const BitMap*>(*map), port, &whole, &destination, srcCopy, nullptr);
+        DisposePixMap(map);
+    }
+
+    canvas& doc;
+    canvas* decoded = nullptr;
+};
+
+class OptionsDialog : public CDialogHandler {
+public:
+    explicit OptionsDialog(canvas& doc) : CDialogHandler(196, nullptr), preview(doc, Dialog(), kPreview) {
+        if (!Dialog()) return;
+        constexpr int16_t kTitles = 2, kFirstTitle = 150, kLabelWidth = 76, kNumberWidth = 40;
+        for (const int i : {0, 1}) {
+            const auto item = static_cast<int16_t>(kQuality + i);
+            Str255 title;
+            GetIndString(title, kTitles, static_cast<int16_t>(kFirstTitle + i));
+            Rect track = ItemArea(Dialog(), item);
+            track.left = static_cast<int16_t>(track.left + kLabelWidth);
+            track.right = static_cast<int16_t>(track.right - kNumberWidth);
+            sliders[i] = make_slider(&track, 0, kFixedOne, &values[i], Dialog(), nullptr,
+                                     std::string(TextOf(title)).c_str(), percent_report_proc);
+            AddHandler(item);
+        }
+        AddHandler(kPreview);
+        SetControlValue(kProgressive, wanted.progressive);
+        ShowButton();
+        preview.Show(wanted);
+    }
+    ~OptionsDialog() override {
+        for (slider* s : sliders)
+            dispose_slider(s);
+    }
+
+private:
+    enum Item : int16_t { kBest = 3, kLowest = 6, kQuality, kSmoothing, kProgressive, kPreview = 15 };
+    static constexpr double kLevels[] = {1, 0.8, 0.65, 0.25}; // of the buttons
+
+    static Fixed Share(double value) { return static_cast<Fixed>(value * kFixedOne + 0.5); }
+
+    // The button of the next level that is as good.
+    void ShowButton() {
+        int chosen = kLowest;
+        while (chosen > kBest && values[0] > Share(kLevels[chosen - kBest]))
+            --chosen;
+        for (int16_t item = kBest; item <= kLowest; ++item)
+            SetControlValue(item, item == chosen);
+    }
+
+    void HandleItem(int16_t item) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        item == kPreview ? preview.UpdatePreview() : draw_slider(sliders[item - kQuality]);
+    }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        EventRecord local = event;
+        GlobalToLocal(&local.where);
+        if (item == kPreview) {
+            preview.DoPreviewMouse(local);
+            return DialogChoice::None;
+        }
+        if (item == kProgressive)
+            SetControlValue(item, wanted.progressive = !wanted.progressive);
+        else if (item >= kBest && item <= kLowest)
+            set_slider(sliders[0], Share(kLevels[item - kBest]));
+        else if (item == kQuality || item == kSmoothing)
+            track_slider(sliders[item - kQuality], &local.where);
+        wanted.quality = values[0] / double{kFixedOne};
+        wanted.smoothing = values[1] / double{kFixedOne};
+        ShowButton();
+        if (item != kProgressive) preview.Show(wanted);
+        return DialogChoice::None;
+    }
+
+    bool OnOk() override {
+        jpeg_options = wanted;
+        return true;
+    }
+
+    jpeg_quality wanted = jpeg_options;
+    Fixed values[2] = {Share(wanted.quality), Share(wanted.smoothing)};
+    slider* sliders[2] = {};
+    Preview preview;
+};
+
+} // namespace
+
+bool JPEG_options(canvas& doc) { return OptionsDialog(doc).DoModal(); }

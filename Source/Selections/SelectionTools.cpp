@@ -1,0 +1,208 @@
+#include "Source/Selections/SelectionTools.h"
+
+#include "Platform/QuickDraw.h"
+#include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/Region.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+
+using Tessary::Umbrane::CCursor;
+
+namespace {
+
+constexpr int16_t kMove = 32, kCopy = 96; // the commands of undo
+
+Rect SelectedRect() {
+    static Rect all;
+    all = {};
+    for_all_selected_floaters([](cruiser* item) {
+        Rect r;
+        compute_item_rect(item, &r);
+        UnionRect(&all, &r, &all);
+    });
+    return all;
+}
+
+// Shows the selected layers moved as far as the pointer, until the button is up.
+void FollowDrag(const DocEvent& e) {
+    constexpr int kDeadZone = 5;
+    const UmbrEditArea& area = *e.area;
+    const WindowRef window = e.window;
+    const Rect start = SelectedRect();
+    Point local = e.localPoint, anchor;
+    area.window_point_to_picture_point(local, &anchor);
+    Rect shown = start;
+    bool moves = false;
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetWindowPort(window), &local, &result) != noErr) break;
+        if (UmbrEditArea::GetFromWindow(window) != &area) return;
+        const Point from = e.localPoint;
+        moves = moves || std::abs(local.h - from.h) >= kDeadZone || std::abs(local.v - from.v) >= kDeadZone;
+        if (!moves) continue;
+        Point now;
+        area.window_point_to_picture_point(local, &now);
+        drag_delta_x = static_cast<int16_t>(now.h - anchor.h);
+        drag_delta_y = static_cast<int16_t>(now.v - anchor.v);
+        Rect moved = start, changed;
+        OffsetRect(&moved, drag_delta_x, drag_delta_y);
+        UnionRect(&shown, &moved, &changed);
+        const int margin = 4 * screen_pixel_picture_width(area);
+        InsetRect(&changed, -margin, -margin);
+        draw_picture(area, &changed, nullptr);
+        shown = moved;
+    }
+}
+
+void MoveSelected(bool partOfCopy) {
+    tran_xoff = std::exchange(drag_delta_x, 0);
+    tran_yoff = std::exchange(drag_delta_y, 0);
+    if (tran_xoff == 0 && tran_yoff == 0) return;
+    if (!partOfCopy) {
+        init_operations_undo(kMove);
+        for_all_selected_floaters([](cruiser* item) { add_undo_trans(item, tran_xoff, tran_yoff); });
+    }
+    for_all_selected_floaters(translate_floater);
+    rec_float_delta_move(tran_xoff, tran_yoff);
+    update_layer_corner_info(true);
+}
+
+} // namespace
+
+int16_t ptr_down(const DocEvent& e, bool copy, bool, bool) {
+    constexpr int kMoveCursor = 224, kCopyCursor = 402;
+    int16_t handled = 0;
+    if (floater_handles_proc(e, &handled)) return handled;
+    CCursor::set_cursor(copy ? kCopyCursor : kMoveCursor, false, nullptr);
+    const bool extend = e.modifiers & shiftKey;
+    cruiser* target = floater_hit_test(e);
+    if (!target) {
+        if (!extend) deselect_floater(e.canvas, true);
+        return 0;
+    }
+    if (target->flags & kCruiserLocked) return 0;
+    select_floater(e.canvas, target, true, extend, true);
+    if (!target->selected) return 0;
+    if (copy) {
+        const WaitCursor wait;
+        init_operations_undo(kCopy);
+        for_all_selected_floaters(option_copy_proc);
+        e.canvas->dirty = true;
+        rec_token(kCopy);
+    }
+    CCursor::set_cursor(kMoveCursor, false, nullptr);
+    FollowDrag(e);
+    MoveSelected(copy);
+    menu_update();
+    return 0;
+}
+
+// --- Selecting
+
+namespace {
+
+// A second drawing takes the first away.
+void XorShape(const DocEvent& e, const Rect& r, bool oval) {
+    draw_xor(*e.area, [&] { oval ? FrameOval(&r) : FrameRect(&r); });
+}
+
+void Select(const DocEvent& e, SelectionStyle style, bool oval) {
+    constexpr int kSmallest = 4; // pixels of the window
+    canvas* doc = e.canvas;
+    const WindowRef window = e.window;
+    const Point start = e.localPoint;
+    Point now = start;
+    Rect band;
+    // Shift that was held at the press adds; it makes squares once it is pressed anew.
+    bool armed = !(GetCurrentKeyModifiers() & shiftKey);
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetWindowPort(window), &now, &result) != noErr) break;
+        if (UmbrEditArea::GetFromWindow(window) != e.area) return;
+        const bool shift = GetCurrentKeyModifiers() & shiftKey;
+        armed = armed || !shift;
+        if (!EmptyRect(&band)) XorShape(e, band, oval);
+        Point end = now;
+        if (shift && armed) {
+            const int dh = now.h - start.h, dv = now.v - start.v, side = std::min(std::abs(dh), std::abs(dv));
+            end = {static_cast<int16_t>(start.v + (dv < 0 ? -side : side)),
+                   static_cast<int16_t>(start.h + (dh < 0 ? -side : side))};
+        }
+        Pt2Rect(start, end, &band);
+        if (!EmptyRect(&band) && result != kMouseTrackingMouseUp) XorShape(e, band, oval);
+    }
+    if (RectWidthOf(band) <= kSmallest && RectHeightOf(band) <= kSmallest) return do_selection_none(doc);
+    Point a, b;
+    e.area->window_point_to_picture_point({band.top, band.left}, &a);
+    e.area->window_point_to_picture_point({band.bottom, band.right}, &b);
+    Rect r;
+    Pt2Rect(a, b, &r);
+    oval ? make_oval_selection(doc, r, style) : make_rect_selection(doc, r, style);
+}
+
+} // namespace
+
+void sel_down(const DocEvent& e, SelectionStyle style) { Select(e, style, false); }
+void sel_oval_down(const DocEvent& e, SelectionStyle style) { Select(e, style, true); }
+
+void lasso_down(const DocEvent& e, SelectionStyle style) {
+    const WindowRef window = e.window;
+    std::vector<Point> track{e.localPoint};
+    const auto drawFrom = [&](size_t first) {
+        draw_xor(*e.area, [&] {
+            for (size_t i = first; i < track.size(); ++i) {
+                MoveTo(track[i - 1].h, track[i - 1].v);
+                LineTo(track[i].h, track[i].v);
+            }
+        });
+    };
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        Point now;
+        if (TrackMouseLocation(GetWindowPort(window), &now, &result) != noErr) break;
+        if (UmbrEditArea::GetFromWindow(window) != e.area) return;
+        if (now.h == track.back().h && now.v == track.back().v) continue;
+        track.push_back(now);
+        drawFrom(track.size() - 1);
+    }
+    drawFrom(1);
+    constexpr size_t kFewest = 3;
+    if (track.size() < kFewest) return do_selection_none(e.canvas);
+    for (Point& p : track) {
+        const Point local = p;
+        e.area->window_point_to_picture_point(local, &p);
+    }
+    make_polygon_selection(e.canvas, track, style);
+}
+
+void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style) {
+    constexpr int kTolerance = 32;
+    constexpr int16_t kWand = 267;
+    const WaitCursor wait;
+    canvas* doc = e.canvas;
+    cruiser* current = doc->current_layer;
+    const bool of_layer = current && current->has_pixels();
+    picture& source = of_layer ? static_cast<picture&>(*static_cast<layer*>(current)) : *doc;
+    const auto dh = static_cast<int16_t>(of_layer ? source.offset_h : 0);
+    const auto dv = static_cast<int16_t>(of_layer ? source.offset_v : 0);
+    Rect limit = doc->bounds, own = source.whole();
+    OffsetRect(&own, dh, dv);
+    Point seed;
+    e.area->window_point_to_picture_point(e.localPoint, &seed);
+    if (!SectRect(&limit, &own, &limit) || !PtInRect(seed, &limit)) return;
+    OffsetRect(&limit, static_cast<int16_t>(-dh), static_cast<int16_t>(-dv));
+    seed = {static_cast<int16_t>(seed.v - dv), static_cast<int16_t>(seed.h - dh)};
+    Coverage region = find_region(source, seed, limit, kTolerance);
+    OffsetRect(&region.bounds, dh, dv);
+    select_covered(doc, region, style, kWand);
+}

@@ -1,0 +1,103 @@
+#include "Source/Core/Alerts.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/TiffJpeg/JpegCodec.h"
+#include "Source/FileIO/TiffJpeg/JpegDocument.h"
+#include "Source/FileIO/TiffJpeg/TiffReader.h"
+#include "Source/FileIO/TiffJpeg/TiffWriter.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Tests/Basics/TestFolder.h"
+#include "Tests/Source/Document/Support.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+class PictureFiles : public DocumentTest {
+protected:
+    PictureFiles() { NoAlerts = true; }
+    ~PictureFiles() override {
+        NoAlerts = false;
+        dispose_picture(doc);
+    }
+
+    // As another program has written it.
+    static std::string Fixture(const std::string& name) {
+        std::ifstream in(std::string(TEST_FOLDER) + "/" + name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(in), {}};
+    }
+    canvas* Read(const std::string& bytes) {
+        dispose_picture(doc);
+        std::istringstream in(bytes);
+        const read_request wishes{.file = file};
+        return doc = bytes.starts_with("\xFF\xD8") ? open_JPEG(in, wishes) : open_TIFF(in, wishes);
+    }
+    uint32_t At(int x, int y) const { return doc->color_plane->GetPixel(y, x) & 0xFFFFFF; }
+    static uint32_t Colour(int x, int y) { return static_cast<uint32_t>(x * 13 << 16 | y * 23 << 8 | x * y); }
+
+    FSSpec file;
+    canvas* doc = nullptr;
+};
+
+} // namespace
+
+TEST_F(PictureFiles, OfOthersShowTheirPixels) {
+    for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg"}) {
+        SCOPED_TRACE(name);
+        const std::string kind = name;
+        ASSERT_TRUE(Read(Fixture(name)));
+        ASSERT_EQ(doc->width, 19);
+        ASSERT_EQ(doc->height, 11);
+        int wrong = 0;
+        for (int y = 0; y < 11; ++y)
+            for (int x = 0; x < 19; ++x) {
+                const uint32_t fax = (x * x + 3 * y) % 11 < 5 ? 0 : 0xFFFFFF;
+                const int lossy = std::abs(static_cast<int>(At(x, y) >> 8 & 255) - y * 23);
+                wrong += kind == "small.jpg" ? lossy > 12 : At(x, y) != (kind == "fax.tif" ? fax : Colour(x, y));
+            }
+        EXPECT_EQ(wrong, 0);
+    }
+}
+
+// What a damaged file still has is shown, and Save does not take its place.
+TEST_F(PictureFiles, MayBeDamaged) {
+    for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg"}) {
+        const std::string whole = Fixture(name);
+        int opened = 0;
+        for (size_t i = 0; i < whole.size(); i += 3) {
+            std::string changed = whole;
+            changed[i] = static_cast<char>(~changed[i]);
+            opened += Read(changed) != nullptr;
+            Read(whole.substr(0, i));
+        }
+        EXPECT_GT(opened, 0) << name;
+    }
+    read_in_part = false;
+    ASSERT_TRUE(Read(Fixture("small.jpg").substr(0, Fixture("small.jpg").size() - 30)));
+    EXPECT_TRUE(read_in_part);
+}
+
+TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
+    std::string folder = (std::filesystem::temp_directory_path() / "tiff-XXXXXX").string();
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    canvas* source = Open(50, 1000, 0xFF336699);
+    user_mask* mask = new_user_mask(source, source, nullptr);
+    const std::vector<uint8_t> row(1000, 77);
+    mask->pixels->pb_put_mask_packed(49, 0, 1000, row.data());
+    source->setPathPOSIX(TQzStringUTF8::FromUTF8(folder + "/"));
+    source->setNameOnDisk(TQzStringUTF8::FromUTF8("a.tif"));
+    ASSERT_EQ(create_TIFF({.doc = *source, .document_name = source->getFileName(), .with_resources = false}), 0);
+    std::vector<uint8_t> bytes;
+    ReadFile(folder + "/a.tif", &bytes);
+    std::filesystem::remove_all(folder);
+    ASSERT_EQ(bytes.size(), 248u + 4000 * 50);
+    EXPECT_EQ(bytes[248], 0x33);
+
+    ASSERT_TRUE(Read({bytes.begin(), bytes.end()}));
+    EXPECT_EQ(At(999, 49), 0x336699u);
+    EXPECT_EQ(doc->resolution, 72);
+    ASSERT_FALSE(emptyqueue(&doc->user_masks));
+    uint8_t value = 0;
+    static_cast<user_mask*>(doc->user_masks.next)->pixels->pb_get_mask_packed(49, 999, 1, &value, false);
+    EXPECT_EQ(value, 77);
+}
