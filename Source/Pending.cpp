@@ -321,7 +321,6 @@ PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDCaptureBrush)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
 PENDING_COMMAND(CMDCaptureTexture)
@@ -438,7 +437,6 @@ PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
-PENDING_COMMAND(CMDSaveBrush)
 PENDING_COMMAND(CMDSaveMixerColors)
 PENDING_COMMAND(CMDSaveMixerScratch)
 PENDING_COMMAND(CMDSaveStroke)
@@ -767,7 +765,6 @@ PENDING_SCRIPT(stroke_playback)
 PENDING_SCRIPT(stroke_auto_playback)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(define_pattern)
-PENDING_SCRIPT(capture_brush)
 PENDING_SCRIPT(posterize)
 PENDING_SCRIPT(portfolio_change)
 PENDING_SCRIPT(portfolio_place)
@@ -957,4 +954,3 @@ int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
 void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
-#include "Source/BrushLibrary/OldLibraryImport.h"
