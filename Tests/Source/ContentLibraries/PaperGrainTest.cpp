@@ -79,6 +79,18 @@ TEST_F(Papers, KeepTheirSettings) {
     EXPECT_EQ(count_resources(contents().GetUmbraneSettings()->GetFRefNum(), 'PDTA'), 3);
 }
 
+TEST_F(Papers, ChangeTheirSize) {
+    paper_state.scale = 2 * kFixedOne;
+    ASSERT_TRUE(load_fill_pattern("Four"));
+    EXPECT_EQ((Cells{grain_ncols, grain_nrows}), (Cells{4, 4}));
+    EXPECT_EQ(Row(0, 0, 5), (Cells{20, 40, 60, 40, 20})); // on over the edge
+    EXPECT_EQ(Row(2, 0, 4), (Cells{100, 150, 200, 150}));
+    paper_state.scale = kFixedOne / 2;
+    ASSERT_TRUE(load_fill_pattern("Four"));
+    EXPECT_EQ((Cells{grain_ncols, grain_nrows}), (Cells{1, 1}));
+    paper_state.scale = kFixedOne;
+}
+
 TEST_F(Papers, ThatCannotBeHadLeaveTheGrainAsItIs) {
     Add("Scrambled", 2, 1, {1, 2}, true);
     Add("Empty", 0, 2, {});
