@@ -323,7 +323,6 @@ PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
-PENDING_COMMAND(CMDCaptureTexture)
 PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
@@ -653,9 +652,7 @@ void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
-#include "Source/CanvasOps/PaperResize.h"
 void use_plugin_brush_settings(const BrushDefinition&) {}
-Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
 void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
 #include "Source/BrushLibrary/BrushBuild.h"
