@@ -124,6 +124,15 @@ void BrushDefinition::open_resource(std::span<const uint8_t> record, const std::
     }
 }
 
+bool assure_variant(const BrushKeys& brush, std::span<const uint8_t> record) {
+    if (test_variant_exists(brush)) return true;
+    const std::string folder = compute_category_path(brush, ContentDomain::User);
+    if (folder.empty()) return false;
+    std::error_code error;
+    fs::create_directories(folder, error);
+    return import_variant(record, brush, VariantFile::Definition);
+}
+
 std::string import_brush_library(const FSSpec& file) {
     const int16_t resources = FSpOpenResFile(&file, fsRdPerm);
     if (resources == -1) return {};
