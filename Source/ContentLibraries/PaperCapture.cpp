@@ -6,8 +6,8 @@
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/Alerts.h"
-#include "Source/Core/DialogHandler.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/Core/NameDialog.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
@@ -20,13 +20,11 @@ namespace {
 
 int chosen_crossfade = 16; // of the last capture
 
-class PaperName : public CDialogHandler {
+class PaperName : public NameDialog {
 public:
-    PaperName() : CDialogHandler(98, nullptr) {
+    PaperName() : NameDialog(98, IndexedString(1, 6)) {
         if (!Dialog()) return;
         constexpr int16_t kLabelWidth = 84, kNumberWidth = 40;
-        SetText(kName, PStr(IndexedString(1, 6)));
-        SelectDialogItemText(Dialog(), kName, 0, 32767);
         Rect track = ItemArea(Dialog(), kCrossfade);
         track.left = static_cast<int16_t>(track.left + kLabelWidth);
         track.right = static_cast<int16_t>(track.right - kNumberWidth);
@@ -36,10 +34,8 @@ public:
     }
     ~PaperName() override { dispose_slider(crossfade_slider); }
 
-    std::string name;
-
 private:
-    static constexpr int16_t kOk = 1, kName = 3, kCrossfade = 4;
+    static constexpr int16_t kCrossfade = 4;
 
     void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
@@ -53,25 +49,9 @@ private:
         track_slider(crossfade_slider, &where);
         return DialogChoice::None;
     }
-    void OnNullEvent(const EventRecord&) override {
-        Str255 typed;
-        GetText(kName, typed);
-        if (ok_allowed == (typed[0] != 0)) return;
-        ok_allowed = typed[0] != 0;
-        ok_allowed ? Enable(kOk) : Disable(kOk);
-    }
     bool OnOk() override {
-        constexpr int16_t kTooLong = 335;
-        constexpr size_t kLongest = 31;
-        Str255 typed;
-        GetText(kName, typed);
-        if (typed[0] > kLongest) {
-            stop_alert(kTooLong);
-            return false;
-        }
-        name = TextOf(typed);
         chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
-        return !name.empty();
+        return NameDialog::OnOk();
     }
 
     Fixed crossfade = chosen_crossfade * kFixedOne;
