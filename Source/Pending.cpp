@@ -431,9 +431,6 @@ PENDING_COMMAND(CMDRecordStroke)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
-PENDING_COMMAND(CMDRotateCanvas)
-PENDING_COMMAND(CMDRotateCanvas90CCW)
-PENDING_COMMAND(CMDRotateCanvas90CW)
 PENDING_COMMAND(CMDSaveMixerColors)
 PENDING_COMMAND(CMDSaveMixerScratch)
 PENDING_COMMAND(CMDSaveStroke)
@@ -934,7 +931,6 @@ PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(load_selection_from_layer)
 PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(canvas_rotate)
 bool doing_mosaic = false;
 bool movie_playing = false;
 #include "Source/CanvasOps/Place.h"
