@@ -62,8 +62,6 @@ private:
     saved_picture& Add(picture& owner) {
         made.push_back(std::make_unique<saved_picture>());
         saved_picture& record = *made.back();
-        for (queue* list : {&record.blocks, &record.friskets, &record.mosaic_tiles, &record.mosaic_attributes})
-            initqueue(list);
         record.picture = &owner;
         return record;
     }
@@ -153,14 +151,14 @@ struct scaling {
 constexpr token_field kScale[] = {{"scale", kDoubleField, offsetof(scaling, scale), 0.01, 100, {231}, false, "%8.5f"}};
 
 bool Resize(canvas* doc, double scale) {
-    constexpr int16_t kNoMemory = 11, kTitle = 156;
+    constexpr int16_t kTitle = 156;
     const WaitCursor wait;
     const ProgressScope progress(kTitle);
     deselect_floater(doc, false);
     do_selection_none(doc);
     NewSize size(*doc, scale);
     if (!size.Make() || !init_other_undo(doc, kUndoResize, token_resize_image, false)) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     undo_stack_entry& step = *newest_undo_step(doc);
@@ -185,10 +183,7 @@ bool resize_the_image(double scale) {
     if (!doc || doc->frame_stack) return false;
     const int height = Scaled(doc->height, scale), width = Scaled(doc->width, scale);
     if (height < 1 || width < 1 || height > kLargestSide || width > kLargestSide || !make_all_plain(doc)) return false;
-    const bool broadcasting = temp_suspend_broadcasting();
-    const bool done = Resize(doc, scale);
-    temp_resume_broadcasting(broadcasting);
-    if (!done) return false;
+    if (const RecordingPause pause; !Resize(doc, scale)) return false;
     menu_update();
     const scaling values{scale};
     rec_fields(token_resize_image, kScale, &values);
