@@ -1,6 +1,7 @@
 #include "Source/Document/PictureCreation.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
@@ -371,11 +372,8 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
     const Rect all = p->whole();
     Rect area;
     if (!SectRect(r, &all, &area)) return;
-    if (progress) {
-        Str255 title;
-        GetIndString(title, 1, 47);
-        wk_start(title);
-    }
+    std::optional<ProgressScope> shown;
+    if (progress) shown.emplace(int16_t{47});
 
     const int width = RectWidthOf(area), height = RectHeightOf(area);
     const std::vector<uint32_t> colors(width, color);
@@ -412,7 +410,6 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
             (*other.db)->pb_put(row, area.left, width, other.values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
-    if (progress) wk_done();
 }
 
 void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {

@@ -4,7 +4,6 @@
 #include "Platform/QuickDraw.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/StartUp.h"
 
 #include <map>

@@ -5,6 +5,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Selections/Fill/Region.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
@@ -12,7 +13,7 @@
 
 namespace {
 
-constexpr int16_t kRectangle = 25, kOval = 239, kInvert = 279;
+constexpr int16_t kRectangle = 25, kLasso = 30, kOval = 239, kInvert = 279;
 constexpr uint32_t kColour = 0xFFFFFF;
 
 // Has a function change the selection bytes of a rectangle, row by row; 0 is selected, 255 outside.
@@ -65,7 +66,61 @@ void SelectShape(canvas* doc, const Rect& r, SelectionStyle style, int16_t comma
     ShowSelection(doc);
 }
 
+// What a polygon covers of each pixel, measured on a few lines through it. Where it crosses itself it stays filled.
+Coverage CoveredBy(std::span<const Point> corners, const Rect& within) {
+    constexpr int kLines = 4;
+    Rect r{INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
+    for (const Point& p : corners)
+        r = {std::min(r.top, p.v), std::min(r.left, p.h), std::max(r.bottom, p.v), std::max(r.right, p.h)};
+    Coverage shape;
+    if (corners.empty() || !SectRect(&r, &within, &shape.bounds)) return {};
+    r = shape.bounds;
+    const auto width = static_cast<size_t>(RectWidthOf(r));
+    shape.bytes.resize(width * static_cast<size_t>(RectHeightOf(r)));
+    std::vector<float> covered(width);
+    std::vector<std::pair<double, int>> crossings; // and their directions
+    for (int y = r.top; y < r.bottom; ++y) {
+        std::ranges::fill(covered, 0.0f);
+        for (int line = 0; line < kLines; ++line) {
+            const double v = y + (line + 0.5) / kLines;
+            crossings.clear();
+            for (size_t i = 0; i < corners.size(); ++i) {
+                const Point a = corners[i], b = corners[(i + 1) % corners.size()];
+                if ((a.v <= v) == (b.v <= v)) continue;
+                crossings.emplace_back(a.h + (v - a.v) * (b.h - a.h) / (b.v - a.v), a.v < b.v ? 1 : -1);
+            }
+            std::ranges::sort(crossings);
+            int winding = 0;
+            for (size_t i = 0; i + 1 < crossings.size(); ++i) {
+                winding += crossings[i].second;
+                if (winding == 0) continue;
+                const double from = std::max(crossings[i].first, static_cast<double>(r.left)) - r.left;
+                const double to = std::min(crossings[i + 1].first, static_cast<double>(r.right)) - r.left;
+                for (size_t x = static_cast<size_t>(from); static_cast<double>(x) < to; ++x) {
+                    const auto left = static_cast<double>(x);
+                    covered[x] += static_cast<float>(std::min(to, left + 1) - std::max(from, left));
+                }
+            }
+        }
+        std::ranges::transform(covered, shape.row(y), [](float lines) {
+            return static_cast<uint8_t>(std::clamp(lines / kLines * 255 + 0.5f, 0.0f, 255.0f));
+        });
+    }
+    return shape;
+}
+
 } // namespace
+
+bool select_covered(canvas* doc, const Coverage& shape, SelectionStyle style, int16_t command) {
+    if (!doc || shape.empty()) return false;
+    if (style == SelectionStyle::subtract && !is_selection(doc, nullptr)) return false;
+    SelectShape(doc, shape.bounds, style, command, [&](int x, int y) { return 255 - shape.at(x, y); });
+    return true;
+}
+
+bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style) {
+    return doc && select_covered(doc, CoveredBy(corners, doc->bounds), style, kLasso);
+}
 
 bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style) {
     Rect r;
