@@ -321,10 +321,8 @@ PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDCaptureBrush)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
-PENDING_COMMAND(CMDCaptureTexture)
 PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
@@ -376,7 +374,6 @@ PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
-PENDING_COMMAND(CMDImportBrushLibrary)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
 PENDING_COMMAND(CMDInfoPreviewCanvas)
@@ -433,13 +430,11 @@ PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
 PENDING_COMMAND(CMDResetMixerColors)
-PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDRotateCanvas)
 PENDING_COMMAND(CMDRotateCanvas90CCW)
 PENDING_COMMAND(CMDRotateCanvas90CW)
-PENDING_COMMAND(CMDSaveBrush)
 PENDING_COMMAND(CMDSaveMixerColors)
 PENDING_COMMAND(CMDSaveMixerScratch)
 PENDING_COMMAND(CMDSaveStroke)
@@ -657,9 +652,7 @@ void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
-#include "Source/CanvasOps/PaperResize.h"
 void use_plugin_brush_settings(const BrushDefinition&) {}
-Handle resize_paper_texture(Handle, Fixed) { return nullptr; }
 void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 // What the brush tool calls.
 #include "Source/BrushLibrary/BrushBuild.h"
@@ -768,7 +761,6 @@ PENDING_SCRIPT(stroke_playback)
 PENDING_SCRIPT(stroke_auto_playback)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(define_pattern)
-PENDING_SCRIPT(capture_brush)
 PENDING_SCRIPT(posterize)
 PENDING_SCRIPT(portfolio_change)
 PENDING_SCRIPT(portfolio_place)
@@ -826,7 +818,6 @@ PENDING_SCRIPT(nozzle_change)
 PENDING_SCRIPT(pattern_change)
 PENDING_SCRIPT(nozzle_scale_slider)
 PENDING_SCRIPT(pattern_scale_slider)
-PENDING_SCRIPT(variant_body)
 PENDING_SCRIPT(paper_body)
 PENDING_SCRIPT(weave_body)
 PENDING_SCRIPT(pattern_body)
@@ -873,7 +864,6 @@ PENDING_SCRIPT(reset_mosaic)
 PENDING_SCRIPT(rerender_mosaic)
 PENDING_SCRIPT(render_tiles_into_mask)
 PENDING_SCRIPT(respect_edge)
-PENDING_SCRIPT(resize_image)
 PENDING_SCRIPT(set_shape_attributes)
 PENDING_SCRIPT(frisket_library_change)
 PENDING_SCRIPT(frisket_place)
@@ -959,5 +949,3 @@ int16_t create_GIF_animation() { return -1; }
 void revert_frame() {}
 void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
-#include "Source/BrushLibrary/OldLibraryImport.h"
-bool ImportBrushLibrary() { return false; }

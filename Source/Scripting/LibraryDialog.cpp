@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Host/Host.h"
 #include "Platform/Lists.h"
 #include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
@@ -10,6 +9,7 @@
 #include "Source/Core/DialogHandler.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/FileDialogs.h"
+#include "Source/Core/NameDialog.h"
 #include "Source/Core/NumericFields.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/Controls.h"
@@ -31,7 +31,6 @@ constexpr int16_t kUntitled = 6;
 constexpr int16_t kNotInRange = 13;
 constexpr int16_t kExportPrompt = 231;
 constexpr int16_t kImportPrompt = 240;
-constexpr int16_t kNameTooLong = 335;
 
 Str255& Message(int16_t number) {
     static Str255 text;
@@ -78,7 +77,7 @@ void ShowFacts(const named_session& script) {
     if (timed)
         ScriptFacts(PStr(script.name), time, artist, get_session_size(script.id)).DoModal();
     else
-        CurrentHost().Beep();
+        SysBeep(1);
 }
 
 // --- The library
@@ -247,50 +246,15 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
 
 // --- Names
 
-namespace {
-
-class ScriptName : public CDialogHandler {
-public:
-    ScriptName(unsigned char* name, int16_t use)
-        : CDialogHandler(use == kScriptSession ? 58 : 94, nullptr), name(name) {
-        if (!Dialog()) return;
-        SetText(kName, name[0] ? name : Message(kUntitled));
-        SelectDialogItemText(Dialog(), kName, 0, 32767);
-    }
-
-private:
-    static constexpr int16_t kOk = 1, kName = 3;
-    static constexpr size_t kLongest = 31;
-
-    void OnNullEvent(const EventRecord&) override {
-        Str255 typed;
-        GetText(kName, typed);
-        if (ok_allowed == (typed[0] != 0)) return;
-        ok_allowed = typed[0] != 0;
-        ok_allowed ? Enable(kOk) : Disable(kOk);
-    }
-    bool OnOk() override {
-        Str255 typed;
-        GetText(kName, typed);
-        if (typed[0] > kLongest) {
-            stop_alert(kNameTooLong);
-            return false;
-        }
-        SetPascal(name, TextOf(typed));
-        return typed[0] != 0;
-    }
-
-    unsigned char* name;
-};
-
-} // namespace
-
 bool choose_session_name(unsigned char* name, int16_t use) {
     constexpr int16_t kReplaceScript = 83, kReplaceLook = 95;
-    while (ScriptName(name, use).DoModal())
-        if (find_session(name, use) < 0 || caution_alrt(use == kScriptSession ? kReplaceScript : kReplaceLook) == 1)
-            return true;
-    return false;
+    const bool is_script = use == kScriptSession;
+    for (;;) {
+        NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitled))));
+        if (!dialog.DoModal()) return false;
+        SetPascal(name, dialog.name);
+        if (find_session(name, use) < 0 || caution_alrt(is_script ? kReplaceScript : kReplaceLook) == 1) return true;
+    }
 }
 
 // --- Options
@@ -361,7 +325,7 @@ void execute_recording() {
     EventRecord event;
     const uint32_t start = TickCount();
     while (!WaitNextEvent(keyDownMask, &event, 6, nullptr))
-        if (TickCount() - start > kPatience) return CurrentHost().Beep();
+        if (TickCount() - start > kPatience) return SysBeep(1);
     const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; };
     const char key = upper(static_cast<char>(event.message & charCodeMask));
     const auto answers = [&](const named_session& script) {
@@ -370,7 +334,7 @@ void execute_recording() {
     };
     const std::vector<named_session> scripts = all_sessions();
     const auto found = std::ranges::find_if(scripts, answers);
-    found == scripts.end() ? CurrentHost().Beep() : Play(found->id);
+    found == scripts.end() ? SysBeep(1) : Play(found->id);
 }
 
 void CMDPlaybackScript(const CMDParams&) { do_playback_script(); }
