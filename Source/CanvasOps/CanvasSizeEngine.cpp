@@ -109,7 +109,6 @@ bool can_change_canvas_size(const canvas& doc, const side_amounts& by) {
 }
 
 bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by) {
-    constexpr int16_t kNoMemory = 11;
     canvas& doc = *area.GetCanvas();
     const int height = doc.height + by.top + by.bottom, width = doc.width + by.left + by.right;
     undo_stack_entry* step = newest_undo_step(&doc);
@@ -120,7 +119,7 @@ bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by) {
     const Kept kept = KeptOf(doc, by);
     std::unique_ptr<saved_picture> saved = Record(doc, by);
     if (!ChangePlanes(doc, *saved, kept, height, width)) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     saved->whole = true;
@@ -132,7 +131,7 @@ bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by) {
         std::unique_ptr<saved_picture> record = Record(doc, by);
         record->channel = channel;
         if (!ChangeChannel(*channel, record->color, doc, kept, height, width)) {
-            stop_alert(kNoMemory); // this one keeps its size
+            stop_alert(kNoMemoryMessage); // this one keeps its size
             break;
         }
         insqueue(step->pictures.prev, record.release());

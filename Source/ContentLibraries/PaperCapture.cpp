@@ -133,21 +133,23 @@ bool save_texture(const PaperCells& paper, const std::string& name) {
     return add_to_library(kIcon, name, icon, id);
 }
 
-void do_capture_texture() {
+void keep_paper(const PaperCells& paper, const std::string& name) {
     enum : int16_t { kReplacePaper = 97, kNotAdded = 562 };
+    if (CPaperSelector::getInstance()->GetIndexByKey(name) >= 0 && caution_alrt(kReplacePaper) != 1) return;
+    if (!save_texture(paper, name)) {
+        stop_alert(kNotAdded);
+        return;
+    }
+    update_paper_selector();
+    goto_texture_by_key(name);
+}
+
+void do_capture_texture() {
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
     const bool selected = is_selection(doc, &is_rect);
     if (!doc || (selected && !is_rect) || is_floating(doc)) return;
     PaperName dialog;
-    if (!dialog.DoModal()) return;
-    const CPaperSelector& papers = *CPaperSelector::getInstance();
-    if (papers.GetIndexByKey(dialog.name) >= 0 && caution_alrt(kReplacePaper) != 1) return;
-    if (!save_texture(capture_texture(*doc, selected ? doc->effect_rect : doc->bounds, chosen_crossfade),
-                      dialog.name)) {
-        stop_alert(kNotAdded);
-        return;
-    }
-    update_paper_selector();
-    goto_texture_by_key(dialog.name);
+    if (dialog.DoModal())
+        keep_paper(capture_texture(*doc, selected ? doc->effect_rect : doc->bounds, chosen_crossfade), dialog.name);
 }

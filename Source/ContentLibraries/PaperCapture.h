@@ -18,3 +18,5 @@ struct PaperCells {
 PaperCells capture_texture(picture& from, const Rect& rect, int crossfade);
 // Adds a paper to the current library, in place of one of that name; false when it can't be written.
 bool save_texture(const PaperCells& paper, const std::string& name);
+// The same for the user, who is asked before another one goes; it becomes the current paper.
+void keep_paper(const PaperCells& paper, const std::string& name);

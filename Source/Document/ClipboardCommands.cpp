@@ -150,7 +150,6 @@ void forget_clipboard() {
 }
 
 bool copy() {
-    constexpr int16_t kNoMemory = 11;
     canvas* doc = canvas::main_buffer;
     if (!doc) return false;
     const std::optional<Target> target = SelectedPixels(doc);
@@ -158,7 +157,7 @@ bool copy() {
     const WaitCursor wait;
     cruiser* copied = target ? LayerOfPixels(*target) : duplicate_cruiser(doc->current_layer, nullptr);
     if (!copied) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     forget_clipboard();

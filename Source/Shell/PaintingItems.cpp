@@ -21,8 +21,8 @@ constexpr int kMostCategories = 200;
 
 // Below the categories, by their numbers: capturing a dab, a new category, back to what shipped, libraries.
 constexpr uint32_t kBrushCommands[] = {46, 285, 275, 161, 222};
-// Below the papers: capturing one, and turning it over.
-constexpr uint32_t kPaperCommands[] = {49, 563};
+// Below the papers: capturing and making one, and turning it over.
+constexpr uint32_t kPaperCommands[] = {49, 192, 563};
 
 int16_t colour_item = 0; // in the Tools menu
 

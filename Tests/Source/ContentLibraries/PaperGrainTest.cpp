@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/ContentLibraries/HalftonePapers.h"
 #include "Source/ContentLibraries/PaperCapture.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ByteSwappers.h"
@@ -141,4 +142,29 @@ TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
     EXPECT_EQ(CPaperSelector::getInstance()->GetCellCount(), count);
     goto_texture_by_key("Slope");
     EXPECT_EQ(Row(20, 82, 4), (Cells{102, 103, 104, 104})); // over its edge
+}
+
+TEST(HalftonePapers, RepeatTheirSpotsExactly) {
+    const struct {
+        double wavelength, angle;
+        int side;
+    } screens[] = {{5, 0, 5}, {5, 0.6435, 25}, {8.5, 0.7854, 12}, {1, 0, 1}, {100, 0.3, 100}};
+    for (const auto& screen : screens)
+        for (int16_t spot = 1; spot <= 8; ++spot) {
+            SCOPED_TRACE(testing::Message() << screen.wavelength << " at " << screen.angle << ", spot " << spot);
+            const PaperCells paper = make_halftone(spot, screen.wavelength, screen.angle);
+            ASSERT_EQ(paper.columns, screen.side);
+            ASSERT_EQ(paper.cells.size(), static_cast<size_t>(screen.side * screen.side));
+            // One cell further to the side everything comes again.
+            const int a = static_cast<int>(std::lround(screen.wavelength * std::cos(screen.angle)));
+            const int b = static_cast<int>(std::lround(screen.wavelength * std::sin(screen.angle)));
+            if (screen.wavelength > 50) continue;
+            int changed = 0;
+            for (int y = 0; y < screen.side; ++y)
+                for (int x = 0; x < screen.side; ++x)
+                    changed +=
+                        paper.cells[static_cast<size_t>(y * screen.side + x)] !=
+                        paper.cells[static_cast<size_t>((y + a) % screen.side * screen.side + (x + b) % screen.side)];
+            EXPECT_EQ(changed, 0);
+        }
 }
