@@ -70,8 +70,6 @@ bool ChangeChannel(user_mask& channel, picture_database& old, canvas& doc, const
 
 std::unique_ptr<saved_picture> Record(canvas& doc, const side_amounts& by) {
     auto saved = std::make_unique<saved_picture>();
-    for (queue* list : {&saved->blocks, &saved->friskets, &saved->mosaic_tiles, &saved->mosaic_attributes})
-        initqueue(list);
     saved->picture = &doc;
     saved->height = doc.height;
     saved->width = doc.width;

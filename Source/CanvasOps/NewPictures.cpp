@@ -50,8 +50,6 @@ Point NewPictures::Moved(Point p) const {
 saved_picture& NewPictures::Add(picture& owner) {
     made.push_back(std::make_unique<saved_picture>());
     saved_picture& record = *made.back();
-    for (queue* list : {&record.blocks, &record.friskets, &record.mosaic_tiles, &record.mosaic_attributes})
-        initqueue(list);
     record.picture = &owner;
     return record;
 }
@@ -141,14 +139,12 @@ bool NewPictures::Make() {
 
 // The new state is made first. The step then exchanges it with the old one, as Undo does.
 bool NewPictures::Apply(int16_t command) {
-    constexpr int16_t kNoMemory = 11;
     const WaitCursor wait;
-    const bool broadcasting = temp_suspend_broadcasting();
+    const RecordingPause pause;
     deselect_floater(&doc, false);
     do_selection_none(&doc);
-    temp_resume_broadcasting(broadcasting);
     if (!Make() || !init_other_undo(&doc, kUndoResize, command, false)) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     undo_stack_entry& step = *newest_undo_step(&doc);
