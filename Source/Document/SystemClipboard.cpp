@@ -80,13 +80,13 @@ layer* LayerOfPicture(const ImagePixels& image) {
     }
     item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
     item->mask_on = true;
+    item->opacity = 65535;
     GetIndString(item->name, kMessages, kName);
     return item;
 }
 
 // Text comes before a picture.
 void ReadScrap(ScrapRef scrap) {
-    constexpr int16_t kNoMemory = 64;
     if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
         forget_clipboard();
         private_scrap_handle = text;
@@ -99,7 +99,7 @@ void ReadScrap(ScrapRef scrap) {
     const std::optional<ImagePixels> image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
     DisposeHandle(data);
     scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
-    if (image && image->width > 1 && image->height > 1 && !scrap_cruiser) stop_alert(kNoMemory);
+    if (image && image->width > 1 && image->height > 1 && !scrap_cruiser) stop_alert(kNoMemoryMessage);
 }
 
 } // namespace
