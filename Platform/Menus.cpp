@@ -229,6 +229,13 @@ void InsertMenuItem(MenuRef menu, ConstStr255Param text, int16_t afterItem) {
                        std::make_move_iterator(items.end()));
 }
 
+int16_t AppendMenuItemText(MenuRef menu, ConstStr255Param text) {
+    AppendMenu(menu, PStr(" "));
+    const auto item = static_cast<int16_t>(CountMenuItems(menu));
+    SetMenuItemText(menu, item, text);
+    return item;
+}
+
 OSStatus AppendMenuItemTextWithCFString(MenuRef menu, CFStringRef text, uint32_t attributes, MenuCommand command,
                                         MenuItemIndex* newItem) {
     if (!menu) return paramErr;

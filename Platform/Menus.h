@@ -45,9 +45,10 @@ OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size);
 
 uint16_t CountMenuItems(MenuRef menu);
 // These two read metacharacters: ; or return between items, "(" disabled, "-" a line, "/K" key, "!m" mark, "<B" style,
-// "^n" icon. Text of the user goes in with SetMenuItemText.
+// "^n" icon. Names that the user gave go in with the third, which answers the number of the item.
 void AppendMenu(MenuRef menu, ConstStr255Param text);
 void InsertMenuItem(MenuRef menu, ConstStr255Param text, int16_t afterItem);
+int16_t AppendMenuItemText(MenuRef menu, ConstStr255Param text);
 
 inline constexpr uint32_t kMenuItemAttrDisabled = 1 << 0;
 inline constexpr uint32_t kMenuItemAttrSeparator = 1 << 6;

@@ -284,10 +284,8 @@ struct NavChooser {
 
     void makePopup(const Rect& box) {
         MenuRef menu = NewMenu(0, PStr(""));
-        for (const NavMenuItemSpec& entry : options.popupExtension) {
-            AppendMenu(menu, PStr(" "));
-            SetMenuItemText(menu, static_cast<int16_t>(CountMenuItems(menu)), entry.menuItemName);
-        }
+        for (const NavMenuItemSpec& entry : options.popupExtension)
+            AppendMenuItemText(menu, entry.menuItemName);
         constexpr int16_t kMenuComesLater = -12345;
         const CFStringRef none = CFSTR("");
         if (CreatePopupButtonControl(window, &box, none, kMenuComesLater, false, 0, 0, 0, &popup) != noErr) return;

@@ -116,11 +116,7 @@ void canvas::DeleteEmbeddedCloneSource() {}
 
 // Selections
 void update_layer_corner_info(bool) {}
-void do_selection_none(canvas*) {}
-void init_edges(canvas*) {}
-void put_marquee(UmbrEditArea&, bool) {}
 void refresh_mask_list() {}
-void cleanup_edges(canvas*) {}
 void destroy_wand_info(canvas*) {}
 void copy_frisket_queue(queue*, queue*) {}
 bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
@@ -128,13 +124,9 @@ void translate_frisket_queue(queue*, const Fixed*) {}
 frisket_backup::~frisket_backup() {}
 bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
 
-void dirty_selection(const Rect*) {}
 void render_frisket_queue(picture*, queue*, Rect*) {}
-void external_set_pencil(int16_t) {}
 void assure_frisket_display(UmbrEditArea&) {}
-void clear_friskets(picture*, Rect*, bool) {}
 void fri_reset(bool) {}
-void inval_marquee_bits() {}
 bool apply_layer_mask(cruiser*) { return false; }
 void new_layer_mask_from_trans(cruiser*) {}
 void update_canvas_view_mask() {}
@@ -159,13 +151,9 @@ bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 // Canvas operations
 void flo_reset(bool) {}
 void new_feather_value(picture*, Fixed, bool) {}
-void canvas_size_picture_translate(UmbrEditArea&, picture*, int16_t, int16_t, bool, bool) {}
 void redo_reference(layer*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
-void destroy_crop_info(canvas*) {}
-bool animate_crop(UmbrEditArea&) { return false; }
-void remove_crop_rect(UmbrEditArea&) {}
 void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
 
@@ -250,8 +238,6 @@ int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 bool weaving_changed = false;
-cruiser* scrap_cruiser = nullptr;
-Handle private_scrap_handle = nullptr;
 bool display_annotations = false;
 bool doing_frame_stack() { return false; }
 bool frames_start_empty() { return false; }
@@ -335,7 +321,6 @@ PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDCanvasSize)
 PENDING_COMMAND(CMDCaptureBrush)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
@@ -344,7 +329,6 @@ PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDCleanUpPalettes)
-PENDING_COMMAND(CMDClear)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColSetShowGrid)
@@ -355,11 +339,9 @@ PENDING_COMMAND(CMDCompactColors)
 PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
-PENDING_COMMAND(CMDCopy)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCustomizeColorSets)
 PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
-PENDING_COMMAND(CMDCut)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeleteMask)
@@ -403,7 +385,6 @@ PENDING_COMMAND(CMDInfoRGBActual)
 PENDING_COMMAND(CMDInfoRGBHex)
 PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
-PENDING_COMMAND(CMDInvertSelection)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
@@ -423,18 +404,10 @@ PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
 PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
 PENDING_COMMAND(CMDMixerPaletteClear)
-PENDING_COMMAND(CMDMoveSelectionDown)
-PENDING_COMMAND(CMDMoveSelectionLeft)
-PENDING_COMMAND(CMDMoveSelectionRight)
-PENDING_COMMAND(CMDMoveSelectionUp)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
-PENDING_COMMAND(CMDNudgeSelectionDown)
-PENDING_COMMAND(CMDNudgeSelectionLeft)
-PENDING_COMMAND(CMDNudgeSelectionRight)
-PENDING_COMMAND(CMDNudgeSelectionUp)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenColorSet)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
@@ -452,8 +425,6 @@ PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
 PENDING_COMMAND(CMDOpenWeavingLibrary)
 PENDING_COMMAND(CMDPageSetup)
-PENDING_COMMAND(CMDPaste)
-PENDING_COMMAND(CMDPasteInNewImage)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
@@ -461,8 +432,6 @@ PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRecordStroke)
-PENDING_COMMAND(CMDRemoveSelection)
-PENDING_COMMAND(CMDReselect)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDResize)
 PENDING_COMMAND(CMDRevertToOriginal)
@@ -477,27 +446,18 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDSelectAll)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSelectNone)
 PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
-PENDING_COMMAND(CMDSelectionDelete)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
-PENDING_COMMAND(CMDSetBucketTool)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
 PENDING_COMMAND(CMDSetColorSetSortLHS)
 PENDING_COMMAND(CMDSetColorSetSortSHL)
 PENDING_COMMAND(CMDSetColorSetSortSaved)
-PENDING_COMMAND(CMDSetCropTool)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
-PENDING_COMMAND(CMDSetLassoTool)
-PENDING_COMMAND(CMDSetMagicWandTool)
 PENDING_COMMAND(CMDSetNozzleScale)
-PENDING_COMMAND(CMDSetOvalSelectionTool)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
-PENDING_COMMAND(CMDSetRectSelectionTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDSharpen)
@@ -578,9 +538,6 @@ void AddCurrentBrushToRecent() {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
 void pattern_shift_down(const DocEvent&) {}
-void create_crop_info(canvas*) {}
-Rect crop_rect(const canvas*) { return {}; }
-bool crop_tool_mouse_down(const DocEvent&) { return false; }
 void update_crop_info() {}
 void draw_mosaic_overlays(UmbrEditArea&) {}
 void draw_annotations(UmbrEditArea&, picture*) {}
@@ -601,9 +558,6 @@ bool key_to_obj_with_focus(const EventRecord&) { return false; }
 void update_short_dispatcher(int16_t, int16_t, bool) {}
 void update_fixed_dispatcher(int16_t, Fixed, bool) {}
 void pf_options(cruiser_plugin*) {}
-bool bucket_down(const DocEvent&) { return false; }
-void bucket_move(const DocEvent&) {}
-void bucket_up(const DocEvent&) {}
 void init_bucket_palette() {}
 void paint_bucket_options() {}
 void rec_float_delta_move(int16_t, int16_t) {}
@@ -618,7 +572,6 @@ bool frisket_adjusting = false;
 void frisket_adjust_move(const DocEvent&) {}
 void std_terminate(UmbrEditArea&) {}
 void nudge_friskets(canvas*, const Fixed*) {}
-void do_selection_all(bool) {}
 void set_marquee_state(UmbrEditArea&, bool) {}
 void update_rt_corner_info(bool) {}
 bool shape_name_dialog(bool) { return false; }
@@ -683,13 +636,14 @@ uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nu
 int32_t liquid_ink_layer::gSoftenBufSize = 0;
 bool plugin_floater_base_draw = false;
 // FileIO
-#include "Source/FileIO/DocumentDialogs.h"
-#include "Source/FileIO/Native/RiffReader.h"
-#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/Alerts.h"
+#include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
@@ -699,9 +653,6 @@ bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}
 #include "Source/Document/SystemClipboard.h"
-bool private_scrap_write = false;
-bool write_mac_scrap() { return true; }
-void update_private_scrap() {}
 // Choosing brushes and papers: scripts, controls, plug-ins, cloning.
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/CanvasOps/PaperResize.h"
@@ -824,15 +775,8 @@ PENDING_SCRIPT(glass_distortion)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
 PENDING_SCRIPT(nozzle_load)
-PENDING_SCRIPT(canvas_size)
 PENDING_SCRIPT(create_drop_shadow)
-PENDING_SCRIPT(cut)
-PENDING_SCRIPT(copy)
-PENDING_SCRIPT(paste)
-PENDING_SCRIPT(paste_into_picture)
-PENDING_SCRIPT(clear)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
-PENDING_SCRIPT(umbrane3_paintbucket_down)
 PENDING_SCRIPT(seed_fill_data)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(gradation_change)
@@ -947,7 +891,6 @@ PENDING_SCRIPT(zoomblur)
 PENDING_SCRIPT(path_blur)
 PENDING_SCRIPT(maze)
 PENDING_SCRIPT(place_elements)
-PENDING_SCRIPT(crop)
 PENDING_SCRIPT(umbrane5_paintbucket_options)
 PENDING_SCRIPT(new_mask)
 PENDING_SCRIPT(delete_mask)

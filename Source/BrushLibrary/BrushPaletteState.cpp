@@ -23,8 +23,12 @@ void open_last_library() {
 
 } // namespace
 
+std::string key_of(StandardBrush brush) {
+    constexpr int16_t kStandardBrushes = 1004;
+    return IndexedString(kStandardBrushes, static_cast<int16_t>(brush));
+}
+
 void init_brushes() {
-    enum : int16_t { kFirstBrush = 1004, kCategory = 1, kVariant = 2 };
     open_last_library();
     CBrushSelector& categories = *CBrushSelector::getInstance();
     categories.ResetData();
@@ -33,8 +37,8 @@ void init_brushes() {
         categories.SelectByKey(std::string(TextOf(last)));
         categories.OnSelectionChanged();
     } else {
-        categories.SelectByKey(IndexedString(kFirstBrush, kCategory));
-        goto_brush_by_key(categories.GetSelectedKey(), IndexedString(kFirstBrush, kVariant));
+        categories.SelectByKey(key_of(StandardBrush::firstCategory));
+        goto_brush_by_key(categories.GetSelectedKey(), key_of(StandardBrush::firstVariant));
     }
 }
 

@@ -14,11 +14,6 @@ namespace {
 
 constexpr ContentDomain kDomains[] = {ContentDomain::User, ContentDomain::Resources};
 
-bool exists(const std::string& path) {
-    std::error_code error;
-    return !path.empty() && fs::exists(path, error);
-}
-
 } // namespace
 
 CBrushSelector* CBrushSelector::getInstance() {
@@ -69,10 +64,11 @@ std::vector<std::string> get_variants(const std::string& library, const std::str
 }
 
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture) {
-    const std::string own = compute_variant_path(brush, picture, ContentDomain::User);
-    if (exists(own)) return own;
-    const std::string shipped = compute_variant_path(brush, picture, ContentDomain::Resources);
-    return GetBrushDomain(brush, false) == ContentDomain::Resources && exists(shipped) ? shipped : std::string();
+    for (const ContentDomain domain : kDomains) {
+        if (domain == ContentDomain::Resources && GetBrushDomain(brush, false) == ContentDomain::User) break;
+        if (has_variant_file(brush, picture, domain)) return compute_variant_path(brush, picture, domain);
+    }
+    return {};
 }
 
 void update_brush_selector() {

@@ -19,11 +19,6 @@ std::string below(const std::string& folder, const std::string& name, const std:
     return folder.empty() || file.empty() ? std::string() : folder + file + ending;
 }
 
-bool exists(const std::string& path) {
-    std::error_code error;
-    return !path.empty() && std::filesystem::exists(path, error);
-}
-
 } // namespace
 
 std::string compute_brushes_path(ContentDomain domain) {
@@ -73,14 +68,20 @@ std::string convert_library_file_name_to_directory_name(const std::string& file_
     return folder.substr(0, kLongest);
 }
 
+bool has_variant_file(const BrushKeys& brush, VariantFile file, ContentDomain domain) {
+    const std::string path = compute_variant_path(brush, file, domain);
+    std::error_code error;
+    return !path.empty() && std::filesystem::exists(path, error);
+}
+
 bool test_variant_exists(const BrushKeys& brush) {
-    return exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::User)) ||
-           exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::Resources));
+    return has_variant_file(brush, VariantFile::Definition, ContentDomain::User) ||
+           has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources);
 }
 
 ContentDomain GetBrushDomain(const BrushKeys& brush, bool accept_cached) {
-    const bool own = (accept_cached && exists(compute_variant_path(brush, VariantFile::Cached, ContentDomain::User))) ||
-                     exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::User));
+    const bool own = (accept_cached && has_variant_file(brush, VariantFile::Cached, ContentDomain::User)) ||
+                     has_variant_file(brush, VariantFile::Definition, ContentDomain::User);
     return own ? ContentDomain::User : ContentDomain::Resources;
 }
 

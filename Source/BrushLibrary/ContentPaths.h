@@ -33,6 +33,7 @@ std::string compute_variant_path(const BrushKeys& brush, VariantFile file, Conte
 // The folder of a library that scripts call by the name of its old file: "Oils.lib" is in "Oils Brushes".
 std::string convert_library_file_name_to_directory_name(const std::string& file_name);
 
+bool has_variant_file(const BrushKeys& brush, VariantFile file, ContentDomain domain);
 bool test_variant_exists(const BrushKeys& brush); // in either place
 // User when the user has a copy of the variant, or, if wanted, a cached one.
 ContentDomain GetBrushDomain(const BrushKeys& brush, bool accept_cached);

@@ -36,8 +36,7 @@ bool remove_file(const std::string& path) {
 
 // True when there is none or it may go.
 bool may_replace(const BrushKeys& brush) {
-    std::error_code error;
-    if (!fs::exists(user_file(brush, VariantFile::Definition), error)) return true;
+    if (!has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) return true;
     ParamText(kind_of_item(), nullptr, nullptr, nullptr);
     return caution_alrt(kReplace) == 1;
 }
@@ -70,9 +69,8 @@ void copy_variant(const std::string& category) {
     const ContentDomain domain = GetBrushDomain(source, false);
     for (const VariantFile file : {VariantFile::Definition, VariantFile::Cached, VariantFile::PenPicture}) {
         remove_file(user_file(copy, file));
-        std::error_code error;
-        const std::string from = compute_variant_path(source, file, domain);
-        if (fs::exists(from, error)) CopyFile(from, user_file(copy, file));
+        if (has_variant_file(source, file, domain))
+            CopyFile(compute_variant_path(source, file, domain), user_file(copy, file));
     }
     show_changed_category(category);
 }
@@ -80,11 +78,10 @@ void copy_variant(const std::string& category) {
 bool delete_current_variant(bool ask) {
     const BrushKeys brush = CurrentBrushSelection::keys();
     if (brush.variant.empty()) return false;
-    std::error_code error;
-    if (ask && fs::exists(user_file(brush, VariantFile::Definition), error)) {
+    if (ask && has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) {
         constexpr int16_t kShippedTakesPlace = 225;
         Str255 note = {};
-        if (fs::exists(compute_variant_path(brush, VariantFile::Definition, ContentDomain::Resources), error))
+        if (has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources))
             GetIndString(note, 400, kShippedTakesPlace);
         ParamText(kind_of_item(), PStr(brush.variant), PStr(brush.category), note);
         if (caution_alrt(kDelete) != 1) return false;
@@ -126,10 +123,8 @@ namespace {
 MenuRef category_menu(const CBrushSelector& categories) {
     constexpr int16_t kMenu = 186;
     const MenuRef menu = NewMenu(kMenu, PStr(""));
-    for (int i = 0; i < categories.GetCellCount(); ++i) {
-        AppendMenu(menu, PStr("x"));
-        SetMenuItemText(menu, static_cast<int16_t>(i + 1), PStr(categories.GetDisplayName(i)));
-    }
+    for (int i = 0; i < categories.GetCellCount(); ++i)
+        AppendMenuItemText(menu, PStr(categories.GetDisplayName(i)));
     // A copy beside the original is no use.
     DisableMenuItem(menu, static_cast<MenuItemIndex>(categories.GetSelectedIndex() + 1));
     InsertMenu(menu, kInsertHierarchicalMenu);

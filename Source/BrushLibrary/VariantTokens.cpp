@@ -108,9 +108,8 @@ bool proc_variant_change(int16_t mode, session_channel* channel, token_header* h
 
 bool proc_restore_current_variant(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                   bool alternate) {
-    if (!handle_bare_token(token_restore_current_variant, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) restore_current_variant();
-    return true;
+    return handle_command(token_restore_current_variant, mode, channel, header, cursor, alternate,
+                          restore_current_variant);
 }
 
 bool proc_method_popup(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {

@@ -77,8 +77,8 @@ void mirror_pixels(picture* p, Mirror mirror) {
     mirror_plane(p->depth_plane, p->height, p->width, mirror);
     mirror_plane(p->digital_wet_plane, p->height, p->width, mirror);
     if (p->digital_wet) p->digital_wet->SetWetRect(p);
-    for (queue* q = p->user_masks.next; q != &p->user_masks; q = q->next)
-        mirror_mask(static_cast<user_mask*>(q)->pixels, p->height, p->width, mirror);
+    for (user_mask* channel : listed<user_mask>(p->user_masks))
+        mirror_mask(channel->pixels, p->height, p->width, mirror);
 }
 
 void mirror_layer_mask(layer_mask& mask, const canvas& doc, Mirror mirror) {
@@ -94,7 +94,7 @@ void mirror_item(const canvas& doc, cruiser* item, Mirror mirror) {
     if (item->kind == CruiserKind::Layer) {
         auto* pixels = static_cast<layer*>(item);
         mirror_pixels(pixels, mirror);
-        Rect plane{0, 0, pixels->height, pixels->width};
+        Rect plane = pixels->whole();
         OffsetRect(&plane, pixels->offset_h, pixels->offset_v);
         mirror_rect(plane, doc.height, doc.width, mirror);
         pixels->offset_h = plane.left;
@@ -104,15 +104,15 @@ void mirror_item(const canvas& doc, cruiser* item, Mirror mirror) {
     }
     item->cache_dirty = true;
     if (cruiser_group* container = as_container(item))
-        for (queue* q = container->children.next; q != &container->children; q = q->next)
-            mirror_item(doc, static_cast<cruiser*>(q), mirror);
+        for (cruiser* member : listed<cruiser>(container->children))
+            mirror_item(doc, member, mirror);
 }
 
 void mirror_document(canvas* doc, Mirror mirror) {
     const WaitCursor wait;
     mirror_pixels(doc, mirror);
-    for (queue* q = doc->children.next; q != &doc->children; q = q->next)
-        mirror_item(*doc, static_cast<cruiser*>(q), mirror);
+    for (cruiser* item : listed<cruiser>(doc->children))
+        mirror_item(*doc, item, mirror);
     doc->InvalidateEmbeddedCloneSource();
     doc->dirty = true;
     doc->Invalidate();
@@ -146,13 +146,6 @@ bool turn_over(Mirror mirror, int16_t command) {
     return true;
 }
 
-bool handle_flip(int16_t token, void (*flip)(), int16_t mode, session_channel* channel, token_header* header,
-                 char** cursor, bool alternate) {
-    if (!handle_bare_token(token, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) flip();
-    return true;
-}
-
 } // namespace
 
 void do_flip_canvas_horizontal() {
@@ -169,12 +162,13 @@ void rotate_canvas_half_turn() {
 
 bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                  bool alternate) {
-    return handle_flip(token_flip_canvas_horizontal, do_flip_canvas_horizontal, mode, channel, header, cursor,
-                       alternate);
+    return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate,
+                          do_flip_canvas_horizontal);
 }
 bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                bool alternate) {
-    return handle_flip(token_flip_canvas_vertical, do_flip_canvas_vertical, mode, channel, header, cursor, alternate);
+    return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate,
+                          do_flip_canvas_vertical);
 }
 
 void CMDFlipCanvasHoriz(const CMDParams& params) {

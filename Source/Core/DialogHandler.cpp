@@ -117,28 +117,15 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
 }
 
 void CDialogHandler::DrawItem(DialogRef dialog, int16_t item) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
     auto* handler = reinterpret_cast<CDialogHandler*>(GetWRefCon(GetDialogWindow(dialog)));
-    if (handler && area.left < kHiddenFrom) handler->HandleItem(item);
+    if (handler && ItemArea(dialog, item).left < kHiddenFrom) handler->HandleItem(item);
 }
 
-void CDialogHandler::AddHandler(int16_t item) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
-    SetDialogItem(dialog, item, kind, UserItemHandle(DrawItem), &area);
-}
+void CDialogHandler::AddHandler(int16_t item) { SetItemDrawing(dialog, item, DrawItem); }
 
 slider* CDialogHandler::MakeSlider(int16_t item, double minimum, double maximum, int32_t& value, void (*changed)(),
                                    const char* title, SliderReport report) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
+    const Rect area = ItemArea(dialog, item);
     const auto fixed = [](double number) { return static_cast<Fixed>(number * kFixedOne + 0.5); };
     return make_slider(&area, fixed(minimum), fixed(maximum), &value, dialog, changed, title, report);
 }
@@ -157,26 +144,19 @@ void CDialogHandler::SetText(int16_t item, const unsigned char* text) { SetDialo
 void CDialogHandler::PutLong(int16_t item, int32_t value) { PutLongIText(GetHandle(item), value); }
 
 void CDialogHandler::SetControlValue(int16_t item, int16_t value) {
-    ControlRef control = nullptr;
-    if (GetDialogItemAsControl(dialog, item, &control) == noErr) ::SetControlValue(control, value);
+    if (const ControlRef control = ItemControl(dialog, item)) ::SetControlValue(control, value);
 }
 
 void CDialogHandler::Enable(int16_t item) {
-    ControlRef control = nullptr;
-    if (GetDialogItemAsControl(dialog, item, &control) == noErr) HiliteControl(control, 0);
+    if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlNoPart);
 }
 
 void CDialogHandler::Disable(int16_t item) {
-    ControlRef control = nullptr;
-    if (GetDialogItemAsControl(dialog, item, &control) == noErr) HiliteControl(control, kControlInactivePart);
+    if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlInactivePart);
 }
 
 void CDialogHandler::FrameTitledBox(int16_t item, bool with_title) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
-    frame_the_titled_box(dialog, area, item, with_title);
+    frame_the_titled_box(dialog, ItemArea(dialog, item), item, with_title);
 }
 
 void Popup::Empty() {
@@ -185,7 +165,5 @@ void Popup::Empty() {
 }
 
 void Popup::Append(const unsigned char* text) {
-    if (!menu) return;
-    AppendMenu(menu, PStr(" "));
-    SetMenuItemText(menu, static_cast<int16_t>(CountMenuItems(menu)), text);
+    if (menu) AppendMenuItemText(menu, text);
 }

@@ -71,10 +71,8 @@ void GetDialogPosition(DialogRef dialog, int16_t* left, int16_t* top) {
 }
 
 void NSRightAlignControl(DialogRef dialog, int16_t item, const Rect* area) {
-    Rect bounds;
-    ControlRef control = nullptr;
-    if (GetDialogItemAsControl(dialog, item, &control) != noErr) return;
-    GetDialogItem(dialog, item, nullptr, nullptr, &bounds);
+    if (!ItemControl(dialog, item)) return;
+    const Rect bounds = ItemArea(dialog, item);
     if (RectWidth(&bounds) > RectWidth(area) || RectHeight(&bounds) > RectHeight(area)) return;
     const int top = area->top + RectHeight(area) / 2 - RectHeight(&bounds) / 2;
     MoveDialogItem(dialog, item, static_cast<int16_t>(area->right - RectWidth(&bounds)), static_cast<int16_t>(top));
@@ -82,13 +80,9 @@ void NSRightAlignControl(DialogRef dialog, int16_t item, const Rect* area) {
 
 void frame_the_titled_box(DialogRef dialog, Rect area, int16_t item, bool withTitle) {
     Str255 title = {};
-    if (withTitle) {
-        int16_t kind = 0;
-        Handle handle = nullptr;
-        Rect place;
-        GetDialogItem(dialog, static_cast<int16_t>(item + 1), &kind, &handle, &place);
-        if (handle) GetDialogItemText(handle, title);
-    }
+    Handle text = nullptr;
+    if (withTitle) GetDialogItem(dialog, static_cast<int16_t>(item + 1), nullptr, &text, nullptr);
+    if (text) GetDialogItemText(text, title);
     const PortGuard inDialog(GetDialogPort(dialog));
     Look::groupBox(area, UTF8FromPascal(title), Look::dialogFont());
 }
@@ -119,12 +113,9 @@ void RedrawItem(DialogRef dialog, int16_t item) {
 
 bool IsActiveButton(DialogRef dialog, int16_t item) {
     int16_t kind = 0;
-    Handle handle = nullptr;
-    Rect area;
-    ControlRef control = nullptr;
-    GetDialogItem(dialog, item, &kind, &handle, &area);
-    return kind == kButtonDialogItem && GetDialogItemAsControl(dialog, item, &control) == noErr &&
-           GetControlHilite(control) != kControlInactivePart;
+    GetDialogItem(dialog, item, &kind, nullptr, nullptr);
+    const ControlRef control = kind == kButtonDialogItem ? ItemControl(dialog, item) : nullptr;
+    return control && GetControlHilite(control) != kControlInactivePart;
 }
 
 bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep) {

@@ -34,8 +34,7 @@ void fill(const std::vector<std::string>& names, int selected) {
 }
 
 void draw_list(DialogRef dialog, DialogItemIndex item) {
-    Rect area;
-    GetDialogItem(dialog, item, nullptr, nullptr, &area);
+    const Rect area = ItemArea(dialog, item);
     FrameRect(&area);
     LUpdate(nullptr, shown_list);
 }
@@ -46,8 +45,7 @@ bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
     if (event->what != mouseDown) return false;
     Point where = event->where;
     GlobalToLocal(&where);
-    Rect area;
-    GetDialogItem(dialog, kList, nullptr, nullptr, &area);
+    const Rect area = ItemArea(dialog, kList);
     if (!PtInRect(where, &area)) return false;
     if (!LClick(where, event->modifiers, shown_list)) return false;
     *item = kDoubleClick;
@@ -64,9 +62,8 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
         stop_alert(kNoDialog);
         return -1;
     }
-    Rect area;
-    GetDialogItem(dialog, kList, nullptr, nullptr, &area);
-    SetDialogItem(dialog, kList, kUserDialogItem, UserItemHandle(draw_list), &area);
+    SetItemDrawing(dialog, kList, draw_list);
+    Rect area = ItemArea(dialog, kList);
     InsetRect(&area, 1, 1);
     area.right -= Look::kScrollBarWidth;
     const ListBounds one_column{0, 0, 0, 1};
@@ -81,8 +78,7 @@ int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
     {
         const ModalMenus modal;
         for (DialogItemIndex item = 0; item != kCancel && chosen < 0;) {
-            ControlRef choose = nullptr;
-            if (GetDialogItemAsControl(dialog, kChoose, &choose) == noErr)
+            if (const ControlRef choose = ItemControl(dialog, kChoose))
                 selected_row() < 0 ? DeactivateControl(choose) : ActivateControl(choose);
             ModalDialog(filter_events, &item);
             if (item == kChoose || item == kDoubleClick) {

@@ -136,10 +136,8 @@ void PutDoubleUText(Handle item, double value, int16_t unit) {
 }
 
 Handle ItemText(DialogRef dialog, int16_t item) {
-    int16_t kind = 0;
     Handle text = nullptr;
-    Rect area;
-    GetDialogItem(dialog, item, &kind, &text, &area);
+    GetDialogItem(dialog, item, nullptr, &text, nullptr);
     return text;
 }
 

@@ -7,6 +7,7 @@
 
 #include "Platform/CarbonEvents.h"
 #include "Platform/Windows.h"
+#include "Source/Core/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Cursors.h"
 
@@ -29,10 +30,8 @@ int kept_centre(int centre, int view, int image) {
 } // namespace
 
 void CPreviewCtrl::SetParentCtrl(DialogRef parent, int16_t item) {
-    int16_t kind = 0;
-    Handle handle = nullptr;
     dialog = parent;
-    GetDialogItem(dialog, item, &kind, &handle, &view);
+    view = ItemArea(dialog, item);
 }
 
 void CPreviewCtrl::SetImageInfo(int width, int height) {

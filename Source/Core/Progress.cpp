@@ -41,8 +41,7 @@ std::vector<Level> levels; // the last one is the current
 int PositionOf(int done) { return (done * 201) >> 16; }
 
 void DrawTrack(DialogRef dialog, int16_t item) {
-    Rect area;
-    GetDialogItem(dialog, item, nullptr, nullptr, &area);
+    const Rect area = ItemArea(dialog, item);
     const auto level = std::find_if(levels.begin(), levels.end(), [&](const Level& l) { return l.dialog == dialog; });
     if (level == levels.end()) return;
     const PortGuard inDialog(GetDialogPort(dialog));
@@ -56,10 +55,7 @@ void OpenWindow(Level& level) {
     level.dialog = GetPositionDialogNoShow(kProgressDialog, nullptr, kFirstWindow, 25);
     level.window = level.dialog ? Level::Window::shown : Level::Window::none;
     if (!level.dialog) return;
-    int16_t kind = 0;
-    Rect area;
-    GetDialogItem(level.dialog, kTrackItem, &kind, nullptr, &area);
-    SetDialogItem(level.dialog, kTrackItem, kind, UserItemHandle(NewUserItemUPP(DrawTrack)), &area);
+    SetItemDrawing(level.dialog, kTrackItem, DrawTrack);
     ShowWindow(GetDialogWindow(level.dialog));
     DrawDialog(level.dialog);
     QDFlushPortBuffer(GetDialogPort(level.dialog), nullptr);

@@ -1,9 +1,21 @@
-// What was cut or copied inside the program.
+// Cut, Copy, Paste and Clear. What was cut or copied is kept as a layer.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
+class UmbrEditArea;
 struct cruiser;
 
-extern cruiser* scrap_cruiser;
-extern Handle private_scrap_handle; // a picture
+extern cruiser* scrap_cruiser;      // null when the clipboard holds no picture
+extern Handle private_scrap_handle; // text of another program
+
+// The selected pixels; without a selection the current layer. False when there is neither.
+bool copy();
+void cut();
+void clear(UmbrEditArea* area);
+void do_pixel_delete(); // clears, and puts the selection out of force
+// As a layer of its own, in the middle of the view or with its corner at a place.
+bool paste(bool at_position, int16_t left, int16_t top);
+bool paste_into_new_picture();
+
+void forget_clipboard();

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "Frameworks/Renderer/Renderer.h"
-#include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Alerts.h"
@@ -248,11 +247,10 @@ layer* collapse_group(cruiser_group* group) {
         stop_alert(kOutOfMemory);
         return nullptr;
     }
-    Str255 title;
-    GetIndString(title, 1, 479);
-    wk_start(title);
-    collapse_proc(group, flat, true, true);
-    wk_done();
+    {
+        const ProgressScope progress(479);
+        collapse_proc(group, flat, true, true);
+    }
     if (!flat->name[0]) name_this_layer(flat);
 
     const bool was_current = group == doc->current_layer;
@@ -298,8 +296,7 @@ bool commit_all_dialog(cruiser* item) {
         ModalDialog(nullptr, &hit);
         if (hit != 4) continue;
         prefs.commit_without_asking = !prefs.commit_without_asking;
-        ControlRef box = nullptr;
-        if (GetDialogItemAsControl(dialog, hit, &box) == noErr) SetControlValue(box, prefs.commit_without_asking);
+        if (const ControlRef box = ItemControl(dialog, hit)) SetControlValue(box, prefs.commit_without_asking);
     }
     DisposeDialog(dialog);
     return hit == 1;
@@ -397,7 +394,5 @@ void commit_all_layers() {
 
 bool proc_convert_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                              bool alternate) {
-    if (!handle_bare_token(token_convert_to_floater, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) convert_to_floater();
-    return true;
+    return handle_command(token_convert_to_floater, mode, channel, header, cursor, alternate, convert_to_floater);
 }

@@ -59,9 +59,7 @@ bool copy_planes(picture* from, picture* to) {
     for (PlaneOf plane : kPlanes)
         planes += (from->*plane).valid();
 
-    Str255 title;
-    GetIndString(title, 1, 230);
-    wk_start(title);
+    const ProgressScope progress(230);
     bool finished = true;
     std::vector<uint32_t> row(std::max(width, 0));
     for (PlaneOf plane : kPlanes) {
@@ -77,7 +75,6 @@ bool copy_planes(picture* from, picture* to) {
             finished = !wk_fraction(++done / (static_cast<double>(height) * planes), true);
         }
     }
-    wk_done();
     return finished;
 }
 
@@ -171,6 +168,23 @@ cruiser_group* duplicate_group(cruiser_group* item, const Rect* r) {
     if (duplicate_children(item, copy, r)) return copy;
     dispose_cruiser(copy);
     return nullptr;
+}
+
+// The rows of a drawing from `top` on, on white paper.
+void draw_rows(PicHandle drawing, int top, int count, int width, std::vector<uint32_t>& pixels) {
+    std::ranges::fill(pixels, 0x00FFFFFF);
+    const Rect area{0, 0, static_cast<int16_t>(count), static_cast<int16_t>(width)};
+    GWorldPtr world = nullptr;
+    if (NewGWorldFromPtr(&world, kPixelFormatARGB, &area, nullptr, nullptr, 0, reinterpret_cast<Ptr>(pixels.data()),
+                         4 * width) == noErr) {
+        const PortGuard port(world);
+        Rect whole = (*drawing)->picFrame;
+        OffsetRect(&whole, -whole.left, -whole.top - top);
+        DrawPicture(drawing, &whole);
+    }
+    if (world) DisposeGWorld(world);
+    for (uint32_t& pixel : pixels)
+        pixel &= 0xFFFFFF;
 }
 
 } // namespace
@@ -326,35 +340,20 @@ layer* convert_PICT_to_floater(PicHandle pic) {
     if (!item) return nullptr;
     place(item, bounds);
 
-    // Bands of half a megabyte, on white paper.
     constexpr int kBandBytes = 512000;
     const int rows = std::clamp(kBandBytes / (4 * width), 1, height);
     std::vector<uint32_t> band(static_cast<size_t>(rows) * width);
-    Str255 title;
-    GetIndString(title, 1, 66);
-    wk_start(title);
-    for (int top = 0; top < height; top += rows) {
-        std::fill(band.begin(), band.end(), 0x00FFFFFF);
-        const int count = std::min(rows, height - top);
-        const Rect area{0, 0, static_cast<int16_t>(count), static_cast<int16_t>(width)};
-        GWorldPtr world = nullptr;
-        if (NewGWorldFromPtr(&world, kPixelFormatARGB, &area, nullptr, nullptr, 0, reinterpret_cast<Ptr>(band.data()),
-                             4 * width) == noErr) {
-            PortGuard port(world);
-            Rect whole = bounds;
-            OffsetRect(&whole, 0, -top);
-            DrawPicture(pic, &whole);
+    {
+        const ProgressScope progress(66);
+        for (int top = 0; top < height; top += rows) {
+            const int count = std::min(rows, height - top);
+            draw_rows(pic, top, count, width, band);
+            for (int y = 0; y < count; ++y)
+                item->color_plane->pb_put(item->origin_v + top + y, item->origin_h, width,
+                                          &band[static_cast<size_t>(y) * width]);
+            wk_fraction(static_cast<double>(top + count) / height, false);
         }
-        if (world) DisposeGWorld(world);
-        for (int y = 0; y < count; ++y) {
-            uint32_t* pixels = &band[static_cast<size_t>(y) * width];
-            for (int x = 0; x < width; ++x)
-                pixels[x] &= 0xFFFFFF;
-            item->color_plane->pb_put(item->origin_v + top + y, item->origin_h, width, pixels);
-        }
-        wk_fraction(static_cast<double>(top + count) / height, false);
     }
-    wk_done();
     KillPicture(pic);
     item->opacity = 65535;
     Str255 name;

@@ -84,7 +84,7 @@ void render_grid(const UmbrEditArea& area, uint32_t* buffer, const Rect& band) {
         Rect shown;
         area.window_rect_to_picture_rect(&band, &shown);
         InsetRect(&shown, -1, -1);
-        const Rect whole{0, 0, doc.height, doc.width};
+        const Rect whole = doc.whole();
         if (SectRect(&shown, &whole, &shown)) AddDrawingGrid(global_grid_definition, shown, lines);
     }
     if (doc.layout_grid.on) AddLayoutGrid(doc, lines);

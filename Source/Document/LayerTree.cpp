@@ -302,11 +302,10 @@ bool group_items(bool no_undo) {
 void ungroup_items() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer) return;
-    const bool broadcasting = temp_suspend_broadcasting();
+    const RecordingPause pause;
     for_all_selected_floaters(ungroup_one_item);
     mask_list_reset();
     flo_reset(true);
-    temp_resume_broadcasting(broadcasting);
     menu_update();
 }
 

@@ -1,6 +1,7 @@
 #include "Source/Document/PictureCreation.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "Platform/Basics/Resources.h"
@@ -100,7 +101,6 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->units[3] = 1;
     doc->rulers = std::make_unique<ruler_rec>();
     doc->guides = std::make_unique<guide_lists_rec>();
-    init_edges(doc);
     start_mask_list(doc);
     doc->thumbnails = CreateThumbnailContainer();
     return doc;
@@ -172,7 +172,6 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     set_floating_picture(doc, nullptr);
     free_records<cruiser>(doc->children, dispose_cruiser);
     dispose_mask_params(doc);
-    cleanup_edges(doc);
     do_selection_none(doc);
     cleanup_edges(doc);
 
@@ -190,7 +189,6 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
     }
     for (queue& list : doc->selection_tool_lists)
         initqueue(&list);
-    init_edges(doc);
     start_mask_list(doc);
     return doc;
 }
@@ -374,11 +372,8 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
     const Rect all = p->whole();
     Rect area;
     if (!SectRect(r, &all, &area)) return;
-    if (progress) {
-        Str255 title;
-        GetIndString(title, 1, 47);
-        wk_start(title);
-    }
+    std::optional<ProgressScope> shown;
+    if (progress) shown.emplace(int16_t{47});
 
     const int width = RectWidthOf(area), height = RectHeightOf(area);
     const std::vector<uint32_t> colors(width, color);
@@ -415,7 +410,6 @@ void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_t
             (*other.db)->pb_put(row, area.left, width, other.values.data());
         if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
     }
-    if (progress) wk_done();
 }
 
 void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {

@@ -2,6 +2,9 @@
 #pragma once
 
 extern bool private_scrap_write; // a copied picture is promised to others and not yet handed over
+// The promise keeps itself when someone asks; nothing has to be written before.
 bool write_mac_scrap();
+// Promises the clipboard layer to other programs.
+void promise_picture();
 // Takes over what others have copied since the last time.
 void update_private_scrap();

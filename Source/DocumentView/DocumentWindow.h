@@ -30,7 +30,7 @@ public:
     void BringWindowToFront();
     void resize_window(); // takes over the window's size
     void UpdateScrollBarPositions();
-    void UpdateZoomControls(); // shows the zoom
+    void UpdateZoomControls(); // shows the zoom and the size
     Point GetIdealSize() const;
 
     bool isFullScreenMode() const { return full_screen; }

@@ -331,12 +331,11 @@ void canvas_clear(canvas* doc) {
     }
     constexpr int16_t kClear = 41;
     const Rect all = doc->whole();
-    do_selection_all(false);
+    do_selection_none(doc); // all of it is cleared
     save_for_undo(doc, &all, kClear);
     if (doc->digital_wet) DigitalWet::DryAll(doc, global_wet_fringe);
     fill_picture_rect(doc, &all, doc->paper_color, false, false);
     done_with_undo();
-    do_selection_none(doc);
     doc->dirty = true;
     doc->Invalidate();
     menu_update();

@@ -221,15 +221,7 @@ namespace {
 
 // Drawn once it shows, drawn again it is gone.
 void XorMagnified(const UmbrEditArea& area, const Rect& r) {
-    const PortGuard port(GetWindowPort(area.GetWindow()));
-    const ClipGuard clip;
-    const PenGuard pen;
-    Rect visible;
-    clip_image_area(area, &visible);
-    ClipRect(&visible);
-    PenNormal();
-    PenMode(patXor);
-    FrameRect(&r);
+    draw_xor(area, [&] { FrameRect(&r); });
 }
 
 // One step nearer or farther, at most twice or half the size. What lay below the pointer stays there.

@@ -116,13 +116,9 @@ bool proc_save(int16_t mode, session_channel* channel, token_header* header, cha
 }
 
 bool proc_revert(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    if (!handle_bare_token(token_revert, mode, channel, header, text, alternate)) return false;
-    if (mode == kPlayMode) do_file_revert(true);
-    return true;
+    return handle_command(token_revert, mode, channel, header, text, alternate, [] { do_file_revert(true); });
 }
 
 bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    if (!handle_bare_token(token_close, mode, channel, header, text, alternate)) return false;
-    if (mode == kPlayMode) close_file(false);
-    return true;
+    return handle_command(token_close, mode, channel, header, text, alternate, [] { close_file(false); });
 }

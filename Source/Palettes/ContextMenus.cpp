@@ -64,9 +64,7 @@ void list_variants(MenuRef menu, const DocEvent&) {
     const CVariantSelector& variants = *CVariantSelector::getInstance();
     DeleteMenuItems(menu, kFirstVariant, 2);
     for (int i = 0; i < variants.GetCellCount(); ++i) {
-        const auto item = static_cast<int16_t>(kFirstVariant + i);
-        AppendMenu(menu, PStr("x"));
-        SetMenuItemText(menu, item, PStr(variants.GetDisplayName(i)));
+        const int16_t item = AppendMenuItemText(menu, PStr(variants.GetDisplayName(i)));
         CheckMenuItem(menu, item, i == variants.GetSelectedIndex());
     }
 }

@@ -4,9 +4,11 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Lists.h"
+#include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogHandler.h"
+#include "Source/Core/DialogUtilities.h"
 #include "Source/Core/FileDialogs.h"
 #include "Source/Core/NumericFields.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -101,17 +103,14 @@ public:
         Str255 title;
         GetIndString(title, kTitles, windowTitle);
         if (title[0] && windowTitle > 0) SetWTitle(GetDialogWindow(Dialog()), title);
-        ControlRef button = nullptr;
-        if (buttonTitle > 0 && GetDialogItemAsControl(Dialog(), kChoose, &button) == noErr)
+        if (const ControlRef button = ItemControl(Dialog(), kChoose); button && buttonTitle > 0)
             SetControlTitle(button, Message(buttonTitle));
         Hide(kNewLibrary);
         AddHandler(kList);
-        int16_t kind = 0;
-        Handle handle = nullptr;
-        GetDialogItem(Dialog(), kList, &kind, &handle, &frame);
+        frame = ItemArea(Dialog(), kList);
         Rect view = frame;
         InsetRect(&view, 1, 1);
-        view.right = static_cast<int16_t>(view.right - 15);
+        view.right = static_cast<int16_t>(view.right - Look::kScrollBarWidth);
         const Point cell{16, static_cast<int16_t>(view.right - view.left)};
         const ListBounds one{0, 0, 0, 1};
         list = LNew(&view, &one, cell, nullptr, GetDialogWindow(Dialog()), false, false, false, true);

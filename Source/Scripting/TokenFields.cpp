@@ -246,6 +246,13 @@ bool handle_bare_token(int16_t token, int16_t mode, session_channel* channel, to
     return handle_fields(token, {}, nullptr, mode, channel, header, cursor, alternate);
 }
 
+bool handle_command(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                    bool alternate, void (*run)()) {
+    if (!handle_bare_token(token, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) run();
+    return true;
+}
+
 bool handle_parameter(const parameter_field& field, int32_t* value, int16_t mode, session_channel* channel,
                       char** cursor) {
     const bool is_long = field.text <= kInteger;

@@ -59,6 +59,9 @@ void rec_fields(int16_t token, std::span<const token_field> fields, const void* 
 // The same for tokens without payload.
 bool handle_bare_token(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
                        bool alternate);
+// And runs the command in play mode.
+bool handle_command(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                    bool alternate, void (*run)());
 
 // The same for a setting that is recorded as a parameter change. In play mode the caller uses the value and records it
 // again.

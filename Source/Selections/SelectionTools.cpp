@@ -1,5 +1,6 @@
 #include "Source/Selections/SelectionTools.h"
 
+#include "Platform/QuickDraw.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -7,9 +8,11 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/Region.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"
@@ -104,4 +107,102 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool, bool) {
     MoveSelected(copy);
     menu_update();
     return 0;
+}
+
+// --- Selecting
+
+namespace {
+
+// A second drawing takes the first away.
+void XorShape(const DocEvent& e, const Rect& r, bool oval) {
+    draw_xor(*e.area, [&] { oval ? FrameOval(&r) : FrameRect(&r); });
+}
+
+void Select(const DocEvent& e, SelectionStyle style, bool oval) {
+    constexpr int kSmallest = 4; // pixels of the window
+    canvas* doc = e.canvas;
+    const WindowRef window = e.window;
+    const Point start = e.localPoint;
+    Point now = start;
+    Rect band;
+    // Shift that was held at the press adds; it makes squares once it is pressed anew.
+    bool armed = !(GetCurrentKeyModifiers() & shiftKey);
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetWindowPort(window), &now, &result) != noErr) break;
+        if (UmbrEditArea::GetFromWindow(window) != e.area) return;
+        const bool shift = GetCurrentKeyModifiers() & shiftKey;
+        armed = armed || !shift;
+        if (!EmptyRect(&band)) XorShape(e, band, oval);
+        Point end = now;
+        if (shift && armed) {
+            const int dh = now.h - start.h, dv = now.v - start.v, side = std::min(std::abs(dh), std::abs(dv));
+            end = {static_cast<int16_t>(start.v + (dv < 0 ? -side : side)),
+                   static_cast<int16_t>(start.h + (dh < 0 ? -side : side))};
+        }
+        Pt2Rect(start, end, &band);
+        if (!EmptyRect(&band) && result != kMouseTrackingMouseUp) XorShape(e, band, oval);
+    }
+    if (RectWidthOf(band) <= kSmallest && RectHeightOf(band) <= kSmallest) return do_selection_none(doc);
+    Point a, b;
+    e.area->window_point_to_picture_point({band.top, band.left}, &a);
+    e.area->window_point_to_picture_point({band.bottom, band.right}, &b);
+    Rect r;
+    Pt2Rect(a, b, &r);
+    oval ? make_oval_selection(doc, r, style) : make_rect_selection(doc, r, style);
+}
+
+} // namespace
+
+void sel_down(const DocEvent& e, SelectionStyle style) { Select(e, style, false); }
+void sel_oval_down(const DocEvent& e, SelectionStyle style) { Select(e, style, true); }
+
+void lasso_down(const DocEvent& e, SelectionStyle style) {
+    const WindowRef window = e.window;
+    std::vector<Point> track{e.localPoint};
+    const auto drawFrom = [&](size_t first) {
+        draw_xor(*e.area, [&] {
+            for (size_t i = first; i < track.size(); ++i) {
+                MoveTo(track[i - 1].h, track[i - 1].v);
+                LineTo(track[i].h, track[i].v);
+            }
+        });
+    };
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        Point now;
+        if (TrackMouseLocation(GetWindowPort(window), &now, &result) != noErr) break;
+        if (UmbrEditArea::GetFromWindow(window) != e.area) return;
+        if (now.h == track.back().h && now.v == track.back().v) continue;
+        track.push_back(now);
+        drawFrom(track.size() - 1);
+    }
+    drawFrom(1);
+    constexpr size_t kFewest = 3;
+    if (track.size() < kFewest) return do_selection_none(e.canvas);
+    for (Point& p : track) {
+        const Point local = p;
+        e.area->window_point_to_picture_point(local, &p);
+    }
+    make_polygon_selection(e.canvas, track, style);
+}
+
+void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style) {
+    constexpr int kTolerance = 32;
+    constexpr int16_t kWand = 267;
+    const WaitCursor wait;
+    canvas* doc = e.canvas;
+    cruiser* current = doc->current_layer;
+    const bool of_layer = current && current->has_pixels();
+    picture& source = of_layer ? static_cast<picture&>(*static_cast<layer*>(current)) : *doc;
+    const auto dh = static_cast<int16_t>(of_layer ? source.offset_h : 0);
+    const auto dv = static_cast<int16_t>(of_layer ? source.offset_v : 0);
+    Rect limit = doc->bounds, own = source.whole();
+    OffsetRect(&own, dh, dv);
+    Point seed;
+    e.area->window_point_to_picture_point(e.localPoint, &seed);
+    if (!SectRect(&limit, &own, &limit) || !PtInRect(seed, &limit)) return;
+    OffsetRect(&limit, static_cast<int16_t>(-dh), static_cast<int16_t>(-dv));
+    seed = {static_cast<int16_t>(seed.v - dv), static_cast<int16_t>(seed.h - dh)};
+    Coverage region = find_region(source, seed, limit, kTolerance);
+    OffsetRect(&region.bounds, dh, dv);
+    select_covered(doc, region, style, kWand);
 }

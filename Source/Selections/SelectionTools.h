@@ -2,6 +2,15 @@
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/Selections/SelectionCommands.h"
+
+// Follows the pointer from a press and selects the rectangle, or the oval in it. With shift held meanwhile a square. A
+// click puts the selection out of force.
+void sel_down(const DocEvent& e, SelectionStyle style);
+void sel_oval_down(const DocEvent& e, SelectionStyle style);
+void lasso_down(const DocEvent& e, SelectionStyle style); // what the pointer goes around
+// What is like the clicked place and hangs together with it, on the current layer or the canvas.
+void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style);
 
 // The layer adjuster's press: picks, selects and moves layers, or copies of them. Not 0 when a drag began.
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float);

@@ -155,9 +155,7 @@ void CMDQuickClone(const CMDParams&) { quick_clone(PreferredClone()); }
 // --- In scripts
 
 bool proc_clone(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_clone, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) do_clone();
-    return true;
+    return handle_command(token_clone, mode, channel, header, cursor, alternate, do_clone);
 }
 
 bool proc_clone_open(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

@@ -36,19 +36,12 @@ const std::string kUseDocument = "547EED92-2BB8-4D13-9AD3-CDBBCC2B6DD3";
 
 std::vector<std::string> template_paths; // in the order of the items
 
-int16_t append_text(MenuRef menu, ConstStr255Param text) {
-    AppendMenu(menu, PStr(" "));
-    const auto item = static_cast<int16_t>(CountMenuItems(menu));
-    SetMenuItemText(menu, item, text);
-    return item;
-}
-
 void list_documents(MenuRef menu) {
     AppendMenu(menu, PStr("(-"));
     for (const UmbrEditArea* area : windows_on_menu) {
         Str255 title;
         GetWTitle(area->GetWindow(), title);
-        const int16_t item = append_text(menu, title);
+        const int16_t item = AppendMenuItemText(menu, title);
         SetMenuItemGuid(menu, item, kUseDocument);
         CheckMenuItem(menu, item, area == UmbrEditArea::GetCurrent());
     }
@@ -71,10 +64,10 @@ void list_clone_sources(MenuRef menu) {
         DeleteMenuItem(menu, 1);
     Str255 text = {};
     GetIndString(text, 400, 156);
-    append_text(menu, text);
+    AppendMenuItemText(menu, text);
     for (const UmbrEditArea* area : windows_on_menu) {
         GetWTitle(area->GetWindow(), text);
-        append_text(menu, text);
+        AppendMenuItemText(menu, text);
     }
     parse_a_menu(menu);
     for (int16_t item = 1; item <= static_cast<int16_t>(CountMenuItems(menu)); ++item)
@@ -122,8 +115,8 @@ void enable_pasting(const canvas* doc) {
     const cruiser* item = doc ? doc->current_layer : nullptr;
     const bool typing = item && item->kind == CruiserKind::Text && item->selected &&
                         Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
-    const bool something = scrap_cruiser || private_scrap_handle;
-    const bool pixels = scrap_cruiser && !private_scrap_handle && scrap_cruiser->has_pixels();
+    const bool something = scrap_cruiser != nullptr; // text goes into text alone
+    const bool pixels = something && scrap_cruiser->has_pixels();
     disable_enable_menu_item_smart("Paste In New Image", !typing && pixels);
     disable_enable_menu_item_smart("Paste Normal", typing ? text_clipboard_has_text() : something && doc);
 }
@@ -178,7 +171,7 @@ void build_templates_menu() {
     for (const std::string& file : template_paths) {
         Str255 title;
         PascalFromUTF8(title, std::filesystem::path(file).stem().string());
-        append_text(menu, title);
+        AppendMenuItemText(menu, title);
     }
 }
 

@@ -21,10 +21,7 @@ constexpr int kMostCategories = 200;
 int16_t colour_item = 0; // in the Tools menu
 
 void append_name(MenuRef menu, const std::string& name, bool checked) {
-    AppendMenu(menu, PStr("x"));
-    const auto item = static_cast<int16_t>(CountMenuItems(menu));
-    SetMenuItemText(menu, item, PStr(name));
-    CheckMenuItem(menu, item, checked);
+    CheckMenuItem(menu, AppendMenuItemText(menu, PStr(name)), checked);
 }
 
 void clear(MenuRef menu) { DeleteMenuItems(menu, 1, CountMenuItems(menu)); }

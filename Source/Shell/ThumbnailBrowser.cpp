@@ -120,9 +120,7 @@ public:
         if (!list) return nullptr;
         ShowWindow(GetDialogWindow(dialog));
         for (EventRecord event;;) {
-            ControlRef open = nullptr;
-            GetDialogItemAsControl(dialog, kStdOkItemIndex, &open);
-            HiliteControl(open, Selected() ? kControlNoPart : kControlInactivePart);
+            HiliteControl(ItemControl(dialog, kStdOkItemIndex), Selected() ? kControlNoPart : kControlInactivePart);
             const int16_t item = WaitForItem(dialog, &event, [this](const EventRecord& key) {
                 return (key.what == keyDown || key.what == autoKey) && LKey(key, list);
             });

@@ -201,8 +201,6 @@ void for_wet_paint(picture* p, const Rect& area, Change change) {
     }
 }
 
-Rect whole(const picture* p) { return {0, 0, p->height, p->width}; }
-
 } // namespace
 
 DigitalWet::DigitalWet(picture* p, int16_t command) : undo_command(command), wet_rect{} {
@@ -238,10 +236,10 @@ void DigitalWet::Translate(int dx, int dy) {
 void DigitalWet::ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool diffuse, bool batch,
                               bool preserve_transparency) {
     if (!p || !doc || !p->digital_wet_plane.valid()) return;
-    Rect area = batch ? painted : whole(p);
+    Rect area = batch ? painted : p->whole();
     const int passes = std::clamp<int>(bdef.post_diffuse, 0, 1000);
     if (diffuse && passes > 0) {
-        const Rect all = whole(p);
+        const Rect all = p->whole();
         InsetRect(&area, static_cast<int16_t>(-kReach * passes), static_cast<int16_t>(-kReach * passes));
         if (SectRect(&area, &all, &area)) {
             if (batch)
@@ -269,7 +267,7 @@ void DigitalWet::ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool
 }
 
 void DigitalWet::PostDiffuse(picture* p, canvas* doc, bool preserve_transparency) {
-    for_wet_paint(p, whole(p), [](uint32_t& pixel) { pixel &= ~kFrozen; });
+    for_wet_paint(p, p->whole(), [](uint32_t& pixel) { pixel &= ~kFrozen; });
     ApplyEffects(p, doc, doc->bounds, true, false, preserve_transparency);
 }
 

@@ -298,7 +298,6 @@ void draw_end() {
     }
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
     global_extents.virgin = true;
-    menu_update();
 
     if (was_recording && was_multi) {
         start_stroke();

@@ -107,6 +107,20 @@ TEST(ResaturationWell, RunsDryAndTakesPaintUp) {
     EXPECT_GT(last, 230u);
 }
 
+// However little a brush takes up with each dab, what it carries fades away over white.
+TEST(ResaturationWell, FadesToNothing) {
+    Host host(960, 240);
+    host.brush.radius = 3;
+    host.brush.min_advance = 10;
+    host.brush.resat = 0;
+    host.brush.bleed = 0.1f;
+    host.build();
+    *glbUmbrane.last_dab_color = 0;
+    host.stroke({Host::point(20, 120), Host::point(940, 120)});
+    EXPECT_LT(host.document.pixel(50, 120) & 255, 200u);
+    EXPECT_EQ(host.document.pixel(930, 120) & 255, 255u);
+}
+
 TEST(PixelWell, SmearsWhatLiesUnderTheFirstPoint) {
     Host host(300, 300);
     number_pixels(host.document);

@@ -66,6 +66,7 @@ public:
     ~EngineHost() {
         dispose_brush();
         DisposeHandle(grain_body_);
+        DisposePtr(reinterpret_cast<Ptr>(state_.mask_table));
     }
 
     void paint_on(HostPicture& target) {

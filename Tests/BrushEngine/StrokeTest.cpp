@@ -36,6 +36,40 @@ TEST(Strokes, NoSpacingStillEnds) {
     EXPECT_EQ(host.updates.size(), 161u);
 }
 
+// Nor may any other number that a damaged file brings do harm.
+TEST(Strokes, AnyNumbersEnd) {
+    using Brush = BrushDefinitionRecord;
+    constexpr float Brush::*kSettings[] = {&Brush::radius,        &Brush::min_radius_fraction,
+                                           &Brush::radius_log,    &Brush::base_angle,
+                                           &Brush::delta_angle,   &Brush::thinness,
+                                           &Brush::min_angle,     &Brush::factor,
+                                           &Brush::speckle_scale, &Brush::scale_size,
+                                           &Brush::rand_rad,      &Brush::opacity,
+                                           &Brush::grain,         &Brush::advance,
+                                           &Brush::min_advance,   &Brush::jitter,
+                                           &Brush::h_jitter,      &Brush::resat,
+                                           &Brush::bleed};
+    constexpr float kNumbers[] = {0, -1, 1e-20f, 1e9f, std::numeric_limits<float>::infinity(), std::nanf("")};
+    EngineHost host(240, 240);
+    speckles = {.points = {{0.5, 0.5}}, .avgmindist = 0.2, .s_scale = 10};
+    for (const int32_t dab : {DabType::Circular, DabType::StaticBristle})
+        for (float Brush::*setting : kSettings)
+            for (const float number : kNumbers) {
+                host.brush = plain_brush();
+                host.brush.dab_type = dab;
+                host.brush.min_radius_fraction = 0.5f;
+                host.brush.radius_animator = Animator::Pressure;
+                host.brush.*setting = number;
+                host.build();
+                host.stroke({Host::point(100, 50), Host::point(110, 60, 0.3)});
+            }
+    host.brush = plain_brush();
+    host.build();
+    host.set_color(0);
+    host.stroke({Host::point(100, 50)});
+    EXPECT_EQ(host.document.pixel(100, 50) & 0xFFFFFF, 0u);
+}
+
 TEST(Strokes, WidthFollowsPressure) {
     EngineHost host;
     host.brush.radius = 20;

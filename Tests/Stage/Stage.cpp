@@ -409,9 +409,12 @@ struct StageVerbs {
         const auto& now = stage.host_->Picture();
         if (before.size() != now.size()) throw StageFailure{"nothing of this size was remembered as " + name};
         bool changed = false;
+        constexpr uint32_t kColour = 0xFFFFFF; // whatever lies in the top byte isn't seen
         for (int y = int(top); y < std::min<int>(top + height, stage.host_->Height()); ++y)
-            for (int x = int(left); x < std::min<int>(left + width, stage.host_->Width()); ++x)
-                changed |= before[size_t(y) * stage.host_->Width() + x] != now[size_t(y) * stage.host_->Width() + x];
+            for (int x = int(left); x < std::min<int>(left + width, stage.host_->Width()); ++x) {
+                const size_t i = size_t(y) * stage.host_->Width() + x;
+                changed |= ((before[i] ^ now[i]) & kColour) != 0;
+            }
         if (changed == no) throw StageFailure{changed ? "the screen has changed" : "nothing has changed"};
     }
 };

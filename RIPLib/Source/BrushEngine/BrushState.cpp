@@ -123,6 +123,7 @@ void allocate_brush_buffers() {
         const int64_t bytes = count * int64_t{sizeof(Entry)};
         buffer = bytes <= INT32_MAX ? reinterpret_cast<Entry*>(NewPtrClear(static_cast<int32_t>(bytes))) : nullptr;
     };
+    clone_rect = {}; // whoever fills a buffer says where it lies
     const int64_t width = clone_buf_width, height = clone_buf_height;
     const int64_t well = int64_t{wellbuf_rect.right - wellbuf_rect.left} * (wellbuf_rect.bottom - wellbuf_rect.top);
     renew(clone_buf, width * height);

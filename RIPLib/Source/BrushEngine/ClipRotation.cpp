@@ -38,13 +38,12 @@ Rect TurnedClip::bounds() const {
     return {trueround(top), trueround(left), trueround(bottom), trueround(right)};
 }
 
-void TurnedClip::for_each_span(const std::function<void(const Span&)>& lay) const {
+void TurnedClip::for_each_span(const Rect& area, const std::function<void(const Span&)>& lay) const {
     Corner c[4];
     corners(c);
     const Turn turn(angle);
     const double size = std::max(scale, kLeastScale) / 65536.0;
     const double middle_x = (item.left + item.right) / 2.0, middle_y = (item.top + item.bottom) / 2.0;
-    const Rect area = bounds();
     for (int row = area.top; row < area.bottom; ++row) {
         // Where the row's middle line crosses the edges.
         const double y = row + 0.5;
@@ -56,7 +55,8 @@ void TurnedClip::for_each_span(const std::function<void(const Span&)>& lay) cons
             left = std::min(left, x);
             right = std::max(right, x);
         }
-        const int first = longtrueround(left), end = longtrueround(right);
+        const int first = std::max<int>(longtrueround(left), area.left);
+        const int end = std::min<int>(longtrueround(right), area.right);
         if (left > right || first >= end) continue;
         // Back into the source.
         const double dx = first + 0.5 - h / 65536.0, dy = y - v / 65536.0;

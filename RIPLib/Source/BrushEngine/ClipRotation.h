@@ -14,13 +14,13 @@ struct TurnedClip {
     // The pixels it can touch.
     Rect bounds() const;
 
-    // Calls back for each row of pixels whose centres it covers: row, first column, count, and the 16.16 place in the
-    // source of the first pixel with the step from one pixel to the next.
+    // Calls back for each row of pixels whose centres it covers within an area: row, first column, count, and the 16.16
+    // place in the source of the first pixel with the step from one pixel to the next.
     struct Span {
         int row, column, count;
         Fixed x, y, step_x, step_y;
     };
-    void for_each_span(const std::function<void(const Span&)>&) const;
+    void for_each_span(const Rect& area, const std::function<void(const Span&)>&) const;
 
 private:
     struct Corner {

@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
@@ -62,7 +63,7 @@ void walk(const pen_header* dab, picture* target, BrushStateRec* state, int16_t 
 } // namespace
 
 void clone_store(const pen_header* dab, Point point, const FixedPoint*, picture* target, BrushStateRec* state) {
-    const bool from_buffer = glbUmbrane.bdef->resat == 1.0f;
+    const bool from_buffer = !use_pixel_well();
     if (!prepare_source(dab, point, target, state, from_buffer)) return;
     if (from_buffer) {
         clone_buf_org = clone_buf;

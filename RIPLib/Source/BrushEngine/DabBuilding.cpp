@@ -191,7 +191,7 @@ uint64_t compute_aa_pen_size(Fixed radius, int16_t n) {
 
 uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    if (brush.thinness == 0 || radius == 0) return 0;
+    if (!(brush.thinness > 0) || radius <= 0) return 0;
     switch (brush.dab_type) {
     case DabType::Circular:
     case DabType::Captured:
@@ -240,7 +240,7 @@ std::unique_ptr<aa_pen> make_aa_pen(const uint8_t* penpic, Fixed radius, Fixed a
 Dab make_pen(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy, const uint8_t* water_table,
              Fixed bristle_scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    if (brush.thinness == 0 || radius == 0) return nullptr;
+    if (!(brush.thinness > 0) || radius <= 0) return nullptr;
     switch (brush.dab_type) {
     case DabType::Circular:
     case DabType::Captured:

@@ -140,6 +140,7 @@ int32_t effective_profile(const BrushDefinitionRecord& brush) {
 } // namespace
 
 Dab make_dab(int rows, int columns, int center_v, int center_h) {
+    if (rows > INT16_MAX || columns > INT16_MAX) return nullptr;
     const size_t bytes = sizeof(pen_header) + size_t(rows) * columns;
     RIP_memory_prep(bytes);
     void* memory = ::operator new(bytes, std::nothrow);

@@ -5,6 +5,9 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Types.h"
 
+#include <algorithm>
+#include <cmath>
+
 // 16.16 results are rounded and saturate at both ends.
 Fixed FixedPower(Fixed base, Fixed exponent); // 0 for a base next to nothing
 Fixed FixExp(Fixed);
@@ -30,6 +33,28 @@ constexpr int32_t GetDoubleTime() { return 32; }
 uint32_t mix_colors(uint32_t c0, uint32_t c1, uint16_t weight);
 uint32_t mix_colors_mask(uint32_t c0, uint32_t c1, uint16_t weight); // mixes the top byte too
 uint32_t mix_colors_float(uint32_t c0, uint32_t c1, float weight);
+
+// Paint on a brush changes little by little, by less than a pixel's colour can tell.
+struct CarriedPaint {
+    float channels[3] = {}; // blue first
+
+    CarriedPaint(uint32_t pixel = 0) {
+        for (int i = 0; i < 3; ++i)
+            channels[i] = static_cast<float>(pixel >> (8 * i) & 255);
+    }
+    uint32_t Get() const {
+        uint32_t pixel = 0;
+        for (int i = 0; i < 3; ++i)
+            pixel |= static_cast<uint32_t>(channels[i] + 0.5f) << (8 * i);
+        return pixel;
+    }
+    CarriedPaint Toward(const CarriedPaint& other, float share) const {
+        CarriedPaint mixed;
+        for (int i = 0; i < 3; ++i)
+            mixed.channels[i] = std::lerp(channels[i], other.channels[i], std::clamp(share, 0.0f, 1.0f));
+        return mixed;
+    }
+};
 
 // Hue in the highest byte (0 blue, 85 red, 170 green), then saturation, lightness and the pixel's top byte.
 uint32_t rgb2hsv(uint32_t pixel);

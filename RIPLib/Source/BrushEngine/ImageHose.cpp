@@ -203,7 +203,7 @@ bool structured_clone_store(picture* target, const FixedPoint* position, uint32_
         if (painted->top >= painted->bottom || painted->left >= painted->right) return false;
         painter.save_for_undo(*painted);
         std::vector<uint32_t> row;
-        clip.for_each_span([&](const TurnedClip::Span& span) {
+        clip.for_each_span(*painted, [&](const TurnedClip::Span& span) {
             row.resize(span.count);
             for (int i = 0; i < span.count; ++i)
                 row[i] = pb_get_tmap_alpha(nozzle, span.x + i * span.step_x, span.y + i * span.step_y);

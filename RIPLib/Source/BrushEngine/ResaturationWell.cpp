@@ -101,20 +101,26 @@ uint32_t well_init(BrushSavePnt* p, uint32_t color, bool from_clone, bool map) {
     return brush.resat == 0 ? under : mix_colors_float(under, color, brush.resat);
 }
 
+// Dabs hand their paint on as a pixel; this is what it stands for.
+static CarriedPaint carried;
+static CarriedPaint exactly(uint32_t pixel) { return carried.Get() == (pixel & 0xFFFFFF) ? carried : pixel; }
+
 void well_preproc(Point point, Fixed radius, uint32_t last_color, float resat, BrushTrackingState* ts) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     if (brush.bleed != 0)
         pickup_color = glbFunc.load_median_dye_pixel(drawing_picture(), paint_plane(brush), point.h, point.v, radius);
     if (resat == 1.0f) return;
     const float refill = static_cast<float>(resaturation_fraction(ts)) / 65536 * resat;
-    pBSR->color = mix_colors_float(last_color, pBSR->color, std::clamp(refill, 0.0f, 1.0f));
+    carried = exactly(last_color).Toward(pBSR->color, refill);
+    pBSR->color = carried.Get();
 }
 
 uint32_t well_postproc(BrushTrackingState* ts) {
     const float bleed = glbUmbrane.bdef->bleed;
-    if (bleed != 0)
-        pBSR->color =
-            mix_colors_float(pBSR->color, pickup_color, static_cast<float>(bleed_fraction(ts)) / 65536 * bleed);
+    if (bleed != 0) {
+        carried = exactly(pBSR->color).Toward(pickup_color, static_cast<float>(bleed_fraction(ts)) / 65536 * bleed);
+        pBSR->color = carried.Get();
+    }
     return pBSR->color;
 }
 

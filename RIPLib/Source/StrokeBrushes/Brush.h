@@ -5,8 +5,6 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
-#include <algorithm>
-#include <cmath>
 #include <memory>
 
 using CBrushType = uint8_t; // the index in the engine table
@@ -33,28 +31,6 @@ struct CStrokeData {
     float tilt = 0;
     float wheel = 0;
     float rotation = 0;
-};
-
-// Paint on a brush changes little by little, by less than a pixel's colour can tell.
-struct CarriedPaint {
-    float channels[3] = {}; // blue first
-
-    CarriedPaint(uint32_t pixel = 0) {
-        for (int i = 0; i < 3; ++i)
-            channels[i] = static_cast<float>(pixel >> (8 * i) & 255);
-    }
-    uint32_t Get() const {
-        uint32_t pixel = 0;
-        for (int i = 0; i < 3; ++i)
-            pixel |= static_cast<uint32_t>(channels[i] + 0.5f) << (8 * i);
-        return pixel;
-    }
-    CarriedPaint Toward(const CarriedPaint& other, float share) const {
-        CarriedPaint mixed;
-        for (int i = 0; i < 3; ++i)
-            mixed.channels[i] = std::lerp(channels[i], other.channels[i], std::clamp(share, 0.0f, 1.0f));
-        return mixed;
-    }
 };
 
 class CBrush {

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -32,20 +33,6 @@ std::vector<cruiser*> selected_at_top(canvas* doc) {
     return found;
 }
 
-void delete_layers(canvas* doc) {
-    constexpr int16_t kDelete = 49;
-    const bool broadcasting = temp_suspend_broadcasting();
-    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
-    if (init_operations_undo(kDelete)) {
-        set_floating_picture(doc, nullptr);
-        for_all_selected_floaters([](cruiser* item) { add_undo_delete(item, canvas::main_buffer); });
-        done_with_undo();
-    }
-    redo_floating_picture();
-    doc->dirty = true;
-    temp_resume_broadcasting(broadcasting);
-}
-
 void collapse(canvas* doc) {
     std::vector<cruiser*> items = selected_at_top(doc);
     const bool is_one_group = items.size() == 1 && items[0]->kind == CruiserKind::Group;
@@ -53,15 +40,13 @@ void collapse(canvas* doc) {
     if (std::ranges::any_of(items, group_needs_commit) && !commit_all_dialog(doc->current_layer)) return;
 
     const std::string name(TextOf(items.back()->name));
-    const bool broadcasting = temp_suspend_broadcasting();
     const CMetaUndo one_step(doc, L"Undo", L"Collapse");
-    if (is_one_group || group_items(false)) {
+    if (const RecordingPause pause; is_one_group || group_items(false)) {
         init_operations_undo(token_collapse);
         if (layer* flat = collapse_group(static_cast<cruiser_group*>(doc->current_layer)); flat && !is_one_group)
             SetPascal(flat->name, name, 31);
         done_with_undo();
     }
-    temp_resume_broadcasting(broadcasting);
     rec_token(token_collapse);
     redo_floating_picture();
 }
@@ -81,10 +66,22 @@ void redo_floating_picture() {
     menu_update();
 }
 
+void delete_layers(canvas* doc, int16_t command) {
+    const RecordingPause pause;
+    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    if (init_operations_undo(command)) {
+        set_floating_picture(doc, nullptr);
+        for_all_selected_floaters([](cruiser* item) { add_undo_delete(item, canvas::main_buffer); });
+        done_with_undo();
+    }
+    redo_floating_picture();
+    doc->dirty = true;
+}
+
 void delete_btn_proc() {
     canvas* doc = with_layer();
     if (!doc || doc->current_layer->flags & kCruiserLocked) return;
-    delete_layers(doc);
+    delete_layers(doc, token_backspace);
     rec_token_and_flags(token_backspace, kAlternateToken);
 }
 
@@ -120,7 +117,7 @@ void select_all_layers() {
 
 bool proc_backspace(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_bare_token(token_backspace, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) delete_btn_proc();
+    if (mode == kPlayMode) header->flags& kAlternateToken ? delete_btn_proc() : do_pixel_delete();
     return true;
 }
 bool proc_float_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
@@ -129,14 +126,10 @@ bool proc_float_group(int16_t mode, session_channel* channel, token_header* head
     return true;
 }
 bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_drop, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) drop_btn_proc();
-    return true;
+    return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc);
 }
 bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_collapse, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) collapse_btn_proc();
-    return true;
+    return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc);
 }
 
 // --- The menu's commands

@@ -124,7 +124,9 @@ uint32_t load_median_dye_pixel(picture* p, PictureLayerType plane, int16_t x, in
         if (is_selected(p, at)) add(at);
     if (count == 0) add(center);
 
+    // Rounded up here and down there: always to the nearest, what a brush carries over white would never fade away.
+    const int up = static_cast<int>((static_cast<uint32_t>(x) * 7 + static_cast<uint32_t>(y) * 3) % 5) * count / 5;
     const uint8_t* density = Renderer::getDensityTable();
-    const auto channel = [&](int sum) { return uint32_t{density[std::max((sum + (count + 1) / 2) / count, 0)]}; };
+    const auto channel = [&](int sum) { return uint32_t{density[std::max((sum + up) / count, 0)]}; };
     return channel(sums[0]) << 16 | channel(sums[1]) << 8 | channel(sums[2]);
 }

@@ -403,6 +403,52 @@ Rect window_area(const canvas& doc, const DisplayTarget& target, const Rect* pic
     return common_part(window, target.image_area);
 }
 
+// What lies over the picture in a band.
+struct Overlay {
+    picture* tracing = nullptr; // null without tracing paper
+    bool lighting = false;
+};
+
+// All that a band of the window shows. True when input has interrupted it: nothing has reached the window then.
+bool draw_band(canvas* doc, const DisplayTarget& target, const Rect& band, const Overlay& over, bool may_stop) {
+    uint32_t* pixels = span_buffer.get();
+    const int32_t count = RectWidthOf(band) * RectHeightOf(band);
+    uint32_t* rest = pixels + count;
+    if (doc->Image(pixels, band, doc->transforms, may_stop, doc)) return true;
+    if (over.lighting && light_band(doc, pixels, band, doc->transforms, rest, span_buffer_size - count, may_stop))
+        return true;
+    if (over.tracing) {
+        if (doc->Image(rest, band, doc->transforms, may_stop, over.tracing)) return true;
+        lay_tracing(pixels, rest, count, get_tracing_paper_opacity());
+    }
+    if (target.area) render_grid(*target.area, pixels, band);
+    draw_text_selections(doc, pixels, band);
+    show_band(pixels, band, target.port);
+    return false;
+}
+
+// The visible bands of a window rectangle. True when one was interrupted; it and the rest are then added to `pending`.
+bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, RgnHandle pending) {
+    if (!make_span_buffer()) return false;
+    Overlay over{.tracing = tracing_source(doc, target.unrestricted_tracing)};
+    over.lighting = doc->depth_plane.valid() && doc->impasto && doc->impasto_shown && !over.tracing;
+    // Both need as much memory again.
+    const int share = over.lighting || over.tracing ? 2 : 1;
+    const int rows = std::clamp(span_buffer_size / share / RectWidthOf(window), 1, RectHeightOf(window));
+
+    SetPort(target.port);
+    ClipRect(&target.image_area);
+    GetPortVisibleRegion(target.port, &visible_region);
+    for (int top = window.top; top < window.bottom; top += rows) {
+        const Rect band{static_cast<int16_t>(top), window.left,
+                        static_cast<int16_t>(std::min<int>(top + rows, window.bottom)), window.right};
+        if (!visible_region.touches(band) || !draw_band(doc, target, band, over, pending)) continue;
+        if (pending) *pending = *pending | (Region({band.top, band.left, window.bottom, band.right}) & visible_region);
+        return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop, picture* source) {
@@ -417,9 +463,6 @@ bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_
     const bool hides_marker = clone_marker_onscreen && clone_source == doc;
     if (hides_marker) redraw_clone_marker();
 
-    picture* tracing = tracing_source(doc, target.unrestricted_tracing);
-    const bool lighting = doc->depth_plane.valid() && doc->impasto && doc->impasto_shown && !tracing;
-
     Rect changed = picture_rect ? *picture_rect : doc->whole();
     const cruiser* current = doc->current_layer;
     if (current && current->layer_mask && current->layer_mask->visible && doc->selected_mask &&
@@ -428,44 +471,7 @@ bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_
     pf_update_lens(doc, &changed, false);
 
     const Rect window = window_area(*doc, target, picture_rect, changed);
-    bool interrupted = false;
-    if (!EmptyRect(&window)) {
-        if (!make_span_buffer()) return false;
-        const int width = RectWidthOf(window), height = RectHeightOf(window);
-        // Lighting and tracing need as much again.
-        const int share = lighting || tracing ? 2 : 1;
-        const int rows = std::clamp(span_buffer_size / share / width, 1, height);
-
-        SetPort(target.port);
-        ClipRect(&target.image_area);
-        GetPortVisibleRegion(target.port, &visible_region);
-        for (int top = window.top; top < window.bottom && !interrupted; top += rows) {
-            const Rect band{static_cast<int16_t>(top), window.left,
-                            static_cast<int16_t>(std::min<int>(top + rows, window.bottom)), window.right};
-            if (!visible_region.touches(band)) continue;
-            uint32_t* pixels = span_buffer.get();
-            const int32_t count = width * RectHeightOf(band);
-            uint32_t* rest = pixels + count;
-
-            interrupted = doc->Image(pixels, band, doc->transforms, pending, doc);
-            if (!interrupted && lighting)
-                interrupted = light_band(doc, pixels, band, doc->transforms, rest, span_buffer_size - count, pending);
-            if (!interrupted && tracing) {
-                interrupted = doc->Image(rest, band, doc->transforms, pending, tracing);
-                if (!interrupted) lay_tracing(pixels, rest, count, get_tracing_paper_opacity());
-            }
-            if (interrupted) {
-                // Nothing of this band has reached the window yet.
-                if (pending)
-                    *pending = *pending | (Region({band.top, band.left, window.bottom, band.right}) & visible_region);
-                break;
-            }
-            if (target.area) render_grid(*target.area, pixels, band);
-            draw_text_selections(doc, pixels, band);
-            show_band(pixels, band, target.port);
-        }
-    }
-
+    const bool interrupted = !EmptyRect(&window) && draw_bands(doc, target, window, pending);
     if (!full_playback && QDIsPortBuffered(target.port)) {
         Region drawn(window);
         QDFlushPortBuffer(target.port, &drawn);

@@ -70,15 +70,11 @@ void rec_undo() { rec_token(token_undo); }
 void rec_redo() { rec_token(token_redo); }
 
 bool proc_undo(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_undo, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) undo(false);
-    return true;
+    return handle_command(token_undo, mode, channel, header, cursor, alternate, [] { undo(false); });
 }
 
 bool proc_redo(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_redo, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) redo();
-    return true;
+    return handle_command(token_redo, mode, channel, header, cursor, alternate, redo);
 }
 
 void undo(bool discard) {

@@ -356,11 +356,10 @@ void restore_pictures(step& entry) {
         }
         exchange_planes(*saved);
         if (!emptyqueue(&entry.items)) replay_records(entry);
-        if (UmbrEditArea* area = UmbrEditArea::GetCurrent())
-            canvas_size_picture_translate(*area, saved->picture, saved->delta_h, saved->delta_v, saved->whole,
-                                          entry.kind == kUndoRotated);
         if (!saved->whole) continue;
         auto* doc = static_cast<canvas*>(saved->picture);
+        if (UmbrEditArea* area = doc->GetEditArea())
+            canvas_size_picture_translate(*area, *doc, saved->delta_h, saved->delta_v, entry.kind == kUndoRotated);
         if (saved->golden_grid.on) {
             std::swap(saved->golden_grid, doc->golden_grid);
             update_golden_grid_controls(true);
@@ -456,8 +455,8 @@ void match_tiles(step& entry, layer& item) {
     entry.saved_offset[1] = item.offset_v;
     entry.saved_size[0] = item.height;
     entry.saved_size[1] = item.width;
-    entry.saved_size[2] = item.origin_v;
-    entry.saved_size[3] = item.origin_h;
+    entry.saved_size[2] = item.origin_h;
+    entry.saved_size[3] = item.origin_v;
 }
 
 void exchange_saved_tiles(step& entry) {

@@ -179,8 +179,7 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
     if (palette_mode_wants_source()) return GiveCloneSource(e.canvas);
     switch (Meaning(e)) {
     case Click::adjustLayer:
-        layerAdjustMode = true;
-        AdjustLayer(WithoutExtraShift(e));
+        AdjustLayer(WithoutExtraShift(e), true);
         break;
     case Click::pickColour:
         dropper_down(e, use_multi_color_loading());
@@ -369,8 +368,7 @@ void CBrushTool::OnTrackCursor(const DocEvent& e) {
     if (ghost && meaning != Click::paint) ghost->erase();
     switch (meaning) {
     case Click::adjustLayer:
-        layerAdjustMode = true;
-        TrackFloaterAdjuster(WithoutExtraShift(e));
+        TrackFloaterAdjuster(WithoutExtraShift(e), true);
         return;
     case Click::pickColour:
         cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kOutlineCursor

@@ -108,20 +108,16 @@ private:
 class CMagnifierTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsAdjusterKeys(e.modifiers) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-        } else {
+        if (IsAdjusterKeys(e.modifiers) && !(Keys(e) == (cmdKey | shiftKey) && e.area->vuvudAzo))
+            AdjustLayer(e, true);
+        else
             mag_tool_hit(e, !(e.modifiers & optionKey));
-        }
     }
     void OnTrackCursor(const DocEvent& e) override {
-        if ((e.modifiers & cmdKey) && !e.area->vuvudAzo) {
-            layerAdjustMode = true;
-            TrackFloaterAdjuster(e);
-        } else {
+        if ((e.modifiers & cmdKey) && !e.area->vuvudAzo)
+            TrackFloaterAdjuster(e, true);
+        else
             SetCursor(Keys(e) == optionKey ? kFarther : kNearer);
-        }
     }
 };
 
@@ -136,21 +132,15 @@ public:
 class CDropperTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsAdjusterKeys(e.modifiers)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-            return;
-        }
+        if (IsAdjusterKeys(e.modifiers)) return AdjustLayer(e, true);
         dropper_down(e, use_multi_color_loading());
         active = true;
     }
     void OnTrackCursor(const DocEvent& e) override {
-        if (IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo) {
-            layerAdjustMode = true;
-            TrackFloaterAdjuster(e);
-        } else {
+        if (IsAdjusterKeys(e.modifiers) && !e.area->vuvudAzo)
+            TrackFloaterAdjuster(e, true);
+        else
             SetCursor(kDropperCursor);
-        }
     }
 };
 
@@ -159,14 +149,12 @@ public:
     void OnMouseDown(const DocEvent& e) override {
         constexpr int16_t kLocked = 606;
         if (DropperDownIfOptionKey(e)) return;
-        if (IsAdjusterKeys(e.modifiers)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-        } else if (IsLayerLocked()) {
+        if (IsAdjusterKeys(e.modifiers))
+            AdjustLayer(e, true);
+        else if (IsLayerLocked())
             stop_alert(kLocked);
-        } else {
+        else
             active = ::bucket_down(e);
-        }
     }
     void OnMouseMove(const DocEvent& e) override {
         // The document's handlers follow the dropper.
@@ -179,16 +167,14 @@ public:
     }
     void OnTrackCursor(const DocEvent& e) override {
         constexpr int kLockedCursor = 160, kFill = 200;
-        if (Keys(e) == optionKey) {
+        if (Keys(e) == optionKey)
             SetCursor(kDropperCursor);
-        } else if (IsAdjusterKeys(e.modifiers)) {
-            layerAdjustMode = true;
-            TrackFloaterAdjuster(e);
-        } else if (IsLayerLocked()) {
+        else if (IsAdjusterKeys(e.modifiers))
+            TrackFloaterAdjuster(e, true);
+        else if (IsLayerLocked())
             SetCursor(kLockedCursor);
-        } else {
+        else
             SetCursor(kFill, true);
-        }
     }
     bool ChangePaletteState() override {
         init_bucket_palette();
@@ -201,21 +187,16 @@ public:
 class CCropTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override {
-        if (IsAdjusterKeys(e.modifiers)) {
-            layerAdjustMode = true;
-            AdjustLayer(e);
-        } else if (!DropperDownIfOptionKey(e)) {
+        if (IsAdjusterKeys(e.modifiers))
+            AdjustLayer(e, true);
+        else if (!DropperDownIfOptionKey(e))
             crop_tool_mouse_down(e);
-        }
     }
     void OnTrackCursor(const DocEvent& e) override {
         // By handle, from the top left corner clockwise.
         constexpr int kHandles[] = {kPlain, 117, 119, 116, 118, 121, 119, 120, 118};
         constexpr int16_t kReach = 4, kInside = 9;
-        if (IsAdjusterKeys(e.modifiers)) {
-            layerAdjustMode = true;
-            return TrackFloaterAdjuster(e);
-        }
+        if (IsAdjusterKeys(e.modifiers)) return TrackFloaterAdjuster(e, true);
         if (Keys(e) == optionKey) return SetCursor(kDropperCursor);
         if (!e.canvas->crop) create_crop_info(e.canvas);
         const int16_t handle = point_near_rect(*e.area, e.localPoint, crop_rect(e.canvas), kReach);

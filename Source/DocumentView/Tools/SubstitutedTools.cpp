@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
@@ -280,12 +281,6 @@ private:
 std::string category_before_cloner; // empty while the tool has not changed it
 bool changing_category = false;
 
-std::string ClonerCategory() {
-    constexpr int16_t kFirstBrushes = 1004, kCloners = 3;
-    const ResourceHelper texts(application_rsrcid);
-    return IndexedString(kFirstBrushes, kCloners);
-}
-
 void GoToCategory(const std::string& key) {
     changing_category = true;
     goto_brush_by_key(key);
@@ -297,7 +292,7 @@ public:
     void BeginTool(int16_t) override {
         if (!category_before_cloner.empty()) return;
         category_before_cloner = CurrentBrushSelection::getCategoryKey();
-        GoToCategory(ClonerCategory());
+        GoToCategory(key_of(StandardBrush::cloners));
     }
 };
 
@@ -308,12 +303,13 @@ using namespace Tessary::Umbrane::Tools;
 
 void leave_cloner_category() {
     const std::string before = std::exchange(category_before_cloner, {});
-    if (!before.empty() && CurrentBrushSelection::getCategoryKey() == ClonerCategory()) GoToCategory(before);
+    if (!before.empty() && CurrentBrushSelection::getCategoryKey() == key_of(StandardBrush::cloners))
+        GoToCategory(before);
 }
 
 bool cloner_keeps_tool() {
-    return changing_category ||
-           (!category_before_cloner.empty() && CurrentBrushSelection::getCategoryKey() == ClonerCategory());
+    return changing_category || (!category_before_cloner.empty() &&
+                                 CurrentBrushSelection::getCategoryKey() == key_of(StandardBrush::cloners));
 }
 
 void SetHardMode(int16_t tool, bool hard) {

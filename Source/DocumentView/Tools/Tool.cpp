@@ -34,7 +34,7 @@ int OfHandle(const int (&cursors)[8], int16_t handle) {
 
 // --- What tools share
 
-void CTool::AdjustLayer(const DocEvent& e) {
+void CTool::AdjustLayer(const DocEvent& e, bool meanwhile) {
     int16_t result = 0;
     if (floater_handles_proc(e, &result)) {
         active = result != 0;
@@ -42,9 +42,8 @@ void CTool::AdjustLayer(const DocEvent& e) {
     }
     DocEvent click = e;
     const uint32_t keys = e.modifiers & kToolModifiers;
-    if (layerAdjustMode && IsAdjusterKeys(keys)) {
+    if (meanwhile && IsAdjusterKeys(keys)) {
         click.modifiers &= ~uint32_t{cmdKey};
-        layerAdjustMode = false;
     } else if (keys == (optionKey | shiftKey)) {
         dropper_down(click, false);
         active = true;
@@ -60,18 +59,18 @@ bool CTool::DropperDownIfOptionKey(const DocEvent& e) {
     return active = true;
 }
 
-void CTool::TrackFloaterAdjuster(const DocEvent& e) {
+void CTool::TrackFloaterAdjuster(const DocEvent& e, bool meanwhile) {
     constexpr int kMoveLayer = 224, kCopyLayer = 402, kDropper = 204;
     const uint32_t keys = e.modifiers & kToolModifiers;
     int16_t handle = 0;
     if (!rt_floater_hotspots(*e.area, e.localPoint, &handle)) {
-        if (std::exchange(layerAdjustMode, false))
+        if (meanwhile)
             ShowCursor(keys == (cmdKey | optionKey) ? kCopyLayer : kMoveLayer);
         else
             ShowCursor(keys == (optionKey | shiftKey) ? kDropper : keys == optionKey ? kCopyLayer : kMoveLayer);
         return;
     }
-    const bool scales = std::exchange(layerAdjustMode, false) || !(keys & cmdKey);
+    const bool scales = meanwhile || !(keys & cmdKey);
     ShowCursor(OfHandle(scales ? kLayerHandles : kTurningHandles, handle));
 }
 

@@ -76,15 +76,13 @@ public:
     bool IsActive() const { return active; } // between a press that began something and its release
 
 protected:
-    // Have a click, or the cursor, act as the layer adjuster's. With layerAdjustMode set, because the command key is
-    // held.
-    void AdjustLayer(const DocEvent& e);
-    void TrackFloaterAdjuster(const DocEvent& e);
+    // Have a click, or the cursor, act as the layer adjuster's; `meanwhile` because keys are held (IsAdjusterKeys).
+    void AdjustLayer(const DocEvent& e, bool meanwhile);
+    void TrackFloaterAdjuster(const DocEvent& e, bool meanwhile);
     void TrackPathAdjuster(const DocEvent& e);
     // True when the option key was held alone and the dropper took the click.
     bool DropperDownIfOptionKey(const DocEvent& e);
 
-    bool layerAdjustMode = false;
     bool active = false;
 };
 

@@ -239,14 +239,13 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
     doc =
         make_picture(static_cast<int16_t>(head.rows), static_cast<int16_t>(head.columns), file, color & 0xFFFFFF, true);
     if (!doc) return stop_alert(kNoMemory), nullptr;
-    Str255 title;
-    GetIndString(title, 1, 1);
-    wk_start(title);
-    TakeProfile();
-    ReadCanvas(drop_selection);
-    if (with_resources && !Stopped() && !read_resources(doc, file, records)) Report(kDamaged);
-    ReadItems();
-    wk_done();
+    {
+        const ProgressScope progress(1);
+        TakeProfile();
+        ReadCanvas(drop_selection);
+        if (with_resources && !Stopped() && !read_resources(doc, file, records)) Report(kDamaged);
+        ReadItems();
+    }
 
     if (Stopped() || rows_read == 0) {
         dispose_picture(doc);

@@ -313,12 +313,10 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!doc->uncompressed) size /= 3;
     std::unique_ptr<std::ofstream> out = hsave_open(doc, size, kDocumentType, kCreator);
     if (!out) return 1;
-    Str255 title;
-    GetIndString(title, 1, 2);
-    wk_start(title);
-    const bool written = document_writer(*out, *doc).Write(with_resources);
-    wk_done();
-    if (!written) out->setstate(std::ios::failbit);
+    {
+        const ProgressScope progress(2);
+        if (!document_writer(*out, *doc).Write(with_resources)) out->setstate(std::ios::failbit);
+    }
     return hsave_close(doc, std::move(out)) ? 0 : 1;
 }
 

@@ -1,8 +1,7 @@
 // Commands for the brush in hand and the paper under it.
 #include "Platform/Basics/FixMath.h"
-#include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -50,17 +49,13 @@ void CMDSetBrushLineTool(const CMDParams&) {
     external_set_draw_style_brush(true);
     forget_line_origin();
 }
-static void TakeCloner(int16_t name) {
-    constexpr int16_t kFirstBrushes = 1004, kCloners = 3;
-    Str255 category, variant;
-    GetIndString(category, kFirstBrushes, kCloners);
-    GetIndString(variant, kFirstBrushes, name);
+static void TakeCloner(StandardBrush cloner) {
     set_tool(ToolNumber::Brush);
-    const std::string cloners(TextOf(category));
-    if (select_category(cloners, true)) select_variant(cloners, std::string(TextOf(variant)), true);
+    const std::string category = key_of(StandardBrush::cloners);
+    if (select_category(category, true)) select_variant(category, key_of(cloner), true);
 }
-void CMDClonerSoftEdge(const CMDParams&) { TakeCloner(4); }
-void CMDClonerHardEdge(const CMDParams&) { TakeCloner(5); }
+void CMDClonerSoftEdge(const CMDParams&) { TakeCloner(StandardBrush::softCloner); }
+void CMDClonerHardEdge(const CMDParams&) { TakeCloner(StandardBrush::hardCloner); }
 
 void CMDToggleCloneColor(const CMDParams&) { toggle_use_clone_color(); }
 void CMDToggleAlignToPath(const CMDParams&) { toggle_align_to_path(); }

@@ -357,7 +357,7 @@ std::optional<int> program_fact(int16_t category) {
     case MenuFact::PluginLayerKind:
         return get_current_pfloater() != -1;
     case MenuFact::Clipboard:
-        return scrap_cruiser || private_scrap_handle;
+        return scrap_cruiser != nullptr;
     case MenuFact::StrokeRecorded:
         return nstroke != 0 && !stroke_record;
     case MenuFact::StrokePlays:

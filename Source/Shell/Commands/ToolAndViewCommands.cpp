@@ -7,8 +7,10 @@
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/Impasto.h"
@@ -35,6 +37,12 @@ void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
 void CMDSetDropperTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::Dropper);
 }
+void CMDSetRectSelectionTool(const CMDParams&) { set_tool(ToolNumber::RectSelection); }
+void CMDSetOvalSelectionTool(const CMDParams&) { set_tool(ToolNumber::OvalSelection); }
+void CMDSetLassoTool(const CMDParams&) { set_tool(ToolNumber::Lasso); }
+void CMDSetMagicWandTool(const CMDParams&) { set_tool(ToolNumber::MagicWand); }
+void CMDSetCropTool(const CMDParams&) { set_tool(ToolNumber::Crop); }
+void CMDSetBucketTool(const CMDParams&) { set_tool(ToolNumber::Fill); }
 void CMDSetFloatingSelectionTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
 }
@@ -47,6 +55,24 @@ void CMDSetProportionalGridTool(const CMDParams& params) {
 void CMDSetPageRotateTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::RotatePage);
 }
+
+// --- The arrow keys
+
+// Moves by pixels of the window; on large views by whole ones of the picture.
+static void MoveByKey(const CMDParams& params, int right, int down, bool large) {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    const Fixed step = area->GetCanvas()->current_layer ? area->at_least_one_pixel() : area->one_pixel();
+    ProcessArrowKeys(params.keyEvent, right * step, down * step, large);
+}
+void CMDMoveSelectionLeft(const CMDParams& params) { MoveByKey(params, -1, 0, true); }
+void CMDMoveSelectionRight(const CMDParams& params) { MoveByKey(params, 1, 0, true); }
+void CMDMoveSelectionUp(const CMDParams& params) { MoveByKey(params, 0, -1, true); }
+void CMDMoveSelectionDown(const CMDParams& params) { MoveByKey(params, 0, 1, true); }
+void CMDNudgeSelectionLeft(const CMDParams& params) { MoveByKey(params, -1, 0, false); }
+void CMDNudgeSelectionRight(const CMDParams& params) { MoveByKey(params, 1, 0, false); }
+void CMDNudgeSelectionUp(const CMDParams& params) { MoveByKey(params, 0, -1, false); }
+void CMDNudgeSelectionDown(const CMDParams& params) { MoveByKey(params, 0, 1, false); }
 
 // --- The view
 
@@ -76,6 +102,14 @@ void CMDTracingPaper(const CMDParams&) {
     if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
     toggle_tracing_paper(true);
 }
+
+// --- The selection
+
+void CMDSelectAll(const CMDParams&) { do_selection_all(false); }
+void CMDSelectNone(const CMDParams&) { do_selection_none(canvas::main_buffer); }
+void CMDRemoveSelection(const CMDParams&) { do_selection_none(canvas::main_buffer); }
+void CMDReselect(const CMDParams&) { do_selection_reselect(canvas::main_buffer); }
+void CMDInvertSelection(const CMDParams&) { invert_selection(canvas::main_buffer); }
 
 // --- Grids
 

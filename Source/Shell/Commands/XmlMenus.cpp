@@ -58,9 +58,7 @@ void fill_menu(MenuRef menu, const BarData& bar, Path& path) {
             AppendMenu(menu, title);
             continue;
         }
-        AppendMenu(menu, PStr(" "));
-        const auto item = static_cast<int16_t>(CountMenuItems(menu));
-        SetMenuItemText(menu, item, title);
+        const int16_t item = AppendMenuItemText(menu, title);
         const ItemData* data = CSCKManager::GetItem(guid);
         if (!data) continue;
         SetMenuItemGuid(menu, item, guid);

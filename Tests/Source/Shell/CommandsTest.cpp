@@ -56,10 +56,8 @@ size_t DistinctGuids(const Rows& rows) {
 MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
     const MenuRef menu = NewMenu(id, PStr("Test"));
     InsertMenu(menu, kInsertHierarchicalMenu);
-    for (const char* item : items) {
-        AppendMenu(menu, PStr(" "));
-        SetMenuItemText(menu, static_cast<int16_t>(CountMenuItems(menu)), PStr(item));
-    }
+    for (const char* item : items)
+        AppendMenuItemText(menu, PStr(item));
     parse_a_menu(menu);
     return menu;
 }

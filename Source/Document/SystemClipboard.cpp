@@ -1,0 +1,124 @@
+#include "Source/Document/SystemClipboard.h"
+
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Images.h"
+#include "Platform/Scrap.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/Span.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/NewPicture.h"
+
+bool private_scrap_write = false;
+
+namespace {
+
+ScrapRef known_scrap = nullptr; // the clipboard as this program last saw it
+
+ScrapRef CurrentScrap() {
+    ScrapRef scrap = nullptr;
+    return GetCurrentScrap(&scrap) == noErr ? scrap : nullptr;
+}
+
+// The layer as others see it, on the paper of new pictures.
+PicHandle PictureOfClipboard() {
+    auto* item = dynamic_cast<layer*>(scrap_cruiser);
+    if (!item) return nullptr;
+    const int height = RectHeightOf(item->bounds), width = RectWidthOf(item->bounds);
+    std::vector<uint32_t> pixels(static_cast<size_t>(height) * width, new_picture.paper_color), row(width);
+    float_combine_setup(item, false);
+    for (int y = 0; y < height; ++y) {
+        const Span own{false, item->bounds.top - item->offset_v + y, item->bounds.left - item->offset_h, width};
+        read_wet_combined(item, own, row.data());
+        combine_row(&pixels[static_cast<size_t>(y) * width], row.data(), width, 0, y);
+    }
+    return PictureFromPixels(pixels.data(), width, height, width);
+}
+
+OSStatus KeepPromise(ScrapRef scrap, ScrapFlavorType flavor, void*) {
+    constexpr int16_t kCannotGive = 63;
+    private_scrap_write = false;
+    if (flavor != kScrapFlavorTypePicture || !scrap_cruiser) return noTypeErr;
+    const WaitCursor wait;
+    const PicHandle picture = PictureOfClipboard();
+    if (!picture) {
+        stop_alert(kCannotGive);
+        return memFullErr;
+    }
+    const auto data = reinterpret_cast<Handle>(picture);
+    const OSStatus error = PutScrapFlavor(scrap, flavor, kScrapFlavorMaskNone, GetHandleSize(data), *data);
+    KillPicture(picture);
+    known_scrap = CurrentScrap();
+    return error;
+}
+
+Handle ReadFlavour(ScrapRef scrap, ScrapFlavorType flavour) {
+    int32_t size = 0;
+    if (GetScrapFlavorSize(scrap, flavour, &size) != noErr || size <= 0) return nullptr;
+    const Handle data = NewHandle(size);
+    if (data && GetScrapFlavorData(scrap, flavour, &size, *data) == noErr) return data;
+    if (data) DisposeHandle(data);
+    return nullptr;
+}
+
+layer* LayerOfPicture(const ImagePixels& image) {
+    constexpr int64_t kMostPixels = 64000000;
+    constexpr int16_t kMessages = 1, kName = 357;
+    if (image.width < 2 || image.height < 2 || int64_t{image.width} * image.height > kMostPixels ||
+        image.width > INT16_MAX || image.height > INT16_MAX)
+        return nullptr;
+    layer* item = make_picture_scrap(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), 0xFF000000);
+    if (!item) return nullptr;
+    std::vector<uint32_t> row(static_cast<size_t>(image.width));
+    for (int y = 0; y < image.height; ++y) {
+        for (size_t x = 0; x < row.size(); ++x)
+            row[x] = image.pixels[static_cast<size_t>(y) * row.size() + x] & 0xFFFFFF;
+        item->color_plane->pb_put(y, 0, image.width, row.data());
+    }
+    item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
+    item->mask_on = true;
+    GetIndString(item->name, kMessages, kName);
+    return item;
+}
+
+// Text comes before a picture.
+void ReadScrap(ScrapRef scrap) {
+    constexpr int16_t kNoMemory = 64;
+    if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
+        forget_clipboard();
+        private_scrap_handle = text;
+        return;
+    }
+    const Handle data = ReadFlavour(scrap, kScrapFlavorTypePicture);
+    if (!data) return;
+    const WaitCursor wait;
+    forget_clipboard();
+    const std::optional<ImagePixels> image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
+    DisposeHandle(data);
+    scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
+    if (image && image->width > 1 && image->height > 1 && !scrap_cruiser) stop_alert(kNoMemory);
+}
+
+} // namespace
+
+bool write_mac_scrap() { return true; }
+
+void promise_picture() {
+    if (ClearCurrentScrap() != noErr) return;
+    const ScrapRef scrap = CurrentScrap();
+    SetScrapPromiseKeeper(scrap, NewScrapPromiseKeeperUPP(KeepPromise), nullptr);
+    PutScrapFlavor(scrap, kScrapFlavorTypePicture, kScrapFlavorMaskNone, kScrapFlavorSizeUnknown, nullptr);
+    private_scrap_write = true;
+    known_scrap = CurrentScrap();
+}
+
+void update_private_scrap() {
+    const ScrapRef scrap = CurrentScrap();
+    if (!scrap || scrap == known_scrap) return;
+    known_scrap = scrap;
+    private_scrap_write = false;
+    ReadScrap(scrap);
+}

@@ -1,0 +1,55 @@
+#include "Support.h"
+
+#include "Platform/Basics/Memory.h"
+#include "Platform/Images.h"
+#include "Platform/Scrap.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/SystemClipboard.h"
+
+class ClipboardTest : public DocumentTest {
+protected:
+    ~ClipboardTest() override { forget_clipboard(); }
+
+    static ScrapRef Scrap() {
+        ScrapRef scrap = nullptr;
+        GetCurrentScrap(&scrap);
+        return scrap;
+    }
+};
+
+TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerOnPaper) {
+    canvas* doc = Open(50, 80);
+    EXPECT_FALSE(copy()) << "nothing is selected";
+    layer* item = AddLayer({10, 10, 30, 40}, 0x3060C0);
+    Fill(item, {10, 10, 11, 40}, 0xFF000000);
+    set_floating_picture(doc, item);
+    ASSERT_TRUE(copy());
+
+    int32_t size = 0;
+    ASSERT_EQ(GetScrapFlavorSize(Scrap(), kScrapFlavorTypePicture, &size), noErr);
+    const Handle data = NewHandle(size);
+    ASSERT_EQ(GetScrapFlavorData(Scrap(), kScrapFlavorTypePicture, &size, *data), noErr);
+    const auto image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
+    DisposeHandle(data);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->width, 30);
+    EXPECT_EQ(image->height, 20);
+    EXPECT_EQ(image->pixels[5] & 0xFFFFFF, 0xFFFFFFU);
+    EXPECT_EQ(image->pixels[30 + 5] & 0xFFFFFF, 0x3060C0U);
+    update_private_scrap();
+    EXPECT_NE(scrap_cruiser, nullptr) << "its own picture is not read back";
+}
+
+TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesAnOpaqueLayer) {
+    const uint32_t pixels[] = {0x102030, 0x405060, 0x708090, 0xA0B0C0};
+    const PicHandle picture = PictureFromPixels(pixels, 2, 2, 2);
+    const auto data = reinterpret_cast<Handle>(picture);
+    ClearCurrentScrap();
+    PutScrapFlavor(Scrap(), kScrapFlavorTypePicture, kScrapFlavorMaskNone, GetHandleSize(data), *data);
+    KillPicture(picture);
+    update_private_scrap();
+    auto* item = dynamic_cast<layer*>(scrap_cruiser);
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->bounds, (Rect{0, 0, 2, 2}));
+    EXPECT_EQ(item->color_plane->GetPixel(1, 0), 0x708090U);
+}
