@@ -37,7 +37,7 @@ constexpr document_kind kTable[] = {
     {'PICT', ".pct", 107, open_PICT, nullptr, read_PICT_size},
     {'8BPS', ".psd", 208, open_PhotoShop, create_PhotoShop, read_plopper_size},
     {'BMP ', ".bmp", 109, open_BMP, create_Bitmap, read_BMP_size},
-    {'GIFf', ".gif", 407, open_GIF, nullptr, read_GIF_size},
+    {'GIFf', ".gif", 407, open_GIF, create_GIF, read_GIF_size},
     {'JPEG', ".jpg", 414, open_JPEG, create_JPEG, read_JPEG_size},
 };
 static_assert(std::size(kTable) == UmbrFileType::kKinds);

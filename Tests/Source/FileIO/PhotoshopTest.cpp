@@ -36,7 +36,7 @@ protected:
     canvas* Read(const std::string& bytes) {
         dispose_picture(read);
         std::istringstream in(bytes);
-        return read = open_PhotoShop(in, {.file = file});
+        return read = open_PhotoShop(in, {.file = file, .quiet = true});
     }
     static std::vector<uint32_t> Shown(canvas* doc) {
         std::vector<uint32_t> pixels(static_cast<size_t>(doc->width) * doc->height);
