@@ -575,6 +575,8 @@ void Delay(uint32_t ticks, uint32_t* finalTicks) {
     if (finalTicks) *finalTicks = TickCount();
 }
 
+void SysBeep(int16_t) { CurrentHost().Beep(); }
+
 // --- The inner loop
 
 PumpResult PumpUntil(const std::function<bool()>& condition, const PumpOptions& options) {

@@ -100,6 +100,7 @@ bool WaitMouseMoved(Point initial);
 uint32_t GetDblTime();
 // Waits, showing first what was drawn.
 void Delay(uint32_t ticks, uint32_t* finalTicks);
+void SysBeep(int16_t duration); // one short sound, whatever the duration; returns at once
 
 // The inner loop on which every tracking loop and every wait stands. It may run inside itself. It reads the desktop
 // and shows what was drawn; it hands out no events.

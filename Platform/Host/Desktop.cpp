@@ -4,9 +4,11 @@
 
 #include <QBackingStore>
 #include <QClipboard>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
 #include <QDropEvent>
 #include <QGuiApplication>
-#include <QIcon>
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPainter>
@@ -260,8 +262,11 @@ private:
     }
 
     void AddKey(Kind kind, const QKeyEvent& event) {
-        HostInput input = Stamped(kind, event);
+        // The server tells the lock's state from before the key.
+        constexpr quint32 kServerLock = 2;
+        capsLock = event.nativeModifiers() & kServerLock;
         if (event.key() == Qt::Key_CapsLock && kind == Kind::keyDown) capsLock = !capsLock;
+        HostInput input = Stamped(kind, event);
         DesktopKey key;
         key.scanCode = event.nativeScanCode() - kKernelToServerCodes;
         key.symbol = static_cast<uint32_t>(event.key());
@@ -282,8 +287,26 @@ private:
     bool capsLock = false;
 };
 
-// Desktops that keep their wish for light or dark programs in a file; silence means dark.
+// What the desktop's settings service says: 1 dark, 2 light, 0 no wish or no service.
+uint32_t ColourScheme() {
+    constexpr int kPatience = 100; // in ms
+    QDBusMessage question =
+        QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
+                                       "org.freedesktop.portal.Settings", "Read");
+    question.setAutoStartService(false);
+    question << "org.freedesktop.appearance" << "color-scheme";
+    const QDBusMessage answer = QDBusConnection::sessionBus().call(question, QDBus::Block, kPatience);
+    if (answer.type() != QDBusMessage::ReplyMessage || answer.arguments().isEmpty()) return 0;
+    // The value comes in a wrapping or two.
+    QVariant value = answer.arguments().front();
+    while (value.canConvert<QDBusVariant>())
+        value = value.value<QDBusVariant>().variant();
+    return value.toUInt();
+}
+
+// Older desktops keep their wish for light or dark programs in a file; silence means dark.
 bool WishesLight() {
+    if (const uint32_t scheme = ColourScheme()) return scheme == 2;
     const char* home = std::getenv("HOME");
     const std::string settings = std::string(home ? home : "") + "/.config/";
     const std::pair<std::string, std::string> wishes[] = {
@@ -364,10 +387,16 @@ public:
         }
         const QImage image(reinterpret_cast<const uchar*>(cursor.pixels.data()), cursor.width, cursor.height,
                            QImage::Format_ARGB32);
-        window_->setCursor(QCursor(QPixmap::fromImage(image), cursor.hotX, cursor.hotY));
+        const int scale = std::max(1, static_cast<int>(window_->devicePixelRatio()));
+        QPixmap pixmap = QPixmap::fromImage(image.scaled(image.size() * scale));
+        pixmap.setDevicePixelRatio(scale);
+        window_->setCursor(QCursor(pixmap, cursor.hotX, cursor.hotY));
     }
 
-    void SetFullScreen(bool full) override { full ? window_->showFullScreen() : window_->showNormal(); }
+    // Afterwards the window is as large as it was.
+    void SetFullScreen(bool full) override {
+        window_->setWindowStates(window_->windowStates().setFlag(Qt::WindowFullScreen, full));
+    }
 
     void SetTextPlace(int x, int y, int height) override {
         const QRect place = height > 0 ? QRect(x, y, 1, height) : QRect();

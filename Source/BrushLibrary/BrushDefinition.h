@@ -4,6 +4,8 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 
 #include <iosfwd>
+#include <span>
+#include <string>
 
 struct TBrushDefinitionParserState;
 
@@ -37,6 +39,9 @@ struct BrushDefinition : BrushDefinitionRecord {
 
     // Tells the fields in which this brush differs from the stored one, in the order in which scripts play them.
     void encode_modified_fields(const BrushDefinition& stored, const ChangedFieldReceiver& receiver) const;
+
+    // From a variant of earlier versions, a resource with its numbers in this machine's order.
+    void open_resource(std::span<const uint8_t> record, const std::string& name);
 };
 
 extern BrushDefinition bdef;

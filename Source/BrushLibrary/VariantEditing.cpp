@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -57,6 +58,8 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask) {
     if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
     if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return false;
     remove_file(user_file(brush, VariantFile::Cached));
+    if (bdef.dab_type == DabType::Captured && penpic_body)
+        save_pen_picture(HandleBytes(penpic_body), penpic_ncols, user_file(brush, VariantFile::PenPicture));
     save_category_data_file(brush);
     show_changed_category(brush.category);
     return true;

@@ -162,6 +162,10 @@ void canvas_size_picture_translate(UmbrEditArea& area, canvas& doc, int16_t left
     }
     doc.picture_centre[0] += by[0];
     doc.picture_centre[1] += by[1];
+    show_canvas_size(area, doc);
+}
+
+void show_canvas_size(UmbrEditArea& area, canvas& doc) {
     gray_border(&doc);
     inval_marquee_bits();
     area.set_view_transform();

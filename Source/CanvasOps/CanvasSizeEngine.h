@@ -20,3 +20,6 @@ bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by);
 
 // After a document has grown by these amounts at the left and top, moves what has places in it, and its view.
 void canvas_size_picture_translate(UmbrEditArea& area, canvas& doc, int16_t left, int16_t top, bool keep_layers);
+
+// Takes over a new size into the document's view.
+void show_canvas_size(UmbrEditArea& area, canvas& doc);

@@ -25,13 +25,7 @@ crop_info& InfoOf(canvas& doc) {
 
 // On a turned view the rectangle is turned too.
 void DrawOutline(UmbrEditArea& area, const Rect& r, int16_t mode, const uint8_t* pattern) {
-    const PortGuard port(GetWindowPort(area.GetWindow()));
-    const ClipGuard clip;
-    const PenGuard pen;
-    Rect visible;
-    clip_image_area(area, &visible);
-    ClipRect(&visible);
-    PenNormal();
+    const DrawingOverPicture drawing(area);
     PenMode(mode);
     if (pattern) {
         Pattern dashes;

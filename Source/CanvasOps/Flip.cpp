@@ -129,12 +129,16 @@ bool is_plain(const cruiser* item) {
     return item->kind == CruiserKind::Layer && !static_cast<const layer*>(item)->is_reference();
 }
 
+} // namespace
+
 bool make_all_plain(canvas* doc) {
     CruiserIterator walk(&doc->children, true, true);
     while (cruiser* item = walk.next_item())
         if (!is_plain(item) && !commit_to_floater_dialog(item)) return false;
     return true;
 }
+
+namespace {
 
 bool turn_over(Mirror mirror, int16_t command) {
     canvas* doc = canvas::main_buffer;

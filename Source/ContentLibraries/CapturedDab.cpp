@@ -1,6 +1,16 @@
 #include "Source/ContentLibraries/CapturedDab.h"
 
 #include "Platform/Basics/Memory.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
+
+#include <vector>
 
 Handle penpic_body = nullptr;
 int16_t penpic_nrows = 0, penpic_ncols = 0;
@@ -9,4 +19,44 @@ void zap_penpic() {
     DisposeHandle(penpic_body);
     penpic_body = nullptr;
     penpic_nrows = penpic_ncols = 0;
+}
+
+static uint8_t density(uint32_t pixel) {
+    constexpr uint32_t kThird = 21846; // of 65536
+    const uint32_t sum = (pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255);
+    return static_cast<uint8_t>(255 - (sum * kThird >> 16));
+}
+
+void capture_penpic() {
+    canvas* doc = canvas::main_buffer;
+    bool is_rect = false;
+    if (!is_selection(doc, &is_rect) || !is_rect || is_floating(doc)) return;
+    const Rect& r = doc->effect_rect;
+    const int rows = r.bottom - r.top, columns = r.right - r.left;
+    const Handle dab = NewHandle(rows * columns);
+    if (!dab) return;
+    zap_penpic();
+    penpic_body = dab;
+    penpic_nrows = static_cast<int16_t>(rows);
+    penpic_ncols = static_cast<int16_t>(columns);
+    std::vector<uint32_t> pixels(static_cast<size_t>(columns));
+    uint8_t* out = HandleBytes(dab).data();
+    for (int row = r.top; row < r.bottom; ++row) {
+        doc->color_plane->pb_get(row, r.left, columns, pixels.data());
+        out = std::ranges::transform(pixels, out, density).out;
+    }
+
+    built_bdef.dab_type = DabType::Circular; // so that it is built anew, also after another captured dab
+    {
+        const RecordingPause pause;
+        set_dab_type(DabType::Captured);
+    }
+    UmbrEditArea::invalidateBrushGhost();
+    rec_token(token_capture_brush);
+}
+
+bool proc_capture_brush(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_capture_brush, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) capture_penpic();
+    return true;
 }

@@ -4,7 +4,6 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs.h"
-#include "Platform/Host/Host.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
@@ -64,7 +63,7 @@ int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filt
     Handle resource = GetResource('ALRT', id);
     if (!resource || GetHandleSize(resource) < static_cast<int32_t>(sizeof(AlertTemplate))) {
         if (show == StopAlert)
-            CurrentHost().Beep();
+            SysBeep(1);
         else
             error("ALRT not found");
         return kStdCancelItemIndex;

@@ -84,7 +84,7 @@ layer* LayerOfPixels(const Target& target) {
     made->offset_v = target.area.top;
     made->mask_on = !target.item || target.item->mask_on;
     made->mask_inverted = target.item && target.item->mask_inverted;
-    if (target.item) made->opacity = target.item->opacity;
+    made->opacity = target.item ? target.item->opacity : 65535;
     return made;
 }
 

@@ -80,13 +80,14 @@ layer* LayerOfPicture(const ImagePixels& image) {
     }
     item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
     item->mask_on = true;
+    item->opacity = 65535;
     GetIndString(item->name, kMessages, kName);
     return item;
 }
 
 // Text comes before a picture.
 void ReadScrap(ScrapRef scrap) {
-    constexpr int16_t kNoMemory = 64;
+    constexpr int16_t kNoMemory = 11;
     if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
         forget_clipboard();
         private_scrap_handle = text;

@@ -58,16 +58,11 @@ void draw_overlays(UmbrEditArea& area) {
     if (doc->guides && doc->guides->shown) draw_guides(area);
 }
 
-void draw_xor(const UmbrEditArea& area, const std::function<void()>& draw) {
-    const PortGuard port(GetWindowPort(area.GetWindow()));
-    const ClipGuard clip;
-    const PenGuard pen;
+DrawingOverPicture::DrawingOverPicture(const UmbrEditArea& area) : port_(GetWindowPort(area.GetWindow())) {
     Rect visible;
     clip_image_area(area, &visible);
     ClipRect(&visible);
     PenNormal();
-    PenMode(patXor);
-    draw();
 }
 
 // --- Selected layers

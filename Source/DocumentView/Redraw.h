@@ -3,8 +3,6 @@
 
 #include "Platform/QuickDraw.h"
 
-#include <functional>
-
 class UmbrEditArea;
 struct canvas;
 struct cruiser_group;
@@ -13,8 +11,18 @@ void update_canvas(UmbrEditArea& area);
 // What lies over the picture and its grid: marks of layers, effects, annotations, control points, rulers, guides.
 void draw_overlays(UmbrEditArea& area);
 
-// In exclusive or: a second call takes them away. What `draw` draws is kept within the picture's part of the window.
-void draw_xor(const UmbrEditArea& area, const std::function<void()>& draw);
+// In the scope drawing goes to the window, with a plain pen, and only where the picture shows.
+class DrawingOverPicture {
+public:
+    explicit DrawingOverPicture(const UmbrEditArea& area);
+
+private:
+    PortGuard port_;
+    ClipGuard clip_;
+    PenGuard pen_;
+};
+
+// In exclusive or: a second call takes them away.
 void display_floater_selection_indicators(UmbrEditArea& area, cruiser_group* group);
 void display_handle(int16_t h, int16_t v);
 void display_boundingbox(Point topLeft, Point topRight, Point bottomLeft, Point bottomRight);

@@ -221,7 +221,9 @@ namespace {
 
 // Drawn once it shows, drawn again it is gone.
 void XorMagnified(const UmbrEditArea& area, const Rect& r) {
-    draw_xor(area, [&] { FrameRect(&r); });
+    const DrawingOverPicture drawing(area);
+    PenMode(patXor);
+    FrameRect(&r);
 }
 
 // One step nearer or farther, at most twice or half the size. What lay below the pointer stays there.

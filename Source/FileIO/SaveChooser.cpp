@@ -152,17 +152,8 @@ private:
     bool may_append;
 };
 
-} // namespace
-
-bool get_save_file(canvas* doc, bool first) {
-    SavedSFState& folders = *SavedSFState::GetInstance();
-    if (first) {
-        const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
-        sot = kind && kind->write ? doc->file_type->GetFileType() : int16_t{UmbrFileType::Riff};
-        so_picture = doc;
-        so_uncompressed = doc->uncompressed;
-        so_savemask = 1;
-    }
+// The kinds of documents to choose from stand in a pop-up.
+NavDialogOptions OptionsWithKinds() {
     NavDialogOptions options;
     NavGetDefaultDialogOptions(&options);
     options.dialogOptionFlags |= kNavDontAutoTranslate | kNavSelectDefaultLocation;
@@ -176,13 +167,41 @@ bool get_save_file(canvas* doc, bool first) {
         GetIndString(entry.menuItemName, 1, kind->name);
         options.popupExtension.push_back(entry);
     }
+    return options;
+}
 
+// The document has its place, name and kind from the chooser now, and the next one is offered the same folder.
+void TakeChoice(canvas* doc, const std::string& path) {
+    const size_t slash = path.rfind('/') + 1;
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(path.substr(0, slash)));
+    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(slash)));
+    doc->uncompressed = so_uncompressed;
+    doc->file_type->SetFileType(sot);
+    int16_t volume = 0;
+    SFDirectory& chosen = SavedSFState::GetInstance()->SaveAs;
+    if (FolderFromPath(path.substr(0, slash), &volume, &chosen.folder) == noErr)
+        chosen.volume = static_cast<int16_t>(-volume);
+    set_stdfile_location(chosen.volume, chosen.folder);
+}
+
+} // namespace
+
+bool get_save_file(canvas* doc, bool first) {
+    if (first) {
+        const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
+        sot = kind && kind->write ? doc->file_type->GetFileType() : int16_t{UmbrFileType::Riff};
+        so_picture = doc;
+        so_uncompressed = doc->uncompressed;
+        so_savemask = 1;
+    }
     AEDesc location;
+    const SavedSFState& folders = *SavedSFState::GetInstance();
     const SFDirectory& start = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
     if (start.volume) set_stdfile_location(start.volume, start.folder, &location);
     file_save_settings settings;
     read_filesave_settings(&settings);
     SaveChooser chooser(settings);
+    NavDialogOptions options = OptionsWithKinds();
     doc->getFileName().ToPPtr(options.savedFileName);
     chooser.NameAfterKind(options.savedFileName);
     NavReplyRecord reply;
@@ -195,16 +214,7 @@ bool get_save_file(canvas* doc, bool first) {
 
     settings.last_append = so_append;
     write_filesave_settings(&settings);
-    const size_t slash = path.rfind('/') + 1;
-    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(path.substr(0, slash)));
-    doc->setNameOnDisk(TQzStringUTF8::FromUTF8(path.substr(slash)));
-    doc->uncompressed = so_uncompressed;
-    doc->file_type->SetFileType(sot);
-    int16_t volume = 0;
-    SFDirectory& chosen = folders.SaveAs;
-    if (FolderFromPath(path.substr(0, slash), &volume, &chosen.folder) == noErr)
-        chosen.volume = static_cast<int16_t>(-volume);
-    set_stdfile_location(chosen.volume, chosen.folder);
+    TakeChoice(doc, path);
     return true;
 }
 

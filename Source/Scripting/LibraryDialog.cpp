@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Host/Host.h"
 #include "Platform/Lists.h"
 #include "Platform/Look.h"
 #include "Platform/QuickDraw.h"
@@ -78,7 +77,7 @@ void ShowFacts(const named_session& script) {
     if (timed)
         ScriptFacts(PStr(script.name), time, artist, get_session_size(script.id)).DoModal();
     else
-        CurrentHost().Beep();
+        SysBeep(1);
 }
 
 // --- The library
@@ -361,7 +360,7 @@ void execute_recording() {
     EventRecord event;
     const uint32_t start = TickCount();
     while (!WaitNextEvent(keyDownMask, &event, 6, nullptr))
-        if (TickCount() - start > kPatience) return CurrentHost().Beep();
+        if (TickCount() - start > kPatience) return SysBeep(1);
     const auto upper = [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; };
     const char key = upper(static_cast<char>(event.message & charCodeMask));
     const auto answers = [&](const named_session& script) {
@@ -370,7 +369,7 @@ void execute_recording() {
     };
     const std::vector<named_session> scripts = all_sessions();
     const auto found = std::ranges::find_if(scripts, answers);
-    found == scripts.end() ? CurrentHost().Beep() : Play(found->id);
+    found == scripts.end() ? SysBeep(1) : Play(found->id);
 }
 
 void CMDPlaybackScript(const CMDParams&) { do_playback_script(); }

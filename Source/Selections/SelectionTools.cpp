@@ -115,7 +115,9 @@ namespace {
 
 // A second drawing takes the first away.
 void XorShape(const DocEvent& e, const Rect& r, bool oval) {
-    draw_xor(*e.area, [&] { oval ? FrameOval(&r) : FrameRect(&r); });
+    const DrawingOverPicture drawing(*e.area);
+    PenMode(patXor);
+    oval ? FrameOval(&r) : FrameRect(&r);
 }
 
 void Select(const DocEvent& e, SelectionStyle style, bool oval) {
@@ -160,12 +162,12 @@ void lasso_down(const DocEvent& e, SelectionStyle style) {
     const WindowRef window = e.window;
     std::vector<Point> track{e.localPoint};
     const auto drawFrom = [&](size_t first) {
-        draw_xor(*e.area, [&] {
-            for (size_t i = first; i < track.size(); ++i) {
-                MoveTo(track[i - 1].h, track[i - 1].v);
-                LineTo(track[i].h, track[i].v);
-            }
-        });
+        const DrawingOverPicture drawing(*e.area);
+        PenMode(patXor);
+        for (size_t i = first; i < track.size(); ++i) {
+            MoveTo(track[i - 1].h, track[i - 1].v);
+            LineTo(track[i].h, track[i].v);
+        }
     };
     for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
         Point now;

@@ -53,7 +53,7 @@ void ChooseBesideDialog(const EventRecord& event) {
     if (choice >> 16 == kApplicationMenu && (choice & 0xFFFF) != 1)
         do_menu(choice, static_cast<int16_t>(event.modifiers), nullptr);
     else
-        CurrentHost().Beep();
+        SysBeep(1);
 }
 
 void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
@@ -69,7 +69,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
         if (own) {
             preview_mouse_down(LocalEvent(window, event));
         } else if (!object || member(object, kFrameStackObject)) {
-            CurrentHost().Beep();
+            SysBeep(1);
         } else if (!member(object, kEditObject)) {
             mouse_up_object = object;
             SetPortWindowPort(window);
@@ -83,7 +83,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
         else if (own)
             DragWindow(window, event.where, &dragLimitRect);
         else
-            CurrentHost().Beep();
+            SysBeep(1);
         return;
     case inGrow:
         if (object) object->grow(event);
@@ -95,7 +95,7 @@ void PressBesideDialog(const EventRecord& event, DialogRef dialog) {
         return;
     default:
         set_arrow_cursor();
-        CurrentHost().Beep();
+        SysBeep(1);
     }
 }
 

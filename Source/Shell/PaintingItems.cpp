@@ -6,6 +6,7 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 
@@ -17,6 +18,9 @@ constexpr MenuID kBrushesMenu = 311;
 constexpr MenuID kPapersMenu = 312;
 constexpr MenuID kFirstCategoryMenu = 3000;
 constexpr int kMostCategories = 200;
+
+// Below the categories, by their numbers: capturing a dab, a new category, back to what shipped, libraries.
+constexpr uint32_t kBrushCommands[] = {46, 285, 275, 161, 222};
 
 int16_t colour_item = 0; // in the Tools menu
 
@@ -42,14 +46,26 @@ void list_variants_of(MenuRef menu, const std::string& category) {
 
 void list_categories(MenuRef menu) {
     const CBrushSelector& categories = *CBrushSelector::getInstance();
+    const std::string current = CurrentBrushSelection::getCategoryKey();
     clear(menu);
     for (int i = 0; i < std::min(categories.GetCellCount(), kMostCategories); ++i) {
         const auto id = static_cast<MenuID>(kFirstCategoryMenu + i);
         MenuRef variants = GetMenuHandle(id);
         if (!variants) InsertMenu(variants = NewMenu(id, PStr("")), kInsertHierarchicalMenu);
         list_variants_of(variants, categories.GetKey(i));
-        append_name(menu, categories.GetDisplayName(i), false);
+        append_name(menu, categories.GetDisplayName(i), categories.GetKey(i) == current);
         SetMenuItemHierarchicalID(menu, static_cast<MenuItemIndex>(i + 1), id);
+    }
+}
+
+void list_brush_commands(MenuRef menu) {
+    AppendMenu(menu, PStr("(-"));
+    for (const uint32_t number : kBrushCommands) {
+        const std::string command = get_guid(number);
+        Str255 title;
+        get_command_title(command, title);
+        const auto item = static_cast<int16_t>(AppendMenuItemText(menu, title));
+        update_command({.updateItem = true, .menuID = kBrushesMenu, .menuItem = item, .guid = &command});
     }
 }
 
@@ -74,7 +90,10 @@ void add_painting_items(MenuRef tools) {
 }
 
 void list_brushes_and_papers() {
-    if (const MenuRef menu = GetMenuHandle(kBrushesMenu)) list_categories(menu);
+    if (const MenuRef menu = GetMenuHandle(kBrushesMenu)) {
+        list_categories(menu);
+        list_brush_commands(menu);
+    }
     if (const MenuRef menu = GetMenuHandle(kPapersMenu)) list_papers(menu);
 }
 
@@ -88,6 +107,12 @@ void choose_painting_item(MenuID id, int16_t item) {
     if (id == kPapersMenu) {
         CPaperSelector& papers = *CPaperSelector::getInstance();
         if (papers.SelectByIndex(item - 1)) papers.OnSelectionChanged();
+        return;
+    }
+    if (id == kBrushesMenu) {
+        const size_t below = CountMenuItems(GetMenuHandle(id)) - static_cast<size_t>(item);
+        if (below < std::size(kBrushCommands))
+            execute_command(get_guid(std::end(kBrushCommands)[-1 - static_cast<int>(below)]), {id, item, true});
         return;
     }
     const std::string category = CBrushSelector::getInstance()->GetKey(id - kFirstCategoryMenu);

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/StrokeBrushes/Airbrush.h"
 
 #include <cmath>
 #include <numbers>
@@ -13,22 +14,11 @@ const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 bool has_pattern() { return brush().brush_source >= BrushSource::Pattern && *glbUmbrane.clone_source; }
 
-// How much paint lies at a distance from the edge: 0 there, 1 in the middle.
+// How much paint lies at a place between the edge, 0, and the middle, 1. Hard edges fade within a pixel.
 float profile(float place, float radius) {
-    switch (brush().profile) {
-    case DabProfile::Cusp:
-        return place * place;
-    case DabProfile::Cubic:
-        return place * place * (3 - 2 * place);
-    case DabProfile::Rounded:
-        return 1 - (1 - place) * (1 - place);
-    case DabProfile::WaterColor:
-        return place * radius < 1 ? place * radius : (1 - place) * (1 - place);
-    case DabProfile::Trapezoid:
-        return std::min(place * radius, 1.0f);
-    default:
-        return place;
-    }
+    const int32_t profile = brush().profile;
+    const bool hard = profile == DabProfile::WaterColor || profile == DabProfile::Trapezoid;
+    return hard && place * radius < 1 ? place * radius : spray_profile(profile, place);
 }
 
 CVector2D outward(CVector2D direction, int side) { return side == 0 ? direction.Left90() : direction.Right90(); }

@@ -66,10 +66,7 @@ queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
         }
         const Rect r = screen_rect(*doc, *item);
         UnionRect(&all, &r, &all);
-        if (!place)
-            place = item->next;
-        else if (place == item)
-            place = item->next;
+        if (!place || place == item) place = item->next;
         remqueue(item);
         insqueue(&group->children, item);
         item->selected = false;

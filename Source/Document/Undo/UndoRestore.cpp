@@ -25,6 +25,7 @@
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -386,8 +387,10 @@ void restore_resized_picture(saved_picture& saved) {
     exchange_planes(saved);
     exchange_lists(saved.blocks, p.annotations);
     exchange_lists(saved.friskets, p.friskets);
+    if (p.digital_wet) p.digital_wet->SetWetRect(&p);
     if (!p.is_document) {
-        saved.saved_rect = p.bounds;
+        p.origin_h = static_cast<int16_t>(p.bounds.left - p.offset_h);
+        p.origin_v = static_cast<int16_t>(p.bounds.top - p.offset_v);
         return;
     }
     auto& doc = static_cast<canvas&>(p);
@@ -403,17 +406,8 @@ void restore_resolution(step& entry) {
 }
 
 void restore_size(step& entry) {
-    canvas* doc = entry.canvas;
-    for (saved_picture* saved : listed<saved_picture>(entry.pictures))
-        restore_resized_picture(*saved);
+    exchange_resized_pictures(entry);
     replay_shape_data(&entry, !entry.undone);
-    for (cruiser* item : listed<cruiser>(doc->children))
-        recompute_group(item);
-    mask_list_reset();
-    if (UmbrEditArea* area = doc->GetEditArea()) {
-        area->set_view_transform();
-        area->Invalidate();
-    }
     restore_resolution(entry);
 }
 
@@ -604,6 +598,18 @@ constexpr kind_entry kKinds[] = {
 };
 
 } // namespace
+
+void exchange_resized_pictures(undo_stack_entry& entry) {
+    canvas* doc = entry.canvas;
+    for (saved_picture* saved : listed<saved_picture>(entry.pictures))
+        restore_resized_picture(*saved);
+    for (cruiser* item : listed<cruiser>(doc->children))
+        recompute_group(item);
+    dirty_selection(nullptr);
+    mask_list_reset();
+    if (doc->thumbnails) doc->thumbnails->Empty();
+    if (UmbrEditArea* area = doc->GetEditArea()) show_canvas_size(*area, *doc);
+}
 
 void undo_redo_inner(undo_stack_entry* entry) {
     const auto* kind = std::ranges::find(kKinds, entry->kind, &kind_entry::kind);

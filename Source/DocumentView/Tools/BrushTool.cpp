@@ -214,6 +214,28 @@ void CBrushTool::OnMouseUp(const DocEvent& e) {
 
 // --- A stroke
 
+namespace {
+
+// What a stroke would go to, or null. Shapes get a new layer above them; text and references can only be painted on
+// once they are layers, which the user is asked for.
+picture* PaintableTarget(const CTool& tool) {
+    constexpr uint32_t kClear = 0xFF000000;
+    picture* target = get_drawing_buffer();
+    if (!target) return nullptr;
+    const bool shows =
+        target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
+    if ((target->kind == CruiserKind::Shape && tool.IsSubstitutedBrushTool()) || target->kind == CruiserKind::Text ||
+        shows) {
+        commit_to_floater_dialog(target);
+        return nullptr;
+    }
+    if (target->kind != CruiserKind::Shape) return target;
+    do_new_floater(false, false, kClear);
+    return get_drawing_buffer();
+}
+
+} // namespace
+
 // Undoes what track_down has prepared, unless a stroke begins.
 class CBrushTool::Preparation {
 public:
@@ -242,23 +264,10 @@ void CBrushTool::FinishStroke() {
 
 bool CBrushTool::track_down(const DocEvent& e) {
     constexpr int16_t kPluginBrushOnMask = 588, kNoMemory = 11;
-    constexpr uint32_t kClear = 0xFF000000;
     if (e.canvas->kind == CruiserKind::Group) return false;
     const PortGuard port(GetWindowPort(e.window));
-
-    picture* target = get_drawing_buffer();
+    picture* target = PaintableTarget(*this);
     if (!target) return false;
-    const bool shows =
-        target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
-    if ((target->kind == CruiserKind::Shape && IsSubstitutedBrushTool()) || target->kind == CruiserKind::Text ||
-        shows) {
-        commit_to_floater_dialog(target);
-        return false;
-    }
-    if (target->kind == CruiserKind::Shape) {
-        do_new_floater(false, false, kClear);
-        target = get_drawing_buffer();
-    }
     if (e.canvas->IsEmbeddedCloneSourceInvalid()) e.canvas->UpdateEmbeddedCloneSource();
 
     Preparation preparation(*this);

@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 
-#include "Platform/Host/Host.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Zoom.h"
@@ -139,7 +138,7 @@ void tool_double_click(int16_t position) {
             do_selection_all(false);
         break;
     case ToolNumber::Text:
-        CurrentHost().Beep();
+        SysBeep(1);
         break;
     case ToolNumber::Fill:
         paint_bucket_options();

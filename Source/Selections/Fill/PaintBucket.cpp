@@ -149,7 +149,10 @@ struct {
 } drag;
 
 void XorFrame(const DocEvent& e) {
-    if (!EmptyRect(&drag.frame)) draw_xor(*e.area, [] { FrameRect(&drag.frame); });
+    if (EmptyRect(&drag.frame)) return;
+    const DrawingOverPicture drawing(*e.area);
+    PenMode(patXor);
+    FrameRect(&drag.frame);
 }
 
 Point InPicture(const DocEvent& e, Point local) {

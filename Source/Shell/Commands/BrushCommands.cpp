@@ -3,8 +3,11 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/BrushLibrary/NewBrush.h"
+#include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/Core/Alerts.h"
@@ -70,8 +73,13 @@ void CMDRestoreDefaultVariant(const CMDParams& params) {
 }
 void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true); }
 void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
+void CMDCaptureBrush(const CMDParams&) { capture_penpic(); }
+void CMDSaveBrush(const CMDParams&) { do_save_brush(); }
 void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }
 void CMDOpenBrushLibrary(const CMDParams&) { do_brush_library(); }
+void CMDImportBrushLibrary(const CMDParams&) {
+    if (const std::string library = ImportBrushLibrary(); !library.empty()) open_brush_library(library, true, true);
+}
 
 // --- Papers
 

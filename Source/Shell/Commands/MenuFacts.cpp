@@ -108,8 +108,8 @@ int selection_fact(int16_t category, canvas* doc) {
         return now.selection && (!item || now.one_picture());
     case MenuFact::SelectionOrLayer:
         return now.selection || item;
-    case MenuFact::SelectionInPictureLayer:
-        return !now.selection ? kNo : item ? int{now.one_picture()} : kDoesNotApply;
+    case MenuFact::WholePictureLayer:
+        return now.selection ? kNo : with_layer(now.one_picture());
     case MenuFact::AttachedToLayer: {
         if (!item || item->kind != CruiserKind::Layer) return kNo;
         const cruiser_group* group = find_tightest_enclosing_group(doc, item);

@@ -28,7 +28,7 @@ enum : int16_t {
     ChannelCurrent = 25, // any channel but the picture itself
     TransparencyCurrent = 26,
     SelectionOrLayer = 27,
-    SelectionInPictureLayer = 28, // the current layer is a picture
+    WholePictureLayer = 28, // no selection within it
     AttachedToLayer = 29,         // the current one belongs to an image layer
     HasAttachedLayers = 30,
     Layers = 31,

@@ -157,6 +157,9 @@ TEST_F(ChoosingBrushes, CanBeScripted) {
     EXPECT_EQ(get_methods_category(), MethodCategory::Cloning);
     EXPECT_TRUE(Play(proc_restore_current_variant, ""));
     EXPECT_EQ(bdef.pen_type, PenMethod::Opacity);
+    EXPECT_TRUE(Play(proc_variant_body, R"( "Umbrane Brushes" "Pens" "Old Nib" size 0)"));
+    EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Old Nib")"));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Old Nib");
     EXPECT_FALSE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")"));
     EXPECT_TRUE(aborted);
 }

@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/StringTable.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 namespace {
 

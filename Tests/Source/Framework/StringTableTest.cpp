@@ -1,5 +1,5 @@
 #include "Source/Framework/StringTable.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 using Tessary::Umbrane::Framework::String::Table;
 

@@ -51,7 +51,9 @@ TEST_F(ScriptText, ReadsWhatItWrites) {
                                "light brightness -1.000 conc 0 dir_x  0.000 dir_y  0.000 dir_z  1.000 red  0.000 "
                                "green  0.000 blue  1.000\n"
                                "end_impasto_lighting\n"
-                               "is_umbrane_3\n";
+                               "variant_body \"Oils\" \"Wet\" \"Fan 2\" size 66\n"
+                               "  hex_data  " +
+                               std::string(126, '0') + "AF" + "\n  hex_data  7FFF\n" + "is_umbrane_3\n";
     EXPECT_EQ(ThereAndBack(script), script);
     std::string foreign;
     for (const char c : script)

@@ -3,7 +3,7 @@
 #include "Source/Core/FileTypes.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/Qz/Folder.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "Source/Core/Digest.h"
 #include "Platform/Basics/Memory.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Queue.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 

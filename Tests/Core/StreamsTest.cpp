@@ -1,7 +1,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/Qz/Stream.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "Source/Core/XmlReader.h"
-#include "Tests/Source/Core/CoreFolder.h"
+#include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
 

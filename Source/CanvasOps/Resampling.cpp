@@ -1,0 +1,143 @@
+#include "Source/CanvasOps/Resampling.h"
+
+#include <deque>
+
+namespace {
+
+// A row as numbers that can be mixed, so many to a pixel.
+using Numbers = std::vector<float>;
+
+int ChannelsOf(Samples kind) { return kind == Samples::colours || kind == Samples::transparent ? 4 : 1; }
+
+uint8_t Byte(float value) { return static_cast<uint8_t>(std::clamp(value + 0.5f, 0.0f, 255.0f)); }
+
+// Colours count as far as they are seen.
+void Load(picture_database& from, Samples kind, int row, int count, Numbers& out) {
+    const auto pixels = static_cast<size_t>(count);
+    if (kind == Samples::masks) {
+        std::vector<uint8_t> bytes(pixels);
+        from->pb_get_mask_packed(row, 0, count, bytes.data(), false);
+        out.assign(bytes.begin(), bytes.end());
+        return;
+    }
+    std::vector<uint32_t> cells(pixels);
+    from->pb_get(row, 0, count, cells.data());
+    out.resize(pixels * static_cast<size_t>(ChannelsOf(kind)));
+    for (size_t i = 0; i < pixels; ++i) {
+        const uint32_t cell = cells[i];
+        if (kind == Samples::numbers) {
+            out[i] = static_cast<float>(static_cast<int32_t>(cell));
+            continue;
+        }
+        float* channels = &out[4 * i];
+        const auto top = static_cast<float>(cell >> 24);
+        channels[3] = kind == Samples::transparent ? 255 - top : top;
+        const float seen = kind == Samples::transparent ? channels[3] / 255 : 1;
+        for (int c = 0; c < 3; ++c)
+            channels[c] = static_cast<float>(cell >> (8 * c) & 255) * seen;
+    }
+}
+
+void Store(picture_database& to, Samples kind, int row, const Numbers& in) {
+    const size_t pixels = in.size() / static_cast<size_t>(ChannelsOf(kind));
+    const auto count = static_cast<int>(pixels);
+    if (kind == Samples::masks) {
+        std::vector<uint8_t> bytes(pixels);
+        std::ranges::transform(in, bytes.begin(), Byte);
+        to->pb_put_mask_packed(row, 0, count, bytes.data());
+        return;
+    }
+    std::vector<uint32_t> cells(pixels);
+    for (size_t i = 0; i < pixels; ++i) {
+        if (kind == Samples::numbers) {
+            const auto value = std::clamp<double>(in[i] + 0.5, to->GetMinVal(), to->GetMaxVal());
+            cells[i] = static_cast<uint32_t>(static_cast<int32_t>(value));
+            continue;
+        }
+        const float* channels = &in[4 * i];
+        const uint32_t seen = Byte(channels[3]);
+        cells[i] = (kind == Samples::transparent ? 255 - seen : seen) << 24;
+        if (kind == Samples::transparent && seen == 0) continue;
+        const float whole = kind == Samples::transparent ? 255 / channels[3] : 1;
+        for (int c = 0; c < 3; ++c)
+            cells[i] |= uint32_t{Byte(channels[c] * whole)} << (8 * c);
+    }
+    to->pb_put(row, 0, count, cells.data());
+}
+
+void Across(const Numbers& in, Numbers& out, const ScaledAxis& columns, int channels) {
+    out.assign(static_cast<size_t>(columns.count() * channels), 0);
+    for (int x = 0; x < columns.count(); ++x) {
+        const float* from = &in[static_cast<size_t>(columns.first(x) * channels)];
+        float* sum = &out[static_cast<size_t>(x * channels)];
+        for (const float weight : columns.weights(x))
+            for (int c = 0; c < channels; ++c)
+                sum[c] += weight * *from++;
+    }
+}
+
+void TakeNearest(picture_database& from, picture_database& to, const ScaledAxis& rows, const ScaledAxis& columns) {
+    std::vector<uint32_t> old(static_cast<size_t>(columns.from_count())), row(static_cast<size_t>(columns.count()));
+    for (int y = 0; y < rows.count(); ++y) {
+        from->pb_get(rows.nearest(y), 0, columns.from_count(), old.data());
+        for (int x = 0; x < columns.count(); ++x)
+            row[static_cast<size_t>(x)] = old[static_cast<size_t>(columns.nearest(x))];
+        to->pb_put(y, 0, columns.count(), row.data());
+    }
+}
+
+} // namespace
+
+ScaledAxis::ScaledAxis(int from_start, int from_count, int to_start, int to_count, double scale)
+    : from_count_(from_count) {
+    for (int i = 0; i < to_count; ++i)
+        Add((to_start + i + 0.5) / scale - from_start, 1 / scale);
+}
+
+void ScaledAxis::Add(double middle, double width) {
+    const auto inside = [this](int i) { return std::clamp(i, 0, from_count_ - 1); };
+    std::vector<std::pair<int, double>> found; // the pixels beyond the edge are those on it
+    if (width > 1) {
+        const double from = middle - width / 2, to = middle + width / 2;
+        for (int i = static_cast<int>(std::floor(from)); i < to; ++i)
+            found.emplace_back(inside(i), (std::min(to, i + 1.0) - std::max<double>(from, i)) / width);
+    } else {
+        // The cubic curve through four pixels.
+        const int i = static_cast<int>(std::floor(middle - 0.5));
+        const double t = middle - 0.5 - i;
+        found = {{inside(i - 1), -t * (t - 1) * (t - 2) / 6},
+                 {inside(i), (t + 1) * (t - 1) * (t - 2) / 2},
+                 {inside(i + 1), -(t + 1) * t * (t - 2) / 2},
+                 {inside(i + 2), (t + 1) * t * (t - 1) / 6}};
+    }
+    Taps taps{found.front().first, inside(static_cast<int>(std::floor(middle))), weights_.size(), 0};
+    taps.count = static_cast<size_t>(found.back().first - taps.first + 1);
+    weights_.resize(taps.start + taps.count);
+    for (const auto& [pixel, weight] : found)
+        weights_[taps.start + static_cast<size_t>(pixel - taps.first)] += static_cast<float>(weight);
+    taps_.push_back(taps);
+}
+
+void resample(picture_database& from, picture_database& to, Samples kind, const ScaledAxis& rows,
+              const ScaledAxis& columns) {
+    if (kind == Samples::records) return TakeNearest(from, to, rows, columns);
+    const int channels = ChannelsOf(kind);
+    std::deque<Numbers> ready; // old rows in their new width
+    int first = 0;             // of them
+    Numbers old, sum;
+    for (int y = 0; y < rows.count(); ++y) {
+        for (; first < rows.first(y) && !ready.empty(); ++first)
+            ready.pop_front();
+        if (ready.empty()) first = rows.first(y);
+        const std::span<const float> weights = rows.weights(y);
+        while (ready.size() < weights.size()) {
+            Load(from, kind, first + static_cast<int>(ready.size()), columns.from_count(), old);
+            Across(old, ready.emplace_back(), columns, channels);
+        }
+        sum.assign(static_cast<size_t>(columns.count() * channels), 0);
+        for (size_t i = 0; i < weights.size(); ++i)
+            for (size_t x = 0; x < sum.size(); ++x)
+                sum[x] += weights[i] * ready[i][x];
+        Store(to, kind, y, sum);
+    }
+}

@@ -1,0 +1,44 @@
+// Pictures in another scale: smaller ones average what falls onto a pixel, larger ones curve between pixels.
+#pragma once
+
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+
+#include <span>
+
+// How the pixels along one direction arise from old ones. Places are those of the document, so that its layers stay
+// together whatever their corners are.
+class ScaledAxis {
+public:
+    ScaledAxis(int from_start, int from_count, int to_start, int to_count, double scale);
+
+    int from_count() const { return from_count_; }
+    int count() const { return static_cast<int>(taps_.size()); }
+    int first(int i) const { return taps_[static_cast<size_t>(i)].first; }
+    std::span<const float> weights(int i) const {
+        const Taps& taps = taps_[static_cast<size_t>(i)];
+        return {weights_.data() + taps.start, taps.count};
+    }
+    int nearest(int i) const { return taps_[static_cast<size_t>(i)].nearest; }
+
+private:
+    struct Taps {
+        int first = 0, nearest = 0; // old pixels
+        size_t start = 0, count = 0;
+    };
+    void Add(double middle, double width);
+
+    int from_count_;
+    std::vector<Taps> taps_;
+    std::vector<float> weights_;
+};
+
+enum class Samples : int8_t {
+    colours,     // of a document, with its selection
+    transparent, // of a layer
+    numbers,     // depth
+    masks,       // four to a cell
+    records      // what cannot be mixed
+};
+
+void resample(picture_database& from, picture_database& to, Samples kind, const ScaledAxis& rows,
+              const ScaledAxis& columns);

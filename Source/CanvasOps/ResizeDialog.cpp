@@ -1,0 +1,212 @@
+// The Resize command: a new width, height and resolution, always in proportion.
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/ResizeImage.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/DialogHandler.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Core/NumericFields.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+
+namespace {
+
+constexpr int16_t kPixels = 1, kPercent = 7;
+constexpr double kPerInch = 2.54;
+
+enum Item : int16_t {
+    kWidth = 3,
+    kWidthUnit,
+    kHeight,
+    kHeightUnit,
+    kResolution,
+    kResolutionUnit,
+    kConstrain,
+    kFirstLabel,
+    kLastLabel = 12,
+    kOldBox,
+    kOldTitle,
+    kNewBox,
+    kNewTitle,
+    kOldWidth = 18,
+    kOldHeight = 21,
+    kOldResolution = 24
+};
+
+bool keep_pixels = true; // the resolution changes instead
+
+class ResizeDialog : public CDialogHandler {
+public:
+    explicit ResizeDialog(canvas& doc)
+        : CDialogHandler(62, nullptr), doc(doc), arrows(Dialog()), per_inch(doc.resolution), pixels_wide(doc.width) {
+        if (!Dialog()) return;
+        width_unit = height_unit = std::clamp<int16_t>(static_cast<int16_t>(prefs.units), kPixels, kPercent);
+        resolution_unit = std::clamp<int16_t>(doc.units[3], 1, 2);
+        SetControlValue(kWidthUnit, width_unit);
+        SetControlValue(kHeightUnit, height_unit);
+        SetControlValue(kResolutionUnit, resolution_unit);
+        SetControlValue(kConstrain, keep_pixels);
+        constexpr double kLeast = 0.2, kMost = 10000;
+        arrows.TrapUpDownArrow(kWidth, kLeast, kMost, 1.0, &width_unit, &per_inch);
+        arrows.TrapUpDownArrow(kHeight, kLeast, kMost, 1.0, &height_unit, &per_inch);
+        arrows.TrapUpDownArrow(kResolution, kLeast, kMost, 1.0);
+        for (const int16_t box : {kOldBox, kNewBox})
+            AddHandler(box);
+        ShowOld();
+        ShowAll();
+        SelectDialogItemText(Dialog(), kWidth, 0, 32767);
+    }
+
+    double Scale() const { return keep_pixels ? 1 : pixels_wide / doc.width; }
+    double PerInch() const { return per_inch; }
+
+private:
+    void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        switch (item) {
+        case kWidth:
+        case kHeight:
+            arrows.HandleEvent(item, event);
+            TakeLength(item == kWidth);
+            break;
+        case kResolution:
+            arrows.HandleEvent(item, event);
+            TakeResolution();
+            break;
+        case kWidthUnit:
+        case kHeightUnit:
+            (item == kWidthUnit ? width_unit : height_unit) = GetControlValue(ItemControl(Dialog(), item));
+            ShowAll();
+            break;
+        case kResolutionUnit:
+            resolution_unit = GetControlValue(ItemControl(Dialog(), item));
+            ShowAll();
+            break;
+        case kConstrain:
+            keep_pixels = !keep_pixels;
+            SetControlValue(kConstrain, keep_pixels);
+            if (keep_pixels) {
+                pixels_wide = doc.width;
+                per_inch = doc.resolution;
+            }
+            ShowAll();
+            break;
+        default:
+            if (item >= kFirstLabel && item <= kLastLabel)
+                SelectDialogItemText(Dialog(), static_cast<int16_t>(kWidth + 2 * (item - kFirstLabel)), 0, 32767);
+        }
+        return DialogChoice::None;
+    }
+
+    // With the pixels kept, a length in inches and the like says how densely they lie.
+    void TakeLength(bool of_width) {
+        const int16_t item = of_width ? kWidth : kHeight, unit = of_width ? width_unit : height_unit;
+        const double value = QGetDoubleIText(ItemText(Dialog(), item)), whole = of_width ? doc.width : doc.height;
+        if (value <= 0) return;
+        const double pixels = units2pixels(value, unit, per_inch, whole);
+        const bool relative = unit == kPixels || unit == kPercent;
+        if (keep_pixels && relative && RoundHalfAway(pixels) != RoundHalfAway(whole)) {
+            keep_pixels = false;
+            SetControlValue(kConstrain, false);
+        }
+        if (keep_pixels)
+            per_inch *= whole / pixels;
+        else
+            pixels_wide = pixels * doc.width / whole;
+        ShowAll(item);
+    }
+
+    void TakeResolution() {
+        const double value = QGetDoubleIText(ItemText(Dialog(), kResolution));
+        if (value <= 0) return;
+        const double before = std::exchange(per_inch, resolution_unit == 1 ? value : value * kPerInch);
+        const bool lengths_stay = width_unit != kPixels && width_unit != kPercent;
+        if (!keep_pixels && lengths_stay) pixels_wide *= per_inch / before;
+        ShowAll(kResolution);
+    }
+
+    // All but the field that the user is typing in.
+    void ShowAll(int16_t typed = 0) {
+        const double pixels_high = pixels_wide * doc.height / doc.width;
+        if (typed != kWidth) Show(kWidth, pixels2units(pixels_wide, width_unit, per_inch, doc.width), width_unit);
+        if (typed != kHeight) Show(kHeight, pixels2units(pixels_high, height_unit, per_inch, doc.height), height_unit);
+        if (typed != kResolution)
+            PutDoubleIText(ItemText(Dialog(), kResolution), resolution_unit == 1 ? per_inch : per_inch / kPerInch);
+        constexpr int16_t kNewSize = 524;
+        ShowMemory(kNewTitle, kNewSize, pixels_wide * pixels_high);
+        RedrawItem(Dialog(), kNewBox);
+        const bool fits = pixels_wide >= 1 && pixels_high >= 1 && std::max(pixels_wide, pixels_high) <= kLargestSide;
+        HiliteControl(ItemControl(Dialog(), 1), fits ? kControlNoPart : kControlInactivePart);
+    }
+    void ShowOld() {
+        constexpr int16_t kOldSize = 523;
+        PutLong(kOldWidth, doc.width);
+        PutLong(kOldHeight, doc.height);
+        PutDoubleIText(ItemText(Dialog(), kOldResolution), doc.resolution);
+        ShowMemory(kOldTitle, kOldSize, double{1} * doc.width * doc.height);
+    }
+    void Show(int16_t item, double value, int16_t unit) { PutDoubleUText(ItemText(Dialog(), item), value, unit); }
+    void ShowMemory(int16_t item, int16_t message, double pixels) {
+        constexpr int16_t kMessages = 1, kKilobytes = 83, kMegabytes = 84;
+        constexpr double kMega = 1 << 20;
+        const double bytes = 4 * pixels;
+        Str255 text, unit;
+        GetIndString(text, kMessages, message);
+        GetIndString(unit, kMessages, bytes > kMega ? kMegabytes : kKilobytes);
+        const auto amount = static_cast<int64_t>(std::ceil(bytes / (bytes > kMega ? kMega : 1024)));
+        SetText(item, PStr(std::string(TextOf(text)) + ": " + std::to_string(amount) + std::string(TextOf(unit))));
+    }
+
+    bool OnOk() override {
+        if (width_unit != kPercent) doc.units[1] = width_unit;
+        if (height_unit != kPercent) doc.units[2] = height_unit;
+        doc.units[3] = resolution_unit;
+        return true;
+    }
+
+    canvas& doc;
+    EditControlHelper arrows;
+    double per_inch, pixels_wide;
+    int16_t width_unit = kPixels, height_unit = kPixels, resolution_unit = 1;
+};
+
+void SetResolution(canvas& doc, float per_inch) {
+    if (!init_other_undo(&doc, kUndoResolution, token_resize_image, false)) return;
+    newest_undo_step(&doc)->resolution = std::exchange(doc.resolution, per_inch);
+    done_with_undo();
+    doc.dirty = true;
+}
+
+} // namespace
+
+void CMDResize(const CMDParams&) {
+    constexpr int16_t kTooClose = 349;
+    constexpr double kLeastChange = 0.001;
+    canvas* doc = canvas::main_buffer;
+    if (!doc || doc->frame_stack) return;
+    double scale = 1;
+    float per_inch = 0;
+    {
+        ResizeDialog asking(*doc);
+        if (!asking.DoModal()) return;
+        scale = asking.Scale();
+        per_inch = static_cast<float>(asking.PerInch());
+    }
+    if (std::abs(scale - 1) >= kLeastChange) {
+        if (resize_the_image(scale)) doc->resolution = per_inch;
+    } else if (scale != 1) {
+        stop_alert(kTooClose);
+    } else if (per_inch != doc->resolution) {
+        SetResolution(*doc, per_inch);
+    }
+    menu_update();
+    update_void_dispatcher(UpdateCategory::DocumentSize, false);
+}
