@@ -6,7 +6,7 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/Alerts.h"
-#include "Source/Core/DialogHandler.h"
+#include "Source/Core/NameDialog.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
@@ -18,40 +18,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-class CategoryName : public CDialogHandler {
+class CategoryName : public NameDialog {
 public:
-    explicit CategoryName(std::string& name) : CDialogHandler(7, nullptr), name(name) {
-        if (!Dialog()) return;
-        SetText(kName, PStr(name));
-        SelectDialogItemText(Dialog(), kName, 0, 32767);
-    }
+    CategoryName() : NameDialog(7, CurrentBrushSelection::getCategoryDisplayName(), 23) {}
 
 private:
-    static constexpr int16_t kOk = 1, kName = 3;
-    static constexpr size_t kLongest = 23;
-
-    std::string Typed() const {
-        Str255 text;
-        GetText(kName, text);
-        return std::string(TextOf(text));
+    bool IsGood(const std::string& typed) const override {
+        return TQzStringUTF8::FromUTF8(UTF8FromMacRoman(typed)).IsFolderNameCompliant();
     }
-    static bool IsGood(const std::string& typed) {
-        return typed.size() <= kLongest && TQzStringUTF8::FromUTF8(UTF8FromMacRoman(typed)).IsFolderNameCompliant();
-    }
-    void OnNullEvent(const EventRecord&) override {
-        const bool good = IsGood(Typed());
-        if (ok_allowed == good) return;
-        ok_allowed = good;
-        good ? Enable(kOk) : Disable(kOk);
-    }
-    bool OnOk() override {
-        const std::string typed = Typed();
-        if (!IsGood(typed)) return false;
-        name = typed;
-        return true;
-    }
-
-    std::string& name;
 };
 
 // Each pixel is the mean of those it covers.
@@ -96,8 +70,9 @@ void do_save_brush() {
         stop_alert(kNoRectangle);
         return;
     }
-    std::string name = CurrentBrushSelection::getCategoryDisplayName();
-    if (!CategoryName(name).DoModal()) return;
+    CategoryName dialog;
+    if (!dialog.DoModal()) return;
+    const std::string& name = dialog.name;
     const BrushKeys brush{brush_library_name, name, name};
     const std::string folder = compute_category_path(brush, ContentDomain::User);
     std::error_code error;

@@ -70,8 +70,6 @@ bool ChangeChannel(user_mask& channel, picture_database& old, canvas& doc, const
 
 std::unique_ptr<saved_picture> Record(canvas& doc, const side_amounts& by) {
     auto saved = std::make_unique<saved_picture>();
-    for (queue* list : {&saved->blocks, &saved->friskets, &saved->mosaic_tiles, &saved->mosaic_attributes})
-        initqueue(list);
     saved->picture = &doc;
     saved->height = doc.height;
     saved->width = doc.width;
@@ -109,7 +107,6 @@ bool can_change_canvas_size(const canvas& doc, const side_amounts& by) {
 }
 
 bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by) {
-    constexpr int16_t kNoMemory = 11;
     canvas& doc = *area.GetCanvas();
     const int height = doc.height + by.top + by.bottom, width = doc.width + by.left + by.right;
     undo_stack_entry* step = newest_undo_step(&doc);
@@ -120,7 +117,7 @@ bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by) {
     const Kept kept = KeptOf(doc, by);
     std::unique_ptr<saved_picture> saved = Record(doc, by);
     if (!ChangePlanes(doc, *saved, kept, height, width)) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     saved->whole = true;
@@ -132,7 +129,7 @@ bool do_canvas_size_on_background(UmbrEditArea& area, const side_amounts& by) {
         std::unique_ptr<saved_picture> record = Record(doc, by);
         record->channel = channel;
         if (!ChangeChannel(*channel, record->color, doc, kept, height, width)) {
-            stop_alert(kNoMemory); // this one keeps its size
+            stop_alert(kNoMemoryMessage); // this one keeps its size
             break;
         }
         insqueue(step->pictures.prev, record.release());

@@ -1,14 +1,19 @@
 #include "Source/CanvasOps/Flip.h"
 
+#include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
@@ -124,6 +129,28 @@ struct mirrored : undo_item {
     void replay(undo_stack_entry& step, bool) override { mirror_document(step.canvas, mirror); }
 };
 
+// A layer in its place; without one the pixels of the document.
+void mirror_target(canvas* doc, cruiser* item, Mirror mirror) {
+    if (item) {
+        const Rect place = item->bounds;
+        mirror_item(*doc, item, mirror);
+        add_delta_group(item, static_cast<int16_t>(place.left - item->bounds.left),
+                        static_cast<int16_t>(place.top - item->bounds.top));
+        inval_floating_selection(doc, item);
+    } else {
+        mirror_pixels(doc, mirror);
+        doc->Invalidate();
+    }
+    doc->dirty = true;
+}
+
+struct mirrored_target : undo_item {
+    cruiser* item;
+    Mirror mirror;
+    mirrored_target(cruiser* item, Mirror mirror) : item(item), mirror(mirror) {}
+    void replay(undo_stack_entry& step, bool) override { mirror_target(step.canvas, item, mirror); }
+};
+
 bool is_plain(const cruiser* item) {
     if (item->kind == CruiserKind::Group) return true;
     return item->kind == CruiserKind::Layer && !static_cast<const layer*>(item)->is_reference();
@@ -149,6 +176,29 @@ bool turn_over(Mirror mirror, int16_t command) {
     menu_update();
     return true;
 }
+
+// The selected layers, or what is selected as a layer of its own, or the document's pixels.
+void flip_target(Mirror mirror, int16_t command) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    const CMetaUndo one_step(doc, L"Undo", L"Flip");
+    if (!is_floating(doc)) float_selection(false);
+    std::vector<cruiser*> items;
+    for (cruiser* item : listed<cruiser>(doc->children))
+        if (item->selected && !(item->flags & kCruiserLocked)) items.push_back(item);
+    if (!is_floating(doc)) items = {nullptr};
+    const auto turns = [](cruiser* item) { return !item || is_plain(item) || commit_to_floater_dialog(item); };
+    if (items.empty() || !std::ranges::all_of(items, turns) || !init_operations_undo(command)) return;
+    for (cruiser* item : items) {
+        mirror_target(doc, item, mirror);
+        add_undo_item(std::make_unique<mirrored_target>(item, mirror));
+    }
+    done_with_undo();
+    menu_update();
+    rec_token(command);
+}
+void flip_horizontal() { flip_target({.sideways = true}, token_flip_horizontal); }
+void flip_vertical() { flip_target({.upside_down = true}, token_flip_vertical); }
 
 } // namespace
 
@@ -184,3 +234,12 @@ void CMDFlipCanvasVert(const CMDParams& params) {
 void CMDRotateCanvas180(const CMDParams& params) {
     if (params.mayRun) rotate_canvas_half_turn();
 }
+
+bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_flip_horizontal, mode, channel, header, cursor, alternate, flip_horizontal);
+}
+bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, flip_vertical);
+}
+void CMDFlipHorizontal(const CMDParams&) { flip_horizontal(); }
+void CMDFlipVertical(const CMDParams&) { flip_vertical(); }

@@ -1,7 +1,7 @@
 // Pictures in another scale: smaller ones average what falls onto a pixel, larger ones curve between pixels.
 #pragma once
 
-#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/NewPictures.h"
 
 #include <span>
 
@@ -32,13 +32,14 @@ private:
     std::vector<float> weights_;
 };
 
-enum class Samples : int8_t {
-    colours,     // of a document, with its selection
-    transparent, // of a layer
-    numbers,     // depth
-    masks,       // four to a cell
-    records      // what cannot be mixed
-};
-
 void resample(picture_database& from, picture_database& to, Samples kind, const ScaledAxis& rows,
               const ScaledAxis& columns);
+
+// A picture that is turned: where a pixel of the new one was, and the steps to that of the next column and row.
+struct TurnedGrid {
+    double x, y;
+    double column_x, column_y, row_x, row_y;
+};
+// Beyond the old picture lies the background.
+void turn_pixels(picture_database& from, int old_height, int old_width, picture_database& to, int height, int width,
+                 Samples kind, const TurnedGrid& grid, uint32_t background);

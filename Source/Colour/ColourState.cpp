@@ -224,11 +224,11 @@ void hsv_square_hit(bool shift) {
 
 bool set_printable_colors_check(bool on) {
     if (on && !printable_colors) {
-        constexpr int16_t kTexts = 1, kStandardSeparation = 190, kNoMemory = 11;
+        constexpr int16_t kTexts = 1, kStandardSeparation = 190;
         Str255 setting;
         GetIndString(setting, kTexts, kStandardSeparation);
         if (!separation_setup(setting)) {
-            stop_alert(kNoMemory);
+            stop_alert(kNoMemoryMessage);
             return false;
         }
     } else if (!on && printable_colors) {

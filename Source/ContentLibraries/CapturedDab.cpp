@@ -56,7 +56,5 @@ void capture_penpic() {
 }
 
 bool proc_capture_brush(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_capture_brush, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) capture_penpic();
-    return true;
+    return handle_command(token_capture_brush, mode, channel, header, cursor, alternate, capture_penpic);
 }

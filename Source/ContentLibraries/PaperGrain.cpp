@@ -163,7 +163,7 @@ void invert_grain() {
 }
 
 bool load_fill_pattern(const std::string& name) {
-    enum { kNoPaper = 15, kEmptyPaper = 91, kNoMemory = 11 };
+    enum { kNoPaper = 15, kEmptyPaper = 91 };
     OwnedHandle record = load_record(name);
     if (!record) {
         stop_alert(kNoPaper);
@@ -181,7 +181,7 @@ bool load_fill_pattern(const std::string& name) {
     grain_nrows = grain_ncols = 0;
     grain_body = NewHandle(paper.rows * stride);
     if (!grain_body) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     grain_nrows = static_cast<int16_t>(paper.rows);

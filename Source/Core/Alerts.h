@@ -11,6 +11,7 @@ struct EventRecord;
 extern bool NoAlerts;
 
 // A message by its number in string list 1, in the general alert. The other parameter texts keep what ParamText set.
+inline constexpr int16_t kNoMemoryMessage = 11;
 int16_t stop_alert(int16_t message);
 int16_t note_alert(int16_t message);
 int16_t caution_alert(int16_t message);

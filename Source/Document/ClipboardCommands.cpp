@@ -10,6 +10,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -142,6 +143,20 @@ void PlaceAboveCurrent(canvas* doc, cruiser* item) {
     set_floating_picture(doc, item);
 }
 
+// On top of the current layer, to be moved at once.
+void AddLayer(canvas* doc, cruiser* item, int16_t command) {
+    name_this_layer(item);
+    PlaceAboveCurrent(doc, item);
+    if (init_other_undo(doc, kUndoLayerInserted, command, false)) newest_undo_step(doc)->position = item;
+    done_with_undo();
+    doc->dirty = true;
+    inval_floating_selection(doc, item);
+    do_selection_none(doc);
+    set_tool(ToolNumber::LayerAdjuster);
+    mask_list_reset();
+    flo_reset(true);
+}
+
 } // namespace
 
 void forget_clipboard() {
@@ -150,7 +165,6 @@ void forget_clipboard() {
 }
 
 bool copy() {
-    constexpr int16_t kNoMemory = 11;
     canvas* doc = canvas::main_buffer;
     if (!doc) return false;
     const std::optional<Target> target = SelectedPixels(doc);
@@ -158,7 +172,7 @@ bool copy() {
     const WaitCursor wait;
     cruiser* copied = target ? LayerOfPixels(*target) : duplicate_cruiser(doc->current_layer, nullptr);
     if (!copied) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     forget_clipboard();
@@ -217,22 +231,30 @@ bool paste(bool at_position, int16_t left, int16_t top) {
         }
         cruiser* item = duplicate_cruiser(scrap_cruiser, nullptr);
         if (!item) return false;
-        name_this_layer(item);
-        PlaceAboveCurrent(doc, item);
         add_delta_group(item, static_cast<int16_t>(left - item->bounds.left),
                         static_cast<int16_t>(top - item->bounds.top));
-        if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) newest_undo_step(doc)->position = item;
-        done_with_undo();
-        doc->dirty = true;
-        inval_floating_selection(doc, item);
-        do_selection_none(doc);
-        set_tool(ToolNumber::LayerAdjuster);
-        mask_list_reset();
-        flo_reset(true);
+        AddLayer(doc, item, token_paste);
     }
     menu_update();
     const paste_place place{left, top};
     rec_fields(token_paste, kPaste, &place);
+    return true;
+}
+
+bool float_selection(bool leave_copy) {
+    canvas* doc = canvas::main_buffer;
+    const std::optional<Target> target = doc ? SelectedPixels(doc) : std::nullopt;
+    if (!target) return false;
+    const WaitCursor wait;
+    const RecordingPause pause;
+    cruiser* cut = LayerOfPixels(*target);
+    cruiser* item = cut ? duplicate_cruiser(cut, nullptr) : nullptr;
+    dispose_cruiser(cut);
+    if (!item) return false;
+    const CMetaUndo one_step(doc, L"Undo", L"Float");
+    if (!leave_copy) Empty(*target, token_float);
+    AddLayer(doc, item, token_float);
+    menu_update();
     return true;
 }
 
@@ -297,3 +319,5 @@ void CMDPaste(const CMDParams&) { paste(false, 0, 0); }
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
 void CMDClear(const CMDParams&) { ClearCurrent(); }
 void CMDSelectionDelete(const CMDParams&) { do_pixel_delete(); }
+void CMDFloat(const CMDParams&) { float_selection(false); }
+void CMDFloatCopy(const CMDParams&) { float_selection(true); }

@@ -17,5 +17,7 @@ void do_pixel_delete(); // clears, and puts the selection out of force
 // As a layer of its own, in the middle of the view or with its corner at a place.
 bool paste(bool at_position, int16_t left, int16_t top);
 bool paste_into_new_picture();
+// Makes a layer of the selected pixels, in their place. False when there are none.
+bool float_selection(bool leave_copy);
 
 void forget_clipboard();

@@ -34,7 +34,6 @@ namespace {
 
 constexpr uint32_t kClear = 0xFF000000;
 constexpr int16_t kDissolve = 9;
-constexpr int16_t kOutOfMemory = 11;
 
 int merge_steps = 0, merged = 0; // of the progress window
 
@@ -115,7 +114,7 @@ void merge_rendered(std::initializer_list<layer*> rendered, const cruiser* item,
 void collapse_shape(shape* item, picture* target, bool apply_masks, bool progress) {
     if (!is_drawn(*item)) return;
     layer *fill = nullptr, *stroke = nullptr;
-    if (!rasterize_shape_into_floaters(item, &fill, &stroke)) stop_alert(kOutOfMemory);
+    if (!rasterize_shape_into_floaters(item, &fill, &stroke)) stop_alert(kNoMemoryMessage);
     merge_rendered({fill, stroke}, item, target, apply_masks, progress);
 }
 
@@ -124,7 +123,7 @@ void collapse_text(text_cruiser* item, picture* target, bool apply_masks, bool p
     layer *body = nullptr, *shadow = nullptr;
     bool shadow_made = false;
     if (!RIP_memory_prep(RIP_GetDesiredFreeMem()) || !item->text->RasterizeTextIntoLayers(body, shadow, shadow_made))
-        stop_alert(kOutOfMemory);
+        stop_alert(kNoMemoryMessage);
     merge_rendered({shadow, body}, item, target, apply_masks, progress);
 }
 
@@ -244,7 +243,7 @@ layer* collapse_group(cruiser_group* group) {
     merge_steps = collapsed_group_rect(group);
     layer* flat = make_flat_layer(group);
     if (!flat) {
-        stop_alert(kOutOfMemory);
+        stop_alert(kNoMemoryMessage);
         return nullptr;
     }
     {

@@ -52,7 +52,7 @@ void cruiser::AddNote(const unsigned char* text) {
     if (!note) {
         note.reset(new (std::nothrow) unsigned char[256]());
         if (!note) {
-            stop_alert(11);
+            stop_alert(kNoMemoryMessage);
             return;
         }
     }

@@ -320,7 +320,7 @@ void ungroup_one_item(cruiser* item) {
     for (cruiser* child = first_of(group); child; child = next_in(group, child)) {
         records.emplace_back(new (std::nothrow) layer_move);
         if (!records.back()) {
-            stop_alert(11);
+            stop_alert(kNoMemoryMessage);
             return;
         }
         records.back()->item = child;
@@ -452,7 +452,7 @@ int16_t rasterize_shape_list(picture* doc, bool needed_only, bool include_hidden
         if (!rasterize_shape_into_floaters(s, &fill, &stroke)) {
             dispose_picture_scrap(fill);
             dispose_picture_scrap(stroke);
-            if (!std::exchange(told, true)) stop_alert(11);
+            if (!std::exchange(told, true)) stop_alert(kNoMemoryMessage);
             continue;
         }
         dispose_raster_copies(*s);

@@ -87,7 +87,6 @@ layer* LayerOfPicture(const ImagePixels& image) {
 
 // Text comes before a picture.
 void ReadScrap(ScrapRef scrap) {
-    constexpr int16_t kNoMemory = 11;
     if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
         forget_clipboard();
         private_scrap_handle = text;
@@ -100,7 +99,7 @@ void ReadScrap(ScrapRef scrap) {
     const std::optional<ImagePixels> image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
     DisposeHandle(data);
     scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
-    if (image && image->width > 1 && image->height > 1 && !scrap_cruiser) stop_alert(kNoMemory);
+    if (image && image->width > 1 && image->height > 1 && !scrap_cruiser) stop_alert(kNoMemoryMessage);
 }
 
 } // namespace

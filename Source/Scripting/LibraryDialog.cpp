@@ -9,6 +9,7 @@
 #include "Source/Core/DialogHandler.h"
 #include "Source/Core/DialogUtilities.h"
 #include "Source/Core/FileDialogs.h"
+#include "Source/Core/NameDialog.h"
 #include "Source/Core/NumericFields.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/Controls.h"
@@ -30,7 +31,6 @@ constexpr int16_t kUntitled = 6;
 constexpr int16_t kNotInRange = 13;
 constexpr int16_t kExportPrompt = 231;
 constexpr int16_t kImportPrompt = 240;
-constexpr int16_t kNameTooLong = 335;
 
 Str255& Message(int16_t number) {
     static Str255 text;
@@ -246,50 +246,15 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
 
 // --- Names
 
-namespace {
-
-class ScriptName : public CDialogHandler {
-public:
-    ScriptName(unsigned char* name, int16_t use)
-        : CDialogHandler(use == kScriptSession ? 58 : 94, nullptr), name(name) {
-        if (!Dialog()) return;
-        SetText(kName, name[0] ? name : Message(kUntitled));
-        SelectDialogItemText(Dialog(), kName, 0, 32767);
-    }
-
-private:
-    static constexpr int16_t kOk = 1, kName = 3;
-    static constexpr size_t kLongest = 31;
-
-    void OnNullEvent(const EventRecord&) override {
-        Str255 typed;
-        GetText(kName, typed);
-        if (ok_allowed == (typed[0] != 0)) return;
-        ok_allowed = typed[0] != 0;
-        ok_allowed ? Enable(kOk) : Disable(kOk);
-    }
-    bool OnOk() override {
-        Str255 typed;
-        GetText(kName, typed);
-        if (typed[0] > kLongest) {
-            stop_alert(kNameTooLong);
-            return false;
-        }
-        SetPascal(name, TextOf(typed));
-        return typed[0] != 0;
-    }
-
-    unsigned char* name;
-};
-
-} // namespace
-
 bool choose_session_name(unsigned char* name, int16_t use) {
     constexpr int16_t kReplaceScript = 83, kReplaceLook = 95;
-    while (ScriptName(name, use).DoModal())
-        if (find_session(name, use) < 0 || caution_alrt(use == kScriptSession ? kReplaceScript : kReplaceLook) == 1)
-            return true;
-    return false;
+    const bool is_script = use == kScriptSession;
+    for (;;) {
+        NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitled))));
+        if (!dialog.DoModal()) return false;
+        SetPascal(name, dialog.name);
+        if (find_session(name, use) < 0 || caution_alrt(is_script ? kReplaceScript : kReplaceLook) == 1) return true;
+    }
 }
 
 // --- Options

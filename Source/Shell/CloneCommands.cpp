@@ -67,11 +67,11 @@ std::unique_ptr<uint32_t[]> create_scan_buffer(int& side) {
 }
 
 bool clone_copy_composited(canvas& clone, canvas& source) {
-    constexpr int16_t kTitle = 23, kNoMemory = 11;
+    constexpr int16_t kTitle = 23;
     int side = 240;
     const std::unique_ptr<uint32_t[]> block = create_scan_buffer(side);
     if (!block) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     const ProgressScope progress(kTitle);

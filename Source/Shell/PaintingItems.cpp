@@ -21,6 +21,8 @@ constexpr int kMostCategories = 200;
 
 // Below the categories, by their numbers: capturing a dab, a new category, back to what shipped, libraries.
 constexpr uint32_t kBrushCommands[] = {46, 285, 275, 161, 222};
+// Below the papers: capturing and making one, and turning it over.
+constexpr uint32_t kPaperCommands[] = {49, 192, 563};
 
 int16_t colour_item = 0; // in the Tools menu
 
@@ -58,15 +60,23 @@ void list_categories(MenuRef menu) {
     }
 }
 
-void list_brush_commands(MenuRef menu) {
+void list_commands(MenuRef menu, std::span<const uint32_t> commands) {
     AppendMenu(menu, PStr("(-"));
-    for (const uint32_t number : kBrushCommands) {
+    for (const uint32_t number : commands) {
         const std::string command = get_guid(number);
         Str255 title;
         get_command_title(command, title);
         const auto item = static_cast<int16_t>(AppendMenuItemText(menu, title));
-        update_command({.updateItem = true, .menuID = kBrushesMenu, .menuItem = item, .guid = &command});
+        update_command({.updateItem = true, .menuID = GetMenuID(menu), .menuItem = item, .guid = &command});
     }
+}
+
+// Runs a command that stands at the end of a menu; false when the item is none.
+bool choose_command(MenuID id, int16_t item, std::span<const uint32_t> commands) {
+    const size_t from_end = CountMenuItems(GetMenuHandle(id)) - static_cast<size_t>(item) + 1;
+    if (from_end > commands.size()) return false;
+    execute_command(get_guid(commands[commands.size() - from_end]), {id, item, true});
+    return true;
 }
 
 } // namespace
@@ -92,9 +102,12 @@ void add_painting_items(MenuRef tools) {
 void list_brushes_and_papers() {
     if (const MenuRef menu = GetMenuHandle(kBrushesMenu)) {
         list_categories(menu);
-        list_brush_commands(menu);
+        list_commands(menu, kBrushCommands);
     }
-    if (const MenuRef menu = GetMenuHandle(kPapersMenu)) list_papers(menu);
+    if (const MenuRef menu = GetMenuHandle(kPapersMenu)) {
+        list_papers(menu);
+        list_commands(menu, kPaperCommands);
+    }
 }
 
 void choose_painting_item(MenuID id, int16_t item) {
@@ -105,14 +118,13 @@ void choose_painting_item(MenuID id, int16_t item) {
         return;
     }
     if (id == kPapersMenu) {
+        if (choose_command(id, item, kPaperCommands)) return;
         CPaperSelector& papers = *CPaperSelector::getInstance();
         if (papers.SelectByIndex(item - 1)) papers.OnSelectionChanged();
         return;
     }
     if (id == kBrushesMenu) {
-        const size_t below = CountMenuItems(GetMenuHandle(id)) - static_cast<size_t>(item);
-        if (below < std::size(kBrushCommands))
-            execute_command(get_guid(std::end(kBrushCommands)[-1 - static_cast<int>(below)]), {id, item, true});
+        choose_command(id, item, kBrushCommands);
         return;
     }
     const std::string category = CBrushSelector::getInstance()->GetKey(id - kFirstCategoryMenu);

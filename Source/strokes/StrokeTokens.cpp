@@ -275,7 +275,6 @@ bool turn_frame_when_due(playback_state& state) {
 
 // Recorded points are those of the painted picture, the driver wants the document's.
 bool play_point(playback_state& state, BrushSavePnt p) {
-    constexpr int16_t kNoMemory = 11;
     if (state.skip_stroke) return true;
     Fixed place[] = {p.x, p.y};
     if (state.mapping) xform_fixed_pnt(&state, place);
@@ -286,7 +285,7 @@ bool play_point(playback_state& state, BrushSavePnt p) {
         return true;
     }
     if (!test_brush_buffers_allocated()) {
-        stop_alert(kNoMemory);
+        stop_alert(kNoMemoryMessage);
         return false;
     }
     draw_first_point(&p);

@@ -54,8 +54,8 @@ struct tileinfo {
 
 using PerTileProc = void (*)(contextinfo*, tileinfo*);
 void for_all_tiles_touching_rect(contextinfo*, PerTileProc);
-// For the procedure of a walk: saves its tile i for undo into the copy of a plane, and makes it ready for a change. False:
-// the tile must stay as it is.
+// For the procedure of a walk: saves its tile i for undo into the copy of a plane, and makes it ready for a change.
+// False: the tile must stay as it is.
 bool open_tile(tileinfo*, int i, PictureLayerType copy, bool may_skip_saving = true);
 
 void pen_store(const pen_header* dab, Point, const FixedPoint*, picture* target, BrushStateRec*);

@@ -87,7 +87,7 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
         do {
             place = InCircle(1);
             ray = axis + across * place.x + along * place.y;
-        } while (!(ray.z < 0)); // up into the air
+        } while (ray.z >= 0); // up into the air
         const float reach = -std::lerp(first_height, last_height, way) / ray.z;
         Droplet droplet{.below_nozzle = {std::lerp(from.x, to.x, way), std::lerp(from.y, to.y, way)},
                         .opacity = std::lerp(first_opacity, last_opacity, way) *

@@ -18,6 +18,11 @@ undo_stack_entry* undo_plugin_limit = nullptr;
 undo_stack_entry* redo_plugin_limit = nullptr;
 undo_stack_entry* open_undo_step = nullptr;
 
+saved_picture::saved_picture() {
+    for (queue* list : {&blocks, &friskets, &mosaic_tiles, &mosaic_attributes})
+        initqueue(list);
+}
+
 namespace {
 
 undo_stack_entry* undo_vector = nullptr; // kMostUndoLevels entries, made on first use

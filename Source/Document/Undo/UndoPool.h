@@ -63,6 +63,8 @@ enum undo_kind : int16_t {
 
 // A picture saved as a whole: the document for flips, rotations and changes of size, or one of its channels.
 struct saved_picture : queue {
+    saved_picture();
+
     bool whole = false;
     ::picture* picture = nullptr; // not followed when the record is released: it may be gone by then
     user_mask* channel = nullptr;

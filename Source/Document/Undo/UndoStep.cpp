@@ -113,8 +113,6 @@ bool copy_plane(picture_database& copy, canvas* doc, const picture_database& liv
 
 std::unique_ptr<saved_picture> new_saved_picture(canvas* doc) {
     auto saved = std::make_unique<saved_picture>();
-    for (queue* list : {&saved->blocks, &saved->friskets, &saved->mosaic_tiles, &saved->mosaic_attributes})
-        initqueue(list);
     saved->picture = doc;
     saved->height = doc->height;
     saved->width = doc->width;

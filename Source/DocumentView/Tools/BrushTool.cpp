@@ -263,7 +263,7 @@ void CBrushTool::FinishStroke() {
 }
 
 bool CBrushTool::track_down(const DocEvent& e) {
-    constexpr int16_t kPluginBrushOnMask = 588, kNoMemory = 11;
+    constexpr int16_t kPluginBrushOnMask = 588;
     if (e.canvas->kind == CruiserKind::Group) return false;
     const PortGuard port(GetWindowPort(e.window));
     picture* target = PaintableTarget(*this);
@@ -293,7 +293,7 @@ bool CBrushTool::track_down(const DocEvent& e) {
     const mask_entry* mask = e.canvas->get_selected_mask();
     if (plugin_brush_pcp && target->kind == CruiserKind::Layer && mask && mask->kind != 0)
         return Refuse(kPluginBrushOnMask);
-    if (!test_brush_buffers_allocated()) return Refuse(kNoMemory);
+    if (!test_brush_buffers_allocated()) return Refuse(kNoMemoryMessage);
 
     if (stroke_playback) {
         Fixed where[2];

@@ -110,13 +110,13 @@ bool read_BMP_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& colu
 }
 
 canvas* open_BMP(std::istream& in, const read_request& wishes) {
-    constexpr int16_t kNoBmp = 144, kNoMemory = 11, kDamaged = 17, kReading = 113;
+    constexpr int16_t kNoBmp = 144, kDamaged = 17, kReading = 113;
     constexpr uint32_t kWhite = 0xFFFFFF; // where the file has ended
     BmpHeader header;
     if (const int16_t problem = Read(in, header) ? ProblemWith(header) : kNoBmp) return stop_alert(problem), nullptr;
     canvas* doc =
         make_picture(static_cast<int16_t>(header.height), static_cast<int16_t>(header.width), &wishes.file, 0, true);
-    if (!doc) return stop_alert(kNoMemory), nullptr;
+    if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     const Palette palette = header.depth == 24 ? Palette{} : ReadPalette(in, header);
     const uint32_t unselected = wishes.placing ? 0 : 0xFF000000;

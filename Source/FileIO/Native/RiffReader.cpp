@@ -30,7 +30,7 @@ namespace {
 constexpr uint32_t kTransparency = 0xFF000000;
 enum Message : int16_t {
     kNone = 0,
-    kNoMemory = 11,
+    kNoMemory = kNoMemoryMessage,
     kDamaged = 17,
     kUnknownKind = 19,
     kShapeDamaged = 549,

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int16_t kNoMemory = 11, kSaving = 443, kReading = 444, kDamaged = 445, kMended = 446, kOtherColours = 453;
+constexpr int16_t kSaving = 443, kReading = 444, kDamaged = 445, kMended = 446, kOtherColours = 453;
 
 void Tell(int16_t message, const std::string& problem) {
     ParamText(nullptr, PStr(problem), nullptr, nullptr);
@@ -40,7 +40,7 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
     canvas* doc =
         fits ? make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file, 0xFFFFFFFF, true)
              : nullptr;
-    if (!doc) return stop_alert(kNoMemory), nullptr;
+    if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     std::vector<uint32_t> pixels(static_cast<size_t>(width));
     const uint32_t unselected = wishes.placing ? 0 : 0xFF000000;

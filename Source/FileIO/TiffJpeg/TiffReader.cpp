@@ -34,7 +34,6 @@ enum Tag : uint16_t {
 };
 enum Photometric : uint32_t { kWhiteIsZero, kBlackIsZero, kRgb, kPaletteColours, kCmyk = 5 };
 enum Message : int16_t {
-    kNoMemory = 11,
     kReading = 27,
     kNoImage = 36,
     kOtherCompression,
@@ -280,7 +279,7 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     canvas* doc = fits ? make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width),
                                       &wishes.file, 0, true)
                        : nullptr;
-    if (!doc) return stop_alert(kNoMemory), nullptr;
+    if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
     if (channel) new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
 

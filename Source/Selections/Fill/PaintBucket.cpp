@@ -62,13 +62,13 @@ uint32_t Painted(uint32_t old, uint32_t color, int amount, Paint way) {
 }
 
 // The shape is in the document's coordinates.
-void PaintShape(const Target& target, Coverage& shape, Paint way) {
+void PaintShape(const Target& target, Coverage& shape, Paint way, int16_t command = kFill) {
     const Rect& r = shape.bounds;
     const int width = RectWidthOf(r);
     if (target.item)
-        save_floating_for_undo(target.doc, target.item, &r, kFill);
+        save_floating_for_undo(target.doc, target.item, &r, command);
     else
-        save_for_undo(target.doc, &r, kFill);
+        save_for_undo(target.doc, &r, command);
     std::vector<uint32_t> row(static_cast<size_t>(width));
     picture_database& plane = target.pixels().color_plane;
     for (int16_t y = r.top; y < r.bottom; ++y) {
@@ -89,11 +89,8 @@ void PaintShape(const Target& target, Coverage& shape, Paint way) {
     menu_update();
 }
 
-// The selection, or all but it when the click lies outside.
-Coverage SelectedAround(canvas* doc, Point click) {
-    uint32_t pixel = 0;
-    doc->color_plane->pb_get(click.v, click.h, 1, &pixel);
-    const bool outside = pixel >> 24 > 127;
+// The selection, or all but it.
+Coverage Selected(canvas* doc, bool outside) {
     Coverage found{outside ? doc->bounds : doc->selection_bounds, {}};
     if (!SectRect(&found.bounds, &doc->bounds, &found.bounds)) return {};
     const Rect& r = found.bounds;
@@ -114,7 +111,9 @@ void Fill(const Target& target, Point click, Rect limit) {
              std::clamp<int16_t>(click.h, 0, static_cast<int16_t>(doc->width - 1))};
     const bool may_cover = target.item && !get_prefs_preserve_transparency();
     if (is_selection(doc, nullptr)) {
-        Coverage selected = SelectedAround(doc, click);
+        uint32_t pixel = 0;
+        doc->color_plane->pb_get(click.v, click.h, 1, &pixel);
+        Coverage selected = Selected(doc, pixel >> 24 > 127);
         if (!selected.empty()) PaintShape(target, selected, may_cover ? Paint::covers : Paint::keeps);
         return;
     }
@@ -190,6 +189,24 @@ void bucket_up(const DocEvent& e) {
         Pt2Rect(InPicture(e, {frame.top, frame.left}), InPicture(e, {frame.bottom, frame.right}), &limit);
     if (drag.target.doc == e.canvas) FillAndRecord(drag.target, InPicture(e, drag.from), limit);
     drag = {};
+}
+
+bool fill_selected(double opacity, int16_t command) {
+    const std::optional<Target> target = CurrentTarget(canvas::main_buffer);
+    if (!target || (target->item && target->item->flags & kCruiserLocked)) return false;
+    const WaitCursor wait;
+    canvas* doc = target->doc;
+    Coverage shape;
+    if (is_selection(doc, nullptr))
+        shape = Selected(doc, false);
+    else
+        shape = {doc->bounds, std::vector<uint8_t>(size_t{1} * doc->height * doc->width, 255)};
+    if (shape.empty()) return false;
+    for (uint8_t& amount : shape.bytes)
+        amount = static_cast<uint8_t>(amount * opacity + 0.5);
+    const bool covers = target->item && !get_prefs_preserve_transparency();
+    PaintShape(*target, shape, covers ? Paint::covers : Paint::keeps, command);
+    return true;
 }
 
 bool proc_umbrane3_paintbucket_down(int16_t mode, session_channel* channel, token_header* header, char** cursor,

@@ -8,6 +8,8 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/HalftonePapers.h"
+#include "Source/ContentLibraries/PaperCapture.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/Core/Alerts.h"
@@ -73,6 +75,8 @@ void CMDRestoreDefaultVariant(const CMDParams& params) {
 }
 void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true); }
 void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
+void CMDCaptureTexture(const CMDParams&) { do_capture_texture(); }
+void CMDMakePaperTexture(const CMDParams&) { do_make_paper_texture(); }
 void CMDCaptureBrush(const CMDParams&) { capture_penpic(); }
 void CMDSaveBrush(const CMDParams&) { do_save_brush(); }
 void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }

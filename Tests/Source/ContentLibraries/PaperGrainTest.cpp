@@ -3,10 +3,14 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/ContentLibraries/HalftonePapers.h"
+#include "Source/ContentLibraries/PaperCapture.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Digest.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 namespace {
@@ -76,6 +80,18 @@ TEST_F(Papers, KeepTheirSettings) {
     EXPECT_EQ(count_resources(contents().GetUmbraneSettings()->GetFRefNum(), 'PDTA'), 3);
 }
 
+TEST_F(Papers, ChangeTheirSize) {
+    paper_state.scale = 2 * kFixedOne;
+    ASSERT_TRUE(load_fill_pattern("Four"));
+    EXPECT_EQ((Cells{grain_ncols, grain_nrows}), (Cells{4, 4}));
+    EXPECT_EQ(Row(0, 0, 5), (Cells{20, 40, 60, 40, 20})); // on over the edge
+    EXPECT_EQ(Row(2, 0, 4), (Cells{100, 150, 200, 150}));
+    paper_state.scale = kFixedOne / 2;
+    ASSERT_TRUE(load_fill_pattern("Four"));
+    EXPECT_EQ((Cells{grain_ncols, grain_nrows}), (Cells{1, 1}));
+    paper_state.scale = kFixedOne;
+}
+
 TEST_F(Papers, ThatCannotBeHadLeaveTheGrainAsItIs) {
     Add("Scrambled", 2, 1, {1, 2}, true);
     Add("Empty", 0, 2, {});
@@ -102,4 +118,53 @@ TEST_F(Papers, OfAnotherLibraryReplaceTheUsersOwn) {
     const FSSpec none = SpecOf(Put("None.papers", "no resources"));
     EXPECT_FALSE(open_grain_file("None.papers", none.vRefNum, none.parID));
     EXPECT_TRUE(load_fill_pattern("Artist Canvas"));
+}
+
+TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
+    canvas* doc = make_picture(60, 100, nullptr, 0, false);
+    for (int row = 0; row < 60; ++row) {
+        std::vector<uint32_t> pixels;
+        for (uint32_t column = 0; column < 100; ++column)
+            pixels.push_back((column + static_cast<uint32_t>(row)) * 0x010101u);
+        doc->color_plane->pb_put(row, 0, 100, pixels.data());
+    }
+    const PaperCells halved = capture_texture(*doc, doc->bounds, 40); // the height allows for no more than 30
+    EXPECT_EQ((Cells{halved.columns, halved.rows}), (Cells{70, 30}));
+    const PaperCells paper = capture_texture(*doc, doc->bounds, 16);
+    EXPECT_EQ((Cells{paper.columns, paper.rows}), (Cells{84, 44}));
+    dispose_picture(doc);
+
+    ASSERT_TRUE(save_texture(paper, "Slope"));
+    update_paper_selector();
+    const int count = CPaperSelector::getInstance()->GetCellCount();
+    ASSERT_TRUE(save_texture(paper, "Slope")); // in its own place
+    update_paper_selector();
+    EXPECT_EQ(CPaperSelector::getInstance()->GetCellCount(), count);
+    goto_texture_by_key("Slope");
+    EXPECT_EQ(Row(20, 82, 4), (Cells{102, 103, 104, 104})); // over its edge
+}
+
+TEST(HalftonePapers, RepeatTheirSpotsExactly) {
+    const struct {
+        double wavelength, angle;
+        int side;
+    } screens[] = {{5, 0, 5}, {5, 0.6435, 25}, {8.5, 0.7854, 12}, {1, 0, 1}, {100, 0.3, 100}};
+    for (const auto& screen : screens)
+        for (int16_t spot = 1; spot <= 8; ++spot) {
+            SCOPED_TRACE(testing::Message() << screen.wavelength << " at " << screen.angle << ", spot " << spot);
+            const PaperCells paper = make_halftone(spot, screen.wavelength, screen.angle);
+            ASSERT_EQ(paper.columns, screen.side);
+            ASSERT_EQ(paper.cells.size(), static_cast<size_t>(screen.side * screen.side));
+            // One cell further to the side everything comes again.
+            const int a = static_cast<int>(std::lround(screen.wavelength * std::cos(screen.angle)));
+            const int b = static_cast<int>(std::lround(screen.wavelength * std::sin(screen.angle)));
+            if (screen.wavelength > 50) continue;
+            int changed = 0;
+            for (int y = 0; y < screen.side; ++y)
+                for (int x = 0; x < screen.side; ++x)
+                    changed +=
+                        paper.cells[static_cast<size_t>(y * screen.side + x)] !=
+                        paper.cells[static_cast<size_t>((y + a) % screen.side * screen.side + (x + b) % screen.side)];
+            EXPECT_EQ(changed, 0);
+        }
 }

@@ -4,19 +4,20 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Tests/Source/Document/Support.h"
 
 namespace {
 
-class ResizeImage : public DocumentTest {
+class NewPicturesTest : public DocumentTest {
 protected:
-    ResizeImage() {
+    NewPicturesTest() {
         ITileManager::instance()->open_temp_file();
         redo_max_undo_vector(5);
     }
 };
 
-TEST_F(ResizeImage, TakesChannelsAndLayerMasksAlong) {
+TEST_F(NewPicturesTest, ResizingTakesChannelsAndLayerMasksAlong) {
     canvas* doc = Open(60, 100);
     layer* item = AddLayer({10, 20, 30, 60}, 0xE01D2D);
     ASSERT_TRUE(new_layer_mask(item, {10, 20, 30, 60}, 200));
@@ -40,6 +41,30 @@ TEST_F(ResizeImage, TakesChannelsAndLayerMasksAlong) {
     EXPECT_EQ(item->bounds, (Rect{10, 20, 30, 60}));
     EXPECT_EQ(item->layer_mask->GetFullRect(), mask);
     EXPECT_EQ(channel->pixels->GetMaskPixel(40, 60) >> 24, 90u);
+}
+
+TEST_F(NewPicturesTest, FourQuarterTurnsGiveBackEveryPixel) {
+    canvas* doc = Open(31, 52);
+    layer* item = AddLayer({3, 7, 20, 30}, 0xE01D2D);
+    const auto pattern = [](int x, int y) { return static_cast<uint32_t>(x * 0x30500 + y * 0x7); };
+    Paint(doc, doc->bounds, pattern);
+    Paint(item, item->bounds, pattern);
+    const auto expectPattern = [&](picture* p, const Rect& r) {
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                ASSERT_EQ(p->color_plane->GetPixel(y - p->offset_v, x - p->offset_h) & 0xFFFFFF, pattern(x, y));
+    };
+
+    CMDParams params(0, 0, true);
+    CMDRotateCanvas90CW(params);
+    EXPECT_EQ(doc->bounds, (Rect{0, 0, 52, 31}));
+    EXPECT_EQ(item->bounds, (Rect{7, 11, 30, 28}));
+    EXPECT_EQ(doc->color_plane->GetPixel(5, 30) & 0xFFFFFF, pattern(5, 0));
+    for (int i = 0; i < 3; ++i)
+        CMDRotateCanvas90CW(params);
+    EXPECT_EQ(item->bounds, (Rect{3, 7, 20, 30}));
+    expectPattern(doc, {0, 0, 31, 52});
+    expectPattern(item, item->bounds);
 }
 
 } // namespace

@@ -1,0 +1,82 @@
+// Filling with the current colour.
+#include "Platform/QuickDraw.h"
+#include "Source/Core/DialogHandler.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Document/Picture.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+
+namespace {
+
+struct filling {
+    int16_t with = 0; // the current colour
+    double opacity = 1;
+};
+constexpr token_field kFilling[] = {
+    {"with", kShortField, offsetof(filling, with), 0, 255, {99, list_row::kRadioButtons, 4}},
+    {"opacity", kDoubleField, offsetof(filling, opacity), 0, 1, {108}, false, "%8.5f"}};
+
+filling last;
+
+void Fill(const filling& values) {
+    if (fill_selected(values.opacity, token_fill)) rec_fields(token_k7_fill_with_opacity, kFilling, &values);
+}
+
+class FillDialog : public CDialogHandler {
+public:
+    FillDialog() : CDialogHandler(222, nullptr) {
+        if (!Dialog()) return;
+        constexpr int16_t kLabelWidth = 60, kNumberWidth = 44;
+        Rect track = ItemArea(Dialog(), kOpacity);
+        track.left = static_cast<int16_t>(track.left + kLabelWidth);
+        track.right = static_cast<int16_t>(track.right - kNumberWidth);
+        opacity = make_slider(&track, 0, kFixedOne, &value, Dialog(), nullptr, "Opacity", percent_report_proc);
+        AddHandler(kOpacity);
+    }
+    ~FillDialog() override { dispose_slider(opacity); }
+
+private:
+    static constexpr int16_t kOpacity = 3;
+
+    void HandleItem(int16_t) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        draw_slider(opacity);
+    }
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        if (item != kOpacity) return DialogChoice::None;
+        const PortGuard port(GetDialogPort(Dialog()));
+        Point where = event.where;
+        GlobalToLocal(&where);
+        track_slider(opacity, &where);
+        return DialogChoice::None;
+    }
+    bool OnOk() override {
+        last.opacity = value / double{kFixedOne};
+        return true;
+    }
+
+    Fixed value = static_cast<Fixed>(last.opacity * kFixedOne + 0.5);
+    slider* opacity = nullptr;
+};
+
+} // namespace
+
+void CMDFill(const CMDParams&) {
+    if (!canvas::main_buffer) return;
+    {
+        FillDialog asking;
+        if (!asking.DoModal()) return;
+    }
+    Fill(last);
+}
+
+bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
+    filling values;
+    if (!handle_fields(token_k7_fill_with_opacity, kFilling, &values, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode == kPlayMode) Fill(values);
+    return true;
+}

@@ -1,0 +1,155 @@
+#include "Source/ContentLibraries/PaperCapture.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/QuickDraw.h"
+#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Core/NameDialog.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Picture.h"
+#include "Source/Selections/SelectionState.h"
+
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+namespace {
+
+int chosen_crossfade = 16; // of the last capture
+
+class PaperName : public NameDialog {
+public:
+    PaperName() : NameDialog(98, IndexedString(1, 6)) {
+        if (!Dialog()) return;
+        constexpr int16_t kLabelWidth = 84, kNumberWidth = 40;
+        Rect track = ItemArea(Dialog(), kCrossfade);
+        track.left = static_cast<int16_t>(track.left + kLabelWidth);
+        track.right = static_cast<int16_t>(track.right - kNumberWidth);
+        crossfade_slider = make_slider(&track, 0, 100 * kFixedOne, &crossfade, Dialog(), nullptr,
+                                       IndexedString(2, 66).c_str(), integer_pixels_report_proc);
+        AddHandler(kCrossfade);
+    }
+    ~PaperName() override { dispose_slider(crossfade_slider); }
+
+private:
+    static constexpr int16_t kCrossfade = 4;
+
+    void HandleItem(int16_t) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        draw_slider(crossfade_slider);
+    }
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        if (item != kCrossfade) return DialogChoice::None;
+        const PortGuard port(GetDialogPort(Dialog()));
+        Point where = event.where;
+        GlobalToLocal(&where);
+        track_slider(crossfade_slider, &where);
+        return DialogChoice::None;
+    }
+    bool OnOk() override {
+        chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
+        return NameDialog::OnOk();
+    }
+
+    Fixed crossfade = chosen_crossfade * kFixedOne;
+    slider* crossfade_slider = nullptr;
+};
+
+uint8_t grey(uint32_t pixel) {
+    return static_cast<uint8_t>(((pixel >> 16 & 255) * 30 + (pixel >> 8 & 255) * 59 + (pixel & 255) * 11 + 50) / 100);
+}
+
+template <typename T>
+void append(std::vector<uint8_t>& record, T value) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
+    record.insert(record.end(), bytes, bytes + sizeof value);
+}
+
+bool add_to_library(ResType type, const std::string& name, const std::vector<uint8_t>& record, int16_t& id) {
+    return add_resource(GetGrainRsrcid(), static_cast<int32_t>(record.size()), record.data(), type, id, PStr(name),
+                        true);
+}
+
+} // namespace
+
+PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
+    const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+    const int blended = std::min({crossfade, width / 2, height / 2});
+    std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
+    from.color_plane->pb_get_rect(&rect, pixels.data());
+    std::vector<uint8_t> cells(pixels.size());
+    std::ranges::transform(pixels, cells.begin(), grey);
+
+    // What would lie behind the edge fades into the start of each row, then of each column.
+    const auto blend = [&](int length, int lines, int step, int line_step) {
+        for (int i = 0; i < blended; ++i) {
+            const double fade = std::cos(i * std::numbers::pi / 2 / blended), weight = fade * fade;
+            for (int line = 0; line < lines; ++line) {
+                uint8_t& cell = cells[static_cast<size_t>(i * step + line * line_step)];
+                const int behind = cells[static_cast<size_t>((length - blended + i) * step + line * line_step)];
+                cell = static_cast<uint8_t>(std::lround(cell + (behind - cell) * weight));
+            }
+        }
+    };
+    blend(width, height, 1, width);
+    blend(height, width, width, 1);
+
+    PaperCells paper{width - blended, height - blended, {}};
+    for (int row = 0; row < paper.rows; ++row) {
+        const auto start = cells.begin() + row * width;
+        paper.cells.insert(paper.cells.end(), start, start + paper.columns);
+    }
+    return paper;
+}
+
+bool save_texture(const PaperCells& paper, const std::string& name) {
+    constexpr ResType kPaper = 'KVPG', kIcon = 'KVPI';
+    constexpr int32_t kHeaderSize = 22, kResolution = 72;
+    int16_t id = -1;
+    {
+        const ResFileScope library(GetGrainRsrcid());
+        if (const Handle old = Get1NamedResource(kPaper, PStr(name))) GetResInfo(old, &id, nullptr, nullptr);
+    }
+    std::vector<uint8_t> record;
+    for (const int value : {2, paper.columns, paper.rows, 0, 1})
+        append(record, static_cast<int16_t>(value));
+    for (const int32_t value : {kResolution * kFixedOne, 0, kHeaderSize})
+        append(record, value);
+    record.insert(record.end(), paper.cells.begin(), paper.cells.end());
+    if (!add_to_library(kPaper, name, record, id)) return false;
+
+    constexpr int16_t kSide = 30;
+    std::vector<uint8_t> icon;
+    for (const int16_t edge : {int16_t{0}, int16_t{0}, kSide, kSide})
+        append(icon, edge);
+    for (int row = 0; row < kSide; ++row)
+        for (int column = 0; column < kSide; ++column)
+            append(icon, paper.cells[static_cast<size_t>(row % paper.rows * paper.columns + column % paper.columns)] *
+                             0x01010101u);
+    grain_modified = true;
+    return add_to_library(kIcon, name, icon, id);
+}
+
+void keep_paper(const PaperCells& paper, const std::string& name) {
+    enum : int16_t { kReplacePaper = 97, kNotAdded = 562 };
+    if (CPaperSelector::getInstance()->GetIndexByKey(name) >= 0 && caution_alrt(kReplacePaper) != 1) return;
+    if (!save_texture(paper, name)) {
+        stop_alert(kNotAdded);
+        return;
+    }
+    update_paper_selector();
+    goto_texture_by_key(name);
+}
+
+void do_capture_texture() {
+    canvas* doc = canvas::main_buffer;
+    bool is_rect = false;
+    const bool selected = is_selection(doc, &is_rect);
+    if (!doc || (selected && !is_rect) || is_floating(doc)) return;
+    PaperName dialog;
+    if (dialog.DoModal())
+        keep_paper(capture_texture(*doc, selected ? doc->effect_rect : doc->bounds, chosen_crossfade), dialog.name);
+}
