@@ -626,17 +626,12 @@ bool plugin_floater_base_draw = false;
 #include "Source/Core/Alerts.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_PhotoShop(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-canvas* open_GIF(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_plopper_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool read_GIF_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
 void page_setup(bool) {}
 void printloop(bool) {}

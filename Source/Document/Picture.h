@@ -165,8 +165,8 @@ struct canvas : picture {
     int16_t display_values[2] = {};
     bool uncompressed = false; // its native file keeps rows as they are
     uint32_t paper_color = 0;
-    float resolution = 0;
-    int16_t units[4] = {};
+    float resolution = 0;  // dots per inch
+    int16_t units[4] = {}; // in which the user gives the width [1], the height [2] and the resolution [3]
     bool floater_mask_on = false; // mirrors the current layer's mask_on and mask_inverted
     bool floater_mask_inverted = false;
     multiframe_file* frame_stack = nullptr; // of a movie document

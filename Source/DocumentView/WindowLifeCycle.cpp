@@ -69,9 +69,9 @@ canvas* new_canvas(int16_t width, int16_t height, double resolution, int16_t wid
     canvas* doc = make_picture(height, width, spec, paperColor | 0xFF000000, waitCursor);
     if (!doc) return nullptr;
     doc->resolution = static_cast<float>(resolution);
-    doc->units[0] = widthUnit;
-    doc->units[1] = heightUnit;
-    doc->units[2] = resolutionUnit;
+    doc->units[1] = widthUnit;
+    doc->units[2] = heightUnit;
+    doc->units[3] = resolutionUnit;
     doc->paper_color = paperColor & 0xFFFFFF;
     return doc;
 }

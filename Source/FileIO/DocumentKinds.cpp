@@ -11,6 +11,7 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
+#include "Source/FileIO/Photoshop/PsdWriter.h"
 #include "Source/FileIO/TiffJpeg/JpegDocument.h"
 #include "Source/FileIO/TiffJpeg/TiffReader.h"
 #include "Source/FileIO/TiffJpeg/TiffWriter.h"
@@ -34,9 +35,9 @@ constexpr document_kind kTable[] = {
     {'RIFF', ".rif", 105, open_native, save_native, native_size},
     {'TIFF', ".tif", 106, open_TIFF, create_TIFF, read_TIFF_size},
     {'PICT', ".pct", 107, open_PICT, nullptr, read_PICT_size},
-    {'8BPS', ".psd", 208, open_PhotoShop, nullptr, read_plopper_size},
+    {'8BPS', ".psd", 208, open_PhotoShop, create_PhotoShop, read_plopper_size},
     {'BMP ', ".bmp", 109, open_BMP, create_Bitmap, read_BMP_size},
-    {'GIFf', ".gif", 407, open_GIF, nullptr, read_GIF_size},
+    {'GIFf', ".gif", 407, open_GIF, create_GIF, read_GIF_size},
     {'JPEG', ".jpg", 414, open_JPEG, create_JPEG, read_JPEG_size},
 };
 static_assert(std::size(kTable) == UmbrFileType::kKinds);

@@ -65,7 +65,10 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     read_in_part = false;
     canvas* doc = kind->read(in, {file, options.quiet, options.placing, options.report_errors});
     if (!doc) return nullptr;
-    if (std::vector<stored_record> none; index != UmbrFileType::Riff) read_resources(doc, &file, none);
+    if (std::vector<stored_record> none; index != UmbrFileType::Riff) {
+        doc->paper_color = 0xFFFFFF;
+        read_resources(doc, &file, none);
+    }
     if (RIP_GetTempFileOverflow()) {
         dispose_cruiser(doc);
         return stop_alert(20), nullptr;

@@ -5,3 +5,4 @@
 
 canvas* open_GIF(std::istream& in, const read_request& wishes);
 bool read_GIF_size(std::fstream& in, const FSSpec& file, int16_t& rows, int16_t& columns);
+int16_t create_GIF(const write_request& wishes);

@@ -54,7 +54,7 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
         }
     }
     if (file.Resolution() > 0) doc->resolution = static_cast<float>(file.Resolution());
-    doc->units[2] = 1;
+    doc->units[3] = 1;
     if (!file.Problem().empty()) {
         read_in_part = true;
         Tell(kMended, file.Problem());

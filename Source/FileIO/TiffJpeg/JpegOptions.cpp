@@ -5,9 +5,8 @@
 #include "Platform/QuickDraw.h"
 #include "Source/Core/DialogHandler.h"
 #include "Source/Core/DialogUtilities.h"
-#include "Source/Core/PreviewControl.h"
-#include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/ExportPreview.h"
 #include "Source/FileIO/TiffJpeg/JpegDocument.h"
 #include "Source/Shell/Cursors.h"
 
@@ -18,45 +17,22 @@ jpeg_quality jpeg_options;
 namespace {
 
 // The document after it went through a file of the chosen quality.
-class Preview : public CPreviewCtrl {
+class Preview : public ExportPreview {
 public:
-    Preview(canvas& doc, DialogRef dialog, int16_t item) : doc(doc) {
-        SetParentCtrl(dialog, item);
-        SetImageInfo(doc.width, doc.height);
-    }
-    ~Preview() override { dispose_picture(decoded); }
+    using ExportPreview::ExportPreview;
 
     void Show(const jpeg_quality& wanted) {
         const WaitCursor wait;
         std::stringstream file;
         write_JPEG_pixels(file, doc, wanted);
-        dispose_picture(std::exchange(decoded, nullptr));
+        canvas* to = Renew();
         JpegReader reader(file);
-        if (reader.GetState() != JpegReader::State::good) return;
-        decoded = make_picture(doc.height, doc.width, nullptr, 0, false);
         std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-        for (int y = 0; decoded && y < doc.height && reader.ReadRow(row.data()); ++y)
-            decoded->color_plane->pb_put(y, 0, doc.width, row.data());
+        const bool good = to && reader.GetState() == JpegReader::State::good;
+        for (int y = 0; good && y < doc.height && reader.ReadRow(row.data()); ++y)
+            to->color_plane->pb_put(y, 0, doc.width, row.data());
         UpdatePreview();
     }
-
-private:
-    void DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) override {
-        if (!decoded) return;
-        const auto width = static_cast<int16_t>(RectWidthOf(source)),
-                   height = static_cast<int16_t>(RectHeightOf(source));
-        std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
-        for (int16_t y = 0; y < height; ++y)
-            decoded->color_plane->pb_get(source.top + y, source.left, width, &pixels[static_cast<size_t>(y) * width]);
-        const PixMapHandle map = make_empty_pixmap();
-        dummy_up_pixmap(map, height, width, pixels.data());
-        const Rect whole{0, 0, height, width};
-        CopyBits(reinterpret_cast<const BitMap*>(*map), port, &whole, &destination, srcCopy, nullptr);
-        DisposePixMap(map);
-    }
-
-    canvas& doc;
-    canvas* decoded = nullptr;
 };
 
 class OptionsDialog : public CDialogHandler {

@@ -307,7 +307,7 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     const auto resolution =
         static_cast<float>(divisor ? tags.Value(file, kResolution) / static_cast<double>(divisor) : 0);
     doc->resolution = resolution < 1 ? kUsual : resolution * (metric ? kCentimetresInInch : 1);
-    doc->units[2] = metric ? 2 : 1;
+    doc->units[3] = metric ? 2 : 1;
     if (damaged) {
         read_in_part = true;
         stop_alert(kDamaged);

@@ -1,4 +1,6 @@
 #include "Source/Core/Alerts.h"
+#include "Source/FileIO/Gif/GifExport.h"
+#include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/TiffJpeg/JpegCodec.h"
 #include "Source/FileIO/TiffJpeg/JpegDocument.h"
@@ -30,7 +32,20 @@ protected:
         dispose_picture(doc);
         std::istringstream in(bytes);
         const read_request wishes{.file = file};
-        return doc = bytes.starts_with("\xFF\xD8") ? open_JPEG(in, wishes) : open_TIFF(in, wishes);
+        const auto open = bytes.starts_with("GIF") ? open_GIF : bytes.starts_with("\xFF\xD8") ? open_JPEG : open_TIFF;
+        return doc = open(in, wishes);
+    }
+    static std::string Written(canvas* source, int16_t (*write)(const write_request&)) {
+        std::string folder = (std::filesystem::temp_directory_path() / "written-XXXXXX").string();
+        EXPECT_TRUE(mkdtemp(folder.data()));
+        source->setPathPOSIX(TQzStringUTF8::FromUTF8(folder + "/"));
+        source->setNameOnDisk(TQzStringUTF8::FromUTF8("a"));
+        EXPECT_EQ(
+            write({.doc = *source, .document_name = source->getFileName(), .with_resources = false, .ask = false}), 0);
+        std::vector<uint8_t> bytes;
+        ReadFile(folder + "/a", &bytes);
+        std::filesystem::remove_all(folder);
+        return {bytes.begin(), bytes.end()};
     }
     uint32_t At(int x, int y) const { return doc->color_plane->GetPixel(y, x) & 0xFFFFFF; }
     static uint32_t Colour(int x, int y) { return static_cast<uint32_t>(x * 13 << 16 | y * 23 << 8 | x * y); }
@@ -42,7 +57,7 @@ protected:
 } // namespace
 
 TEST_F(PictureFiles, OfOthersShowTheirPixels) {
-    for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg"}) {
+    for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg", "small.gif"}) {
         SCOPED_TRACE(name);
         const std::string kind = name;
         ASSERT_TRUE(Read(Fixture(name)));
@@ -61,7 +76,7 @@ TEST_F(PictureFiles, OfOthersShowTheirPixels) {
 
 // What a damaged file still has is shown, and Save does not take its place.
 TEST_F(PictureFiles, MayBeDamaged) {
-    for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg"}) {
+    for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg", "small.gif"}) {
         const std::string whole = Fixture(name);
         int opened = 0;
         for (size_t i = 0; i < whole.size(); i += 3) {
@@ -78,26 +93,45 @@ TEST_F(PictureFiles, MayBeDamaged) {
 }
 
 TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
-    std::string folder = (std::filesystem::temp_directory_path() / "tiff-XXXXXX").string();
-    ASSERT_TRUE(mkdtemp(folder.data()));
     canvas* source = Open(50, 1000, 0xFF336699);
     user_mask* mask = new_user_mask(source, source, nullptr);
     const std::vector<uint8_t> row(1000, 77);
     mask->pixels->pb_put_mask_packed(49, 0, 1000, row.data());
-    source->setPathPOSIX(TQzStringUTF8::FromUTF8(folder + "/"));
-    source->setNameOnDisk(TQzStringUTF8::FromUTF8("a.tif"));
-    ASSERT_EQ(create_TIFF({.doc = *source, .document_name = source->getFileName(), .with_resources = false}), 0);
-    std::vector<uint8_t> bytes;
-    ReadFile(folder + "/a.tif", &bytes);
-    std::filesystem::remove_all(folder);
+    const std::string bytes = Written(source, create_TIFF);
     ASSERT_EQ(bytes.size(), 248u + 4000 * 50);
     EXPECT_EQ(bytes[248], 0x33);
 
-    ASSERT_TRUE(Read({bytes.begin(), bytes.end()}));
+    ASSERT_TRUE(Read(bytes));
     EXPECT_EQ(At(999, 49), 0x336699u);
     EXPECT_EQ(doc->resolution, 72);
     ASSERT_FALSE(emptyqueue(&doc->user_masks));
     uint8_t value = 0;
     static_cast<user_mask*>(doc->user_masks.next)->pixels->pb_get_mask_packed(49, 999, 1, &value, false);
     EXPECT_EQ(value, 77);
+}
+
+// Large enough for codes to start anew; black, white and greys near the middle of what is told apart stay themselves.
+TEST_F(PictureFiles, WrittenAsGifKeepTheirFewColours) {
+    const gif_options before = gif_choice;
+    for (const bool interlace : {false, true})
+        for (const int bits : {2, 8}) {
+            gif_choice = {.bits = bits, .interlace = interlace, .transparent = bits == 8};
+            canvas* source = Open(150, 301);
+            constexpr uint32_t kColours[] = {0, 0x848484, 0xFFFFFF};
+            std::vector<uint32_t> pixels;
+            Paint(source, source->whole(), [&](int x, int) {
+                pixels.push_back(kColours[random() % 3]);
+                return pixels.back() | (x < 4 ? 0xFF000000 : 0);
+            });
+            ASSERT_TRUE(Read(Written(source, create_GIF)));
+            EXPECT_EQ(has_selection, gif_choice.transparent);
+            int wrong = 0;
+            for (int y = 0; y < 150; ++y)
+                for (int x = gif_choice.transparent ? 4 : 0; x < 301; ++x)
+                    wrong += At(x, y) != pixels[static_cast<size_t>(y * 301 + x)];
+            EXPECT_EQ(wrong, 0) << bits << interlace;
+            EXPECT_EQ(doc->color_plane->GetPixel(5, 3) == 0xFFC0C0C0, gif_choice.transparent);
+            has_selection = false;
+        }
+    gif_choice = before;
 }

@@ -1,0 +1,29 @@
+#include "Source/FileIO/ExportPreview.h"
+
+#include "Source/Core/DialogUtilities.h"
+#include "Source/Document/PictureCreation.h"
+
+ExportPreview::ExportPreview(canvas& doc, DialogRef dialog, int16_t item) : doc(doc) {
+    SetParentCtrl(dialog, item);
+    SetImageInfo(doc.width, doc.height);
+}
+
+ExportPreview::~ExportPreview() { dispose_picture(shown); }
+
+canvas* ExportPreview::Renew() {
+    dispose_picture(std::exchange(shown, nullptr));
+    return shown = make_picture(doc.height, doc.width, nullptr, 0, false);
+}
+
+void ExportPreview::DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) {
+    if (!shown) return;
+    const auto width = static_cast<int16_t>(RectWidthOf(source)), height = static_cast<int16_t>(RectHeightOf(source));
+    std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
+    for (int16_t y = 0; y < height; ++y)
+        shown->color_plane->pb_get(source.top + y, source.left, width, &pixels[static_cast<size_t>(y) * width]);
+    const PixMapHandle map = make_empty_pixmap();
+    dummy_up_pixmap(map, height, width, pixels.data());
+    const Rect whole{0, 0, height, width};
+    CopyBits(reinterpret_cast<const BitMap*>(*map), port, &whole, &destination, srcCopy, nullptr);
+    DisposePixMap(map);
+}

@@ -1,0 +1,21 @@
+// In options dialogs: the document as it will look in the file.
+#pragma once
+
+#include "Source/Core/PreviewControl.h"
+
+class ExportPreview : public CPreviewCtrl {
+public:
+    ExportPreview(canvas& doc, DialogRef dialog, int16_t item);
+    ~ExportPreview() override;
+
+protected:
+    // An empty picture of the document's size for what is to be shown; null when memory is short.
+    canvas* Renew();
+
+    canvas& doc;
+
+private:
+    void DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) override;
+
+    canvas* shown = nullptr;
+};

@@ -1,0 +1,506 @@
+#include "Source/FileIO/Photoshop/PsdReader.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/ViewRecords.h"
+#include "Source/FileIO/Photoshop/PsdFormat.h"
+#include "Source/FileIO/TiffJpeg/TiffCodecs.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Cursors.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace {
+
+enum Message : int16_t { kNoMemory = 11, kDamaged = 31, kOtherMode = 33, kReading = 34, kOtherDepth = 639 };
+enum Mode : int16_t { kGrey = 1, kRgb = 3, kCmyk = 4, kMultichannel = 7 };
+constexpr uint32_t kClear = 0xFF000000;
+
+// Rows of samples as they lie in the file; packed ones have a table of their sizes.
+class Plane {
+public:
+    Plane() = default;
+    Plane(std::span<const uint8_t> rows, std::span<const uint8_t> sizes, bool packed)
+        : rows(rows), sizes(sizes), packed(packed) {}
+    // A channel of a layer, which says itself how it is packed.
+    Plane(std::span<const uint8_t> data, int64_t height) {
+        BigReader in(data);
+        const uint16_t compression = in.UShort();
+        packed = compression == 1;
+        if (packed) sizes = in.Bytes(2 * static_cast<size_t>(height));
+        if (compression <= 1) rows = in.Bytes(in.Left());
+    }
+
+    // Samples that the file lacks are 0.
+    const std::vector<uint8_t>& Next(size_t width, bool& damaged) {
+        size_t size = width;
+        if (packed) {
+            size = sizes.size() < 2 ? 0 : GetBig<uint16_t>(sizes.data());
+            sizes = sizes.subspan(std::min<size_t>(2, sizes.size()));
+        }
+        const auto part = rows.first(std::min(size, rows.size()));
+        rows = rows.subspan(part.size());
+        row = unpack_strip(packed ? TiffCompression::PackBits : TiffCompression::None, part, 1, width,
+                           static_cast<int>(width));
+        damaged |= row.size() < width;
+        row.resize(width);
+        return row;
+    }
+
+private:
+    std::span<const uint8_t> rows, sizes;
+    bool packed = false;
+    std::vector<uint8_t> row;
+};
+
+struct LayerRecord {
+    struct Channel {
+        int16_t id;
+        uint32_t size;
+    };
+    long_rect area, mask_area;
+    std::vector<Channel> channels;
+    uint32_t blend_key = 0;
+    uint8_t opacity = 0, flags = 0, mask_value = 0, mask_flags = 0;
+    bool has_mask = false;
+    std::string_view name;
+    uint32_t section = kPsdLayer;
+    bool is_special = false; // its first block is one that says what else the layer is
+
+    bool Has(int16_t id) const { return std::ranges::find(channels, id, &Channel::id) != channels.end(); }
+};
+
+long_rect GetLongRect(BigReader& in) {
+    long_rect r;
+    r.top = in.Int(), r.left = in.Int(), r.bottom = in.Int(), r.right = in.Int();
+    return r;
+}
+
+// The sides of a layer; the whole document for one without an area of its own. False beyond what documents can hold.
+bool ToRect(const long_rect& from, const canvas& doc, Rect& to) {
+    const auto [top, left, bottom, right] = from;
+    to = doc.whole();
+    if (right <= left || bottom <= top) return true;
+    if (std::min(top, left) < -kLargestSide || std::max(bottom, right) > 2 * kLargestSide - 2) return false;
+    to = {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
+          static_cast<int16_t>(right)};
+    return true;
+}
+
+bool ReadRecord(BigReader& in, LayerRecord& r) {
+    r.area = GetLongRect(in);
+    const int count = in.UShort();
+    for (int i = 0; i < count && in.Good(); ++i) {
+        const int16_t id = in.Short();
+        r.channels.push_back({id, in.UInt()});
+    }
+    if (in.UInt() != '8BIM') return false;
+    r.blend_key = in.UInt();
+    r.opacity = in.Byte();
+    in.Skip(1);
+    r.flags = in.Byte();
+    in.Skip(1);
+
+    BigReader extra(in.Bytes(in.UInt()));
+    BigReader mask(extra.Bytes(extra.UInt()));
+    r.has_mask = mask.Left() > 0;
+    if (r.has_mask) {
+        r.mask_area = GetLongRect(mask);
+        r.mask_value = mask.Byte();
+        r.mask_flags = mask.Byte();
+    }
+    extra.Skip(extra.UInt()); // ranges in which the layer is blended
+    const size_t start = extra.Position();
+    r.name = extra.Pascal();
+    extra.Skip((start - extra.Position()) % 4);
+    constexpr size_t kBlockHead = 12;
+    for (bool first = true; extra.Left() >= kBlockHead && extra.UInt() == '8BIM'; first = false) {
+        constexpr uint32_t kOrdinary[] = {'luni', 'lrFX', 'tySh', 'TySh', 'lsct', 'lyid', 'lnsr'};
+        const uint32_t key = extra.UInt();
+        BigReader block(extra.Bytes(extra.UInt()));
+        if (first) r.is_special = std::ranges::find(kOrdinary, key) == std::end(kOrdinary);
+        if (key == 'lsct') r.section = block.UInt();
+    }
+    return in.Good() && r.section <= kPsdGroupStart;
+}
+
+class PsdReader {
+public:
+    PsdReader(std::istream& in, const read_request& wishes) : wishes(wishes) {
+        in.seekg(0, std::ios::end);
+        bytes.resize(static_cast<size_t>(std::max<std::streamoff>(in.tellg(), 0)));
+        in.seekg(0);
+        in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    }
+    canvas* Read();
+
+private:
+    canvas* Fail(int16_t message) const {
+        if (wishes.report_errors) stop_alert(message);
+        return nullptr;
+    }
+    bool ReadRecords(BigReader& in);
+    bool AcceptsRecords() const;
+    void ReadResources(BigReader in);
+    void ReadLayers(BigReader& in);
+    void ReadGroupMarker(const LayerRecord& r);
+    void ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency);
+    void ReadMask(cruiser& item, const LayerRecord& r, Plane values);
+    void ReadMerged(BigReader in);
+    void ReadDocumentRows(std::vector<Plane>& planes);
+    void ReadRow(std::vector<Plane>& planes, std::vector<uint32_t>& pixels);
+    void ReadChannel(Plane plane, std::string_view name, BigReader& look);
+
+    const read_request& wishes;
+    std::vector<uint8_t> bytes;
+    int channels = 0, colours = 0;
+    canvas* doc = nullptr;
+    bool manages_colours = false;
+    bool damaged = false;
+
+    // From the image resources
+    float resolution = 72;
+    bool metric = false;
+    std::span<const uint8_t> channel_names, channel_looks, profile;
+    BigWriter guides;
+
+    std::vector<LayerRecord> records;
+    bool merged_is_clear = false;       // the first channel besides the colours is the transparency of all layers
+    std::vector<cruiser_group*> groups; // that are open, behind the document
+};
+
+void PsdReader::ReadResources(BigReader in) {
+    constexpr size_t kSmallest = 12;
+    constexpr int kParts = 32; // of a pixel
+    while (in.Left() >= kSmallest) {
+        const uint32_t type = in.UInt();
+        const int16_t id = in.Short();
+        if (in.Pascal().size() % 2 == 0) in.Skip(1);
+        const std::span<const uint8_t> data = in.Bytes(in.UInt());
+        if (data.size() % 2 && in.Left()) in.Skip(1);
+        if (type != '8BIM') continue;
+        BigReader fields(data);
+        switch (id) {
+        case 1005: {
+            const double value = fields.UInt() / static_cast<double>(kFixedOne);
+            constexpr double kCentimetresInInch = 2.54;
+            metric = fields.Short() == 2;
+            if (value > 0) resolution = static_cast<float>(value * (metric ? kCentimetresInInch : 1));
+            break;
+        }
+        case 1006:
+            channel_names = data;
+            break;
+        case 1007:
+            channel_looks = data;
+            break;
+        case 1032: {
+            fields.Skip(4);
+            const int32_t x = fields.Int() / kParts, y = fields.Int() / kParts;
+            if (x > 0) global_grid_definition.spacing_x = static_cast<float>(x);
+            if (y > 0) global_grid_definition.spacing_y = static_cast<float>(y);
+            constexpr size_t kGuide = 5;
+            for (uint32_t count = fields.UInt(); count > 0 && fields.Left() >= kGuide; --count) {
+                const int32_t place = fields.Int() / kParts;
+                const bool vertical = fields.Byte() == 0;
+                guides.Byte(vertical).Byte(0).Int(static_cast<uint32_t>(place) << 16).Int(0).Short(0);
+            }
+            break;
+        }
+        case 1039:
+            profile = data;
+            break;
+        default:
+            break;
+        }
+    }
+}
+
+bool PsdReader::ReadRecords(BigReader& in) {
+    const int count = in.Short();
+    merged_is_clear = count < 0;
+    records.resize(static_cast<size_t>(std::abs(count)));
+    return std::ranges::all_of(records, [&](LayerRecord& r) { return ReadRecord(in, r); });
+}
+
+// Whether the user goes on when not everything comes as it was.
+bool PsdReader::AcceptsRecords() const {
+    constexpr int16_t kQuestion = 146, kLosesData = 642, kAboutMasks = 2270;
+    if (wishes.quiet) return true;
+    if (std::ranges::any_of(records, &LayerRecord::is_special)) {
+        Str255 text;
+        GetIndString(text, 1, kLosesData);
+        ParamText(text, nullptr, nullptr, nullptr);
+        if (caution_alrt(kQuestion) == kStdCancelItemIndex) return false;
+    }
+    return std::ranges::none_of(records, &LayerRecord::has_mask) || ContinueWithLayerConversionDialog(kAboutMasks);
+}
+
+void PsdReader::ReadRow(std::vector<Plane>& planes, std::vector<uint32_t>& pixels) {
+    const uint8_t* samples[4] = {};
+    for (size_t i = 0; i < planes.size(); ++i)
+        samples[i] = planes[i].Next(pixels.size(), damaged).data();
+    for (size_t x = 0; x < pixels.size(); ++x) {
+        uint32_t pixel = 0;
+        for (size_t i = 0; i < planes.size(); ++i)
+            pixel = pixel << 8 | samples[i][x];
+        pixels[x] = planes.size() == 1 ? pixel * 0x010101 : planes.size() == 4 ? ~pixel : pixel;
+    }
+    const auto count = static_cast<int>(pixels.size());
+    const bool inks = planes.size() == 4;
+    const CMMSpace space = inks ? CMMSpace::cmyk : CMMSpace::rgb;
+    if (manages_colours &&
+        GetUmbraneCMM()->ApplyImportTransform(pixels.data(), pixels.data(), count, space) == CMMResult::done)
+        return;
+    for (uint32_t& pixel : pixels) {
+        if (!inks) break;
+        const uint32_t black = pixel & 255;
+        uint32_t light = 0;
+        for (const int shift : {24, 16, 8})
+            light = light << 8 | (255 - std::min(255u, (pixel >> shift & 255) + black));
+        pixel = light;
+    }
+}
+
+void PsdReader::ReadDocumentRows(std::vector<Plane>& planes) {
+    std::vector<uint32_t> pixels(static_cast<size_t>(doc->width));
+    for (int y = 0; y < doc->height; ++y) {
+        ReadRow(planes, pixels);
+        for (uint32_t& pixel : pixels)
+            pixel = (pixel & ~kClear) | (wishes.placing ? 0 : kClear);
+        doc->color_plane->pb_put(y, 0, doc->width, pixels.data());
+    }
+}
+
+// --- Layers
+
+void PsdReader::ReadGroupMarker(const LayerRecord& r) {
+    if (r.section == kPsdGroupStart) {
+        // What lies deeper than groups can goes into the last that there is room for.
+        cruiser_group* group = groups.back();
+        if (groups.size() <= kDeepestGroup && (group = make_empty_cruiser_group())) {
+            insqueue(groups.back()->children.prev, group);
+            group->level = static_cast<int16_t>(groups.size());
+        }
+        groups.push_back(group ? group : groups.back());
+        return;
+    }
+    if (groups.size() == 1) return;
+    cruiser_group* group = groups.back();
+    groups.pop_back();
+    if (group == groups.back()) return;
+    SetPascal(group->name, r.name, sizeof group->name - 1);
+    group->open = r.section == kPsdOpenGroup;
+    if (r.flags & kPsdHidden) group->flags |= kCruiserHidden;
+}
+
+void PsdReader::ReadMask(cruiser& item, const LayerRecord& r, Plane values) {
+    Rect area;
+    if (!ToRect(r.mask_area, *doc, area) || !new_layer_mask(&item, area, r.mask_value)) {
+        damaged = true;
+        return;
+    }
+    layer_mask& mask = *item.layer_mask;
+    mask.stored_flag = !(r.mask_flags & 1);
+    mask.enabled = !(r.mask_flags & 2);
+    if (r.mask_area.bottom <= r.mask_area.top || r.mask_area.right <= r.mask_area.left) return;
+    const Rect full = mask.GetFullRect();
+    const int width = RectWidthOf(area);
+    for (int y = area.top; y < area.bottom; ++y)
+        mask.pixels->pb_put_mask_packed(y - full.top, area.left - full.left, width,
+                                        values.Next(static_cast<size_t>(width), damaged).data());
+}
+
+void PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency) {
+    layer* item = make_floating_picture(doc, &area, kClear);
+    if (!item) {
+        damaged = true;
+        return;
+    }
+    item->offset_h = static_cast<int16_t>(area.left - item->origin_h);
+    item->offset_v = static_cast<int16_t>(area.top - item->origin_v);
+    item->bounds = item->selection_bounds = area;
+    item->opacity = static_cast<uint16_t>(r.opacity * 257);
+    item->method = psd_composite_method(r.blend_key);
+    item->mask_on = item->selection_pixels = true;
+    item->flags |= r.flags & kPsdHidden ? kCruiserHidden : 0;
+    item->level = static_cast<int16_t>(groups.size());
+    SetPascal(item->name, r.name, sizeof item->name - 1);
+    insqueue(groups.back()->children.prev, item);
+
+    std::vector<uint32_t> pixels(RectWidthOf(area));
+    const bool is_empty = r.area.bottom <= r.area.top || r.area.right <= r.area.left;
+    for (int y = area.top; y < area.bottom && !is_empty; ++y) {
+        ReadRow(planes, pixels);
+        const uint8_t* cover = transparency ? transparency->Next(pixels.size(), damaged).data() : nullptr;
+        for (size_t x = 0; x < pixels.size(); ++x)
+            pixels[x] = (pixels[x] & ~kClear) | (cover ? uint32_t{255} - cover[x] : 0) << 24;
+        item->color_plane->pb_put(y - item->offset_v, area.left - item->offset_h, RectWidthOf(area), pixels.data());
+    }
+}
+
+void PsdReader::ReadLayers(BigReader& in) {
+    groups = {doc};
+    for (size_t i = 0; i < records.size(); ++i) {
+        const LayerRecord& r = records[i];
+        Rect area;
+        const bool fits = ToRect(r.area, *doc, area);
+        damaged |= !fits;
+        std::vector<Plane> planes(static_cast<size_t>(colours));
+        Plane transparency, mask;
+        for (const LayerRecord::Channel& channel : r.channels) {
+            const std::span<const uint8_t> data = in.Bytes(channel.size);
+            const int rows = RectHeightOf(area);
+            if (channel.id == kPsdLayerMask)
+                mask = Plane(data, int64_t{r.mask_area.bottom} - r.mask_area.top);
+            else if (channel.id == kPsdTransparency && fits)
+                transparency = Plane(data, rows);
+            else if (channel.id >= 0 && channel.id < colours && fits)
+                planes[static_cast<size_t>(channel.id)] = Plane(data, rows);
+        }
+        if (r.section != kPsdLayer) {
+            ReadGroupMarker(r);
+        } else if (i == 0 && !r.Has(kPsdTransparency) && EqualRect(&area, &doc->bounds)) {
+            ReadDocumentRows(planes);
+        } else if (fits) {
+            ReadLayer(r, area, planes, r.Has(kPsdTransparency) ? &transparency : nullptr);
+            auto* item = static_cast<layer*>(groups.back()->children.prev);
+            if (r.has_mask) ReadMask(*item, r, std::move(mask));
+            normalize_orphan_layer_border(item, doc->height, doc->width);
+        }
+        wk_fraction(static_cast<double>(i + 1) / static_cast<double>(records.size() + 1), false);
+    }
+    for (cruiser* item : listed<cruiser>(doc->children))
+        if (item->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(item));
+}
+
+// --- The merged picture, and the channels of the document behind it
+
+void PsdReader::ReadChannel(Plane plane, std::string_view name, BigReader& look) {
+    Str63 title;
+    SetPascal(title, name, sizeof title - 1);
+    user_mask* channel = new_user_mask(doc, doc, name.empty() ? nullptr : title);
+    if (!channel) {
+        damaged = true;
+        return;
+    }
+    new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
+    constexpr size_t kLook = 14;
+    if (look.Left() >= kLook) {
+        look.Skip(2);
+        uint32_t colour = 255;
+        for (int i = 0; i < 3; ++i)
+            colour = colour << 8 | look.UShort() / 257u;
+        look.Skip(2);
+        const int percent = std::clamp<int>(look.Short(), 0, 100);
+        channel->color = colour;
+        channel->opacity = static_cast<uint16_t>(std::min(percent * 65536 / 100, 65535));
+        channel->view_masked = look.Byte() == 0;
+        look.Skip(1);
+    }
+    for (int y = 0; y < doc->height; ++y)
+        channel->pixels->pb_put_mask_packed(y, 0, doc->width,
+                                            plane.Next(static_cast<size_t>(doc->width), damaged).data());
+}
+
+void PsdReader::ReadMerged(BigReader in) {
+    constexpr int kMostChannels = 32;
+    const uint16_t compression = in.UShort();
+    if (compression > 1) {
+        damaged = true;
+        return;
+    }
+    const size_t height = static_cast<size_t>(doc->height), width = static_cast<size_t>(doc->width);
+    const std::span<const uint8_t> tables = compression ? in.Bytes(2 * height * channels) : std::span<const uint8_t>();
+    std::vector<Plane> planes;
+    for (int i = 0; i < std::min(channels, colours + merged_is_clear + kMostChannels); ++i) {
+        const auto sizes = tables.empty() ? tables : tables.subspan(2 * height * i, 2 * height);
+        size_t size = compression ? 0 : height * width;
+        for (size_t row = 0; row < sizes.size(); row += 2)
+            size += GetBig<uint16_t>(&sizes[row]);
+        planes.emplace_back(in.Bytes(std::min(size, in.Left())), sizes, compression == 1);
+    }
+
+    std::vector<Plane> others(planes.begin() + colours, planes.end());
+    planes.resize(static_cast<size_t>(colours));
+    if (records.empty()) ReadDocumentRows(planes);
+    BigReader names(channel_names), looks(channel_looks);
+    for (size_t i = 0; i < others.size(); ++i) {
+        const std::string_view name = names.Left() ? names.Pascal() : std::string_view();
+        if (i > 0 || !merged_is_clear) ReadChannel(std::move(others[i]), name, looks);
+    }
+}
+
+canvas* PsdReader::Read() {
+    BigReader file(bytes);
+    const bool sound = file.UInt() == '8BPS' && file.UShort() == 1;
+    file.Skip(6);
+    channels = file.UShort();
+    const uint32_t height = file.UInt(), width = file.UInt();
+    const int depth = file.UShort(), mode = file.UShort();
+    file.Skip(file.UInt());
+    const std::span<const uint8_t> resources = file.Bytes(file.UInt());
+    BigReader layers(file.Bytes(file.UInt()));
+    colours = mode == kRgb ? 3 : mode == kCmyk ? 4 : 1;
+    if (!sound || !file.Good() || channels < colours) return Fail(kDamaged);
+    if (mode != kRgb && mode != kCmyk && mode != kGrey && mode != kMultichannel) return Fail(kOtherMode);
+    if (depth != 8) {
+        ParamText(nullptr, wishes.file.name, nullptr, nullptr);
+        return Fail(kOtherDepth);
+    }
+    BigReader info(layers.Left() ? layers.Bytes(std::min<size_t>(layers.UInt(), layers.Left()))
+                                 : std::span<const uint8_t>());
+    if (info.Left() && !ReadRecords(info)) return Fail(kDamaged);
+    if (!AcceptsRecords()) return nullptr;
+    set_wait_cursor();
+    const bool fits = height > 0 && width > 0 && height <= kLargestSide && width <= kLargestSide;
+    doc = fits ? make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file,
+                              wishes.placing ? 0xFFFFFF : 0xFFFFFFFF, true)
+               : nullptr;
+    if (!doc) return Fail(kNoMemory);
+
+    ReadResources(BigReader(resources));
+    doc->resolution = resolution;
+    doc->units[3] = metric ? 2 : 1;
+    unpack_guides(*doc, guides.Data());
+    CUmbraneCMM& management = GetUmbraneCMM();
+    manages_colours = colours > 1 && !profile.empty() && management.SetImportProfile(profile) == CMMResult::done &&
+                      management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb, CMMSpace::none) ==
+                          CMMResult::done;
+    {
+        const ProgressScope progress(kReading);
+        ReadLayers(info);
+        if (records.empty() || channels > colours + merged_is_clear) ReadMerged(BigReader(file.Bytes(file.Left())));
+    }
+    if (damaged) {
+        read_in_part = true;
+        Fail(kDamaged);
+    }
+    return doc;
+}
+
+} // namespace
+
+canvas* open_PhotoShop(std::istream& in, const read_request& wishes) { return PsdReader(in, wishes).Read(); }
+
+bool read_plopper_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
+    uint8_t head[26] = {};
+    in.read(reinterpret_cast<char*>(head), sizeof head);
+    BigReader fields(head);
+    if (!in || fields.UInt() != '8BPS' || fields.UShort() != 1) return false;
+    fields.Skip(8);
+    rows = static_cast<int16_t>(std::min<uint32_t>(fields.UInt(), INT16_MAX));
+    columns = static_cast<int16_t>(std::min<uint32_t>(fields.UInt(), INT16_MAX));
+    return true;
+}

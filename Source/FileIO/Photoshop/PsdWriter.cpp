@@ -1,0 +1,377 @@
+#include "Source/FileIO/Photoshop/PsdWriter.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/Core/Alerts.h"
+#include "Source/Core/Progress.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/Photoshop/PsdFormat.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Cursors.h"
+
+#include <cmath>
+#include <fstream>
+
+namespace {
+
+void Write(std::ostream& out, std::span<const uint8_t> bytes) {
+    out.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+}
+
+// Rows of samples. When they are packed, a table of their sizes stands before them, which is filled in at the end.
+class PlaneWriter {
+public:
+    PlaneWriter(std::ostream& out, bool packs, size_t rows) : out(out), packs(packs), start(out.tellp()) {
+        if (packs) sizes.Zeros(2 * rows);
+        Write(out, BigWriter().Short(packs).Bytes(sizes.Data()).Data());
+    }
+    void Row(std::span<const uint8_t> row) {
+        if (!packs) return Write(out, row);
+        packed.clear();
+        psd_pack_row(row, packed);
+        sizes.PatchAt<uint16_t>(2 * rows_written++, static_cast<uint16_t>(packed.size()));
+        Write(out, packed);
+    }
+    uint32_t Close() {
+        const std::streamoff end = out.tellp();
+        constexpr int kCompression = 2;
+        out.seekp(start + kCompression);
+        Write(out, sizes.Data());
+        out.seekp(end);
+        return static_cast<uint32_t>(end - start);
+    }
+
+private:
+    std::ostream& out;
+    const bool packs;
+    const std::streamoff start;
+    BigWriter sizes;
+    size_t rows_written = 0;
+    std::vector<uint8_t> packed;
+};
+
+// --- Image resources
+
+void AddResource(BigWriter& out, int16_t id, BigWriter data) {
+    out.Int('8BIM').Short(id).Short(0).Int(static_cast<uint32_t>(data.Size())).Bytes(data.Data());
+    out.Zeros(data.Size() % 2);
+}
+
+BigWriter Resolution(const canvas& doc) {
+    constexpr int16_t kPerCentimetre = 2;
+    constexpr double kCentimetresInInch = 2.54;
+    const bool metric = doc.units[3] == kPerCentimetre;
+    const double resolution = metric ? doc.resolution / kCentimetresInInch : doc.resolution;
+    BigWriter data;
+    for (int direction = 0; direction < 2; ++direction) {
+        data.Int(static_cast<uint32_t>(resolution * kFixedOne + 0.5));
+        data.Short(metric ? 2 : 1).Short(metric ? 2 : 1);
+    }
+    return data;
+}
+
+void AddChannels(BigWriter& out, const canvas& doc) {
+    BigWriter names, looks;
+    for (const user_mask* channel : listed<const user_mask>(doc.user_masks)) {
+        names.Pascal(TextOf(channel->name));
+        looks.Short(0);
+        for (const int shift : {16, 8, 0})
+            looks.Short(static_cast<int>(channel->color >> shift & 255) * 257);
+        looks.Short(0).Short(static_cast<int>(std::lround(channel->opacity * 100 / 65536.0)));
+        looks.Byte(!channel->view_masked).Byte(0);
+    }
+    names.Zeros(names.Size() % 2);
+    AddResource(out, 1006, std::move(names));
+    AddResource(out, 1007, std::move(looks));
+}
+
+void AddGuides(BigWriter& out, const canvas& doc) {
+    constexpr int kParts = 32; // of a pixel
+    const guide_lists_rec& guides = *doc.guides;
+    const int count = countqueue(&guides.vertical_guides) + countqueue(&guides.horizontal_guides);
+    if (count == 0) return;
+    const grid_def& grid = global_grid_definition;
+    BigWriter data;
+    data.Int(1).Int(static_cast<uint32_t>(grid.spacing_x * kParts)).Int(static_cast<uint32_t>(grid.spacing_y * kParts));
+    data.Int(static_cast<uint32_t>(count));
+    for (const queue* list : {&guides.vertical_guides, &guides.horizontal_guides})
+        for (const one_guide_rec* guide : listed<const one_guide_rec>(*list))
+            data.Int(static_cast<uint32_t>(guide->position / (kFixedOne / kParts)))
+                .Byte(list == &guides.horizontal_guides);
+    data.Zeros(data.Size() % 2);
+    AddResource(out, 1032, std::move(data));
+}
+
+// --- Layers
+
+// Only groups at the top have records of their own, one below their members and one above.
+struct record {
+    enum Kind : uint8_t { Background, Layer, GroupStart, GroupEnd } kind;
+    cruiser* item;
+    bool hidden = false;
+    uint32_t id = 1;
+    layer* pixels = nullptr; // of Layer
+    size_t lengths = 0;      // where those of its channels stand in the records
+
+    bool IsGroup() const { return kind == GroupStart || kind == GroupEnd; }
+    const layer_mask* Mask() const { return kind == Layer ? item->layer_mask : nullptr; }
+    Rect Area() const { return pixels ? pixels->bounds : kind == Background ? item->bounds : Rect{}; }
+    int Channels() const { return (kind == Background ? 3 : 4) + (Mask() != nullptr); }
+};
+
+class LayerWriter {
+public:
+    LayerWriter(std::ostream& out, canvas& doc) : out(out), doc(doc) {
+        records.push_back({record::Background, &doc});
+        Plan(doc.children, true, false);
+    }
+    void Write();
+
+private:
+    void Plan(const queue& items, bool top, bool hidden);
+    void AddRecord(BigWriter& to, record& r) const;
+    static BigWriter Extra(const record& r);
+    void WriteChannels(const record& r, BigWriter& head);
+    std::vector<uint8_t> Row(const record& r, int16_t channel, int y);
+
+    std::ostream& out;
+    canvas& doc;
+    std::vector<record> records;
+    uint32_t next_id = 2;
+    std::vector<uint32_t> pixels;
+};
+
+void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
+    for (cruiser* item : listed<cruiser>(const_cast<queue&>(items))) {
+        const bool hides = hidden || item->is_hidden();
+        if (item->kind == CruiserKind::Group) {
+            const uint32_t id = next_id;
+            if (top) records.push_back({record::GroupStart, item, hides, id + 1});
+            if (top) next_id += 2;
+            Plan(static_cast<cruiser_group*>(item)->children, false, !top && hides);
+            if (top) records.push_back({record::GroupEnd, item, hides, id});
+            continue;
+        }
+        // Shapes have been rendered for this; a text is when it is asked for its picture.
+        std::vector<layer*> parts;
+        if (item->kind == CruiserKind::Shape)
+            parts = {static_cast<shape*>(item)->fill_layer, static_cast<shape*>(item)->stroke_layer};
+        else if (item->kind == CruiserKind::Text)
+            parts = {dynamic_cast<layer*>(item->CreateLMCache())};
+        else
+            parts = {dynamic_cast<layer*>(item)};
+        for (layer* part : parts) {
+            if (!part) continue;
+            if (part->kind == CruiserKind::Layer) recompute_mask_bounds(part, true);
+            records.push_back({record::Layer, item, hides, next_id++, part});
+        }
+        if (const cruiser_group* above = as_container(item)) Plan(above->children, false, hides);
+    }
+}
+
+void PutLongRect(BigWriter& out, const Rect& r) {
+    for (const int side : {r.top, r.left, r.bottom, r.right})
+        out.Int(static_cast<uint32_t>(side));
+}
+
+BigWriter Text(uint32_t text) { return std::move(BigWriter().Int(text)); }
+
+// What follows the fields that all programs know.
+BigWriter LayerWriter::Extra(const record& r) {
+    BigWriter out;
+    if (const layer_mask* mask = r.Mask()) {
+        out.Int(20);
+        PutLongRect(out, mask->GetFullRect());
+        out.Byte(mask->outside_value).Byte(static_cast<uint8_t>((!mask->stored_flag) | !mask->enabled << 1)).Short(0);
+    } else {
+        out.Int(0);
+    }
+    constexpr int kRanges = 5;
+    out.Int(kRanges * 8);
+    for (int i = 0; i < kRanges; ++i)
+        out.Int(0xFFFF).Int(0xFFFF);
+
+    Str255 background;
+    GetIndString(background, 1, 413);
+    const unsigned char* name = r.kind == record::Background ? background : r.item->name;
+    const size_t start = out.Size();
+    out.Pascal(TextOf(name));
+    out.Zeros((start - out.Size()) % 4);
+
+    const auto block = [&](uint32_t key, BigWriter data) {
+        data.Zeros(-data.Size() % 4);
+        out.Int('8BIM').Int(key).Int(static_cast<uint32_t>(data.Size())).Bytes(data.Data());
+    };
+    BigWriter unicode;
+    const std::u16string letters = UTF16FromUTF8(UTF8FromPascal(name));
+    unicode.Int(static_cast<uint32_t>(letters.size()));
+    for (const char16_t letter : letters)
+        unicode.Short(letter);
+    block('luni', std::move(unicode));
+    block('lnsr', Text(r.IsGroup() ? 'lset' : r.kind == record::Background ? 'bgnd' : 'layr'));
+    block('lyid', Text(r.id));
+    if (r.IsGroup()) {
+        const bool start_of_group = r.kind == record::GroupStart;
+        BigWriter divider = Text(start_of_group ? kPsdGroupStart : r.item->open ? kPsdOpenGroup : kPsdClosedGroup);
+        if (!start_of_group) divider.Int('8BIM').Int('pass');
+        block('lsct', std::move(divider));
+    } else {
+        block('clbl', Text(0x01000000));
+        block('infx', Text(0));
+        block('knko', Text(0));
+    }
+    constexpr uint32_t kLocked = 5;
+    block('lspf', Text(r.kind == record::Background ? kLocked : 0));
+    block('lclr', std::move(BigWriter().Zeros(8)));
+    block('fxrp', std::move(BigWriter().Zeros(16)));
+    return out;
+}
+
+void LayerWriter::AddRecord(BigWriter& to, record& r) const {
+    constexpr int16_t kIds[] = {0, 1, 2, kPsdTransparency, kPsdLayerMask};
+    PutLongRect(to, r.Area());
+    to.Short(r.Channels());
+    r.lengths = to.Size() + 2;
+    for (int i = 0; i < r.Channels(); ++i)
+        to.Short(kIds[i]).Int(0);
+    const uint32_t opacity = r.pixels ? r.pixels->opacity * 65281u >> 24 : 255;
+    const int flags = kPsdPlainLayer | (r.IsGroup() ? kPsdNoPixels : 0) | (r.kind == record::Background) |
+                      (r.hidden ? kPsdHidden : 0);
+    to.Int('8BIM').Int(r.pixels ? psd_blend_key(*r.pixels) : 'norm').Byte(static_cast<uint8_t>(opacity)).Byte(0);
+    to.Byte(static_cast<uint8_t>(flags)).Byte(0);
+    const BigWriter extra = Extra(r);
+    to.Int(static_cast<uint32_t>(extra.Size())).Bytes(extra.Data());
+}
+
+std::vector<uint8_t> LayerWriter::Row(const record& r, int16_t channel, int y) {
+    if (channel == kPsdLayerMask) {
+        std::vector<uint8_t> values(RectWidthOf(r.Mask()->GetFullRect()));
+        r.Mask()->pixels->pb_get_mask_packed(y, 0, static_cast<int>(values.size()), values.data(), false);
+        return values;
+    }
+    picture& p = r.pixels ? static_cast<picture&>(*r.pixels) : doc;
+    const Rect area = r.Area();
+    pixels.resize(RectWidthOf(area));
+    pb_get_layer_rendered(&doc, &p, static_cast<int16_t>(area.top - p.offset_v + y),
+                          static_cast<int16_t>(area.left - p.offset_h), static_cast<int16_t>(pixels.size()),
+                          pixels.data());
+    std::vector<uint8_t> values(pixels.size(), 255);
+    if (channel == kPsdTransparency && !r.pixels->mask_on) return values;
+    const int shift = channel == kPsdTransparency ? 24 : 16 - 8 * channel;
+    const uint32_t inverted = channel == kPsdTransparency && !r.pixels->mask_inverted ? 255 : 0;
+    std::ranges::transform(pixels, values.begin(),
+                           [&](uint32_t pixel) { return static_cast<uint8_t>(pixel >> shift ^ inverted); });
+    return values;
+}
+
+void LayerWriter::WriteChannels(const record& r, BigWriter& head) {
+    for (int i = 0; i < r.Channels(); ++i) {
+        const auto channel = static_cast<int16_t>(i < 3 ? i : 2 - i); // 0, 1, 2, -1, -2
+        const int rows = RectHeightOf(channel == kPsdLayerMask ? r.Mask()->GetFullRect() : r.Area());
+        PlaneWriter plane(out, !doc.uncompressed && !r.IsGroup(), static_cast<size_t>(rows));
+        composite_start();
+        for (int y = 0; y < rows; ++y)
+            plane.Row(Row(r, channel, y));
+        head.PatchAt<uint32_t>(r.lengths + 6 * static_cast<size_t>(i), plane.Close());
+    }
+}
+
+// The records go before the pixels, and once more when the sizes of these are known.
+void LayerWriter::Write() {
+    BigWriter head;
+    constexpr size_t kSection = 0, kLayerInfo = 4;
+    head.Int(0);
+    if (records.size() > 1) {
+        head.Int(0).Short(static_cast<int>(records.size()));
+        for (record& r : records)
+            AddRecord(head, r);
+    }
+    const std::streamoff start = out.tellp();
+    ::Write(out, head.Data());
+    if (records.size() == 1) return;
+
+    for (size_t i = 0; i < records.size(); ++i) {
+        WriteChannels(records[i], head);
+        wk_fraction(static_cast<double>(i + 1) / static_cast<double>(records.size() + 1), false);
+    }
+    if (out.tellp() % 2) out.put(0);
+    ::Write(out, BigWriter().Int(0).Data()); // no mask for all
+    const std::streamoff end = out.tellp();
+    const auto size = static_cast<uint32_t>(end - start - 4);
+    head.PatchAt<uint32_t>(kSection, size);
+    head.PatchAt<uint32_t>(kLayerInfo, size - 6);
+    out.seekp(start);
+    ::Write(out, head.Data());
+    out.seekp(end);
+}
+
+// --- The picture as programs show it that know no layers
+
+void WriteMerged(std::ostream& out, canvas& doc, const std::vector<const user_mask*>& channels) {
+    PlaneWriter planes(out, !doc.uncompressed, (3 + channels.size()) * static_cast<size_t>(doc.height));
+    std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
+    std::vector<uint8_t> row(pixels.size());
+    for (const int shift : {16, 8, 0}) {
+        composite_start();
+        for (int16_t y = 0; y < doc.height; ++y) {
+            pb_get_composited(&doc, y, 0, doc.width, pixels.data(), false);
+            std::ranges::transform(pixels, row.begin(), [&](uint32_t p) { return static_cast<uint8_t>(p >> shift); });
+            planes.Row(row);
+        }
+    }
+    for (const user_mask* channel : channels)
+        for (int y = 0; y < doc.height; ++y) {
+            channel->pixels->pb_get_mask_packed(y, 0, doc.width, row.data(), false);
+            planes.Row(row);
+        }
+    planes.Close();
+}
+
+} // namespace
+
+int16_t create_PhotoShop(const write_request& wishes) {
+    constexpr int16_t kLosesSelection = 209, kSaving = 35;
+    canvas& doc = wishes.doc;
+    const bool loses_selection = (doc.selection_masks || doc.selection_pixels) && !are_rendered_friskets(&doc);
+    if (wishes.ask && loses_selection && caution_alrt(kLosesSelection) == kStdCancelItemIndex) return kWriteCancelled;
+    set_wait_cursor();
+    std::vector<const user_mask*> channels;
+    if (wishes.keep_mask)
+        for (const user_mask* channel : listed<const user_mask>(doc.user_masks))
+            channels.push_back(channel);
+
+    const auto planes = static_cast<int64_t>(3 + !channels.empty());
+    std::unique_ptr<std::ofstream> out = hsave_open(&doc, planes * doc.width * doc.height + 2048, '8BPS', 'KVPC');
+    if (!out) return kWriteFailed;
+    BigWriter resources;
+    AddResource(resources, 1005, Resolution(doc));
+    if (!channels.empty()) AddChannels(resources, doc);
+    AddGuides(resources, doc);
+    if (const std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb); !profile.empty())
+        AddResource(resources, 1039, std::move(BigWriter().Bytes(profile)));
+
+    constexpr int kRgb = 3;
+    BigWriter head;
+    head.Int('8BPS').Short(1).Zeros(6).Short(static_cast<int>(3 + channels.size()));
+    head.Int(static_cast<uint32_t>(doc.height)).Int(static_cast<uint32_t>(doc.width)).Short(8).Short(kRgb);
+    head.Int(0).Int(static_cast<uint32_t>(resources.Size())).Bytes(resources.Data());
+    Write(*out, head.Data());
+    {
+        const ProgressScope progress(kSaving);
+        LayerWriter(*out, doc).Write();
+        WriteMerged(*out, doc, channels);
+    }
+    if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (wishes.with_resources) write_resources(&doc);
+    return kWritten;
+}
