@@ -113,6 +113,7 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
     if (!DialogSelect(&event, &hit, &item) || hit != dialog) return DialogChoice::None;
     if (item == kOk) return DialogChoice::Ok;
     if (item == kCancel) return DialogChoice::Cancel;
+    key_dialog_slider(dialog, item, event);
     return OnEvent(item, event);
 }
 

@@ -1,9 +1,12 @@
 #include "Source/Core/DialogSliders.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <cstdio>
 #include <new>
+#include <utility>
+#include <vector>
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Resources.h"
@@ -17,6 +20,24 @@
 int16_t slider_space = 0;
 
 namespace {
+
+std::vector<slider*> in_dialogs;
+
+// The innermost item that the program draws there; 0 for none.
+int16_t drawn_item_at(DialogRef dialog, Point place) {
+    int16_t found = 0;
+    int smallest = INT_MAX;
+    for (int16_t item = 1; item <= CountDITL(dialog); ++item) {
+        int16_t kind = 0;
+        Rect area;
+        GetDialogItem(dialog, item, &kind, nullptr, &area);
+        const int size = RectWidthOf(area) * RectHeightOf(area);
+        if (kind != kUserDialogItem || !PtInRect(place, &area) || size >= smallest) continue;
+        smallest = size;
+        found = item;
+    }
+    return found;
+}
 
 constexpr int kTitleGap = 5, kReadoutGap = 7;
 
@@ -79,7 +100,8 @@ void draw_track(const slider& s) {
     area.top = std::min(area.top, s.thumb.top);
     area.bottom = std::max(area.bottom, s.thumb.bottom);
     Look::fill(area, Look::colours().panel);
-    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = s.focus}, false);
+    const bool focus = s.item && HasUserItemFocus(s.dialog, s.item);
+    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = focus}, false);
 }
 
 // Drawing in the slider's window with the slider's font.
@@ -167,10 +189,20 @@ slider* make_slider(const Rect* area, int32_t minimum, int32_t maximum, int32_t*
 
 slider* make_slider(const Rect* area, int32_t minimum, int32_t maximum, int32_t* value, DialogRef dialog,
                     void (*changed)(), const char* title, SliderReport report) {
-    return make_slider(area, minimum, maximum, value, GetDialogWindow(dialog), changed, title, report, nullptr, true);
+    slider* s =
+        make_slider(area, minimum, maximum, value, GetDialogWindow(dialog), changed, title, report, nullptr, true);
+    if (!s) return nullptr;
+    s->dialog = dialog;
+    s->item = drawn_item_at(dialog, {static_cast<int16_t>((s->frame.top + s->frame.bottom) / 2), s->frame.left});
+    if (s->item) TakeKeysInUserItem(dialog, s->item);
+    in_dialogs.push_back(s);
+    return s;
 }
 
-void dispose_slider(slider* s) { delete s; }
+void dispose_slider(slider* s) {
+    std::erase(in_dialogs, s);
+    delete s;
+}
 
 void draw_slider(slider* s) {
     if (!s || !s->value) return;
@@ -216,10 +248,12 @@ void set_slider_title(slider* s, const unsigned char* title) {
     InvalWindowRect(s->window, &area);
 }
 
-bool pt_in_slider(Point where, const slider* s) { return PtInRect(where, &s->frame) || PtInRect(where, &s->thumb); }
+bool pt_in_slider(Point where, const slider* s) {
+    return s->moved_by_key || PtInRect(where, &s->frame) || PtInRect(where, &s->thumb);
+}
 
 void track_slider(slider* s, const Point* where) {
-    if (!s->value || s->disabled) return;
+    if (std::exchange(s->moved_by_key, false) || !s->value || s->disabled) return;
     set_arrow_cursor();
     const auto on_track = [&](int position) {
         return static_cast<int16_t>(std::clamp<int>(position, 0, s->travel()));
@@ -233,7 +267,12 @@ void track_slider(slider* s, const Point* where) {
     }
 }
 
-void key_slider(slider* s, const EventRecord& event) {
+void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event) {
+    const auto found =
+        std::ranges::find_if(in_dialogs, [&](const slider* one) { return one->dialog == dialog && one->item == item; });
+    if (found == in_dialogs.end() || (event.what != keyDown && event.what != autoKey)) return;
+    slider* s = *found;
+    s->moved_by_key = true;
     if (!s->value || s->disabled) return;
     enum { kHome = 1, kEnd = 4, kLeft = 28, kRight, kUp, kDown };
     const double step = (static_cast<double>(s->maximum) - s->minimum) / (event.modifiers & shiftKey ? 10 : 100);

@@ -26,7 +26,9 @@ struct slider {
     bool show_readout = true;
     bool fixed_readout = false; // always as wide, for grounds that are costly to restore
     bool disabled = false;
-    bool focus = false; // the keyboard moves it
+    DialogRef dialog = nullptr; // whose item it stands in, so that the keyboard reaches it
+    int16_t item = 0;
+    bool moved_by_key = false;
     int16_t readout_width = 30; // of the widest so far, so that nothing of it stays
     int32_t last_readout = 0;
     void (*changed)() = nullptr; // while the user moves it
@@ -57,8 +59,9 @@ inline void set_slider_window(slider* s, WindowRef window) {
 bool pt_in_slider(Point where, const slider* s);
 // Follows the pointer from a press in the slider to its release.
 void track_slider(slider* s, const Point* where);
-// Arrows move it by a hundredth, with Shift by a tenth; Home and End to its ends.
-void key_slider(slider* s, const EventRecord& event);
+// A key that has hit an item moves the slider in it: arrows by a hundredth, with Shift by a tenth, Home and End to its
+// ends. The dialog then treats the hit like a press, and track_slider leaves the slider where it is.
+void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event);
 
 // Values as text: fractions of 16.16 as percentages or with so many decimals, and whole pixels.
 void percent_report_proc(int32_t value, unsigned char* text, bool percent_sign);

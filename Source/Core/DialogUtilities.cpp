@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look.h"
 #include "Platform/Menus.h"
+#include "Source/Core/DialogSliders.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
@@ -149,7 +150,9 @@ bool modal_event_filter(const EventRecord* event, DialogRef dialog, int16_t* ite
 
 bool myDialogSelect(EventRecord* event, DialogRef dialog, int16_t* item) {
     DialogRef hit = dialog;
-    return DialogSelect(event, &hit, item) && hit == dialog;
+    if (!DialogSelect(event, &hit, item) || hit != dialog) return false;
+    key_dialog_slider(dialog, *item, *event);
+    return true;
 }
 
 PixMapHandle make_pixmap(int16_t height, int16_t width) {

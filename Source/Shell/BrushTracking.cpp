@@ -55,11 +55,7 @@ enum Item : int16_t { kPad = 3, kFirstSlider = 4, kPages = 11, kLine = 10 };
 slider* sliders[4]; // while the page is open
 
 void DrawItem(DialogRef dialog, DialogItemIndex item) {
-    if (item != kPad) {
-        slider* drawn = sliders[item - kFirstSlider];
-        if (drawn) drawn->focus = HasUserItemFocus(dialog, item);
-        return draw_slider(drawn);
-    }
+    if (item != kPad) return draw_slider(sliders[item - kFirstSlider]);
     constexpr int16_t kMessages = 1, kHint = 76;
     Rect area = ItemArea(dialog, item);
     Look::well(area, {});
@@ -89,7 +85,6 @@ void MakeSliders(const PageDialog& page, BrushTracking& edited) {
     for (const auto& [title, minimum, maximum, value] : ranges) {
         Rect area = ItemArea(page.Dialog(), item);
         SetItemDrawing(page.Dialog(), item, DrawItem);
-        TakeKeysInUserItem(page.Dialog(), item);
         area.left = static_cast<int16_t>(area.left + slider_space + 8);
         area.right = static_cast<int16_t>(area.right - numbers - 8);
         Str255 text;
@@ -187,9 +182,8 @@ PreferencePage set_scaling(BrushTracking& edited) {
     const PreferencePage next = page.Run([&](int16_t item, const EventRecord& event) {
         if (item == kPad) TakeSample(page, event);
         if (item < kFirstSlider || item >= kFirstSlider + 4) return;
-        slider* hit = sliders[item - kFirstSlider];
-        if (event.what != mouseDown) return key_slider(hit, event);
         const Point where = LocalEvent(GetDialogWindow(page.Dialog()), event).where;
+        slider* hit = sliders[item - kFirstSlider];
         if (pt_in_slider(where, hit)) track_slider(hit, &where);
     });
     for (slider*& one : sliders)
