@@ -74,9 +74,11 @@ void Preprocess() {
 }
 
 bool show_read_document(canvas* doc) {
+    const bool changed = doc->dirty;
     if (!make_edit_window(doc, false)) return false;
     Preprocess();
     RefreshLayersAndMasks();
+    doc->dirty = changed; // some tools let go of the current layer
     if (has_selection) doc->selection_active = doc->selection_masks = true;
     return true;
 }
