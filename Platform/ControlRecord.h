@@ -27,6 +27,8 @@ struct Control {
 
     virtual bool takesFocus() const { return false; }
     virtual void focusChanged(bool) {}
+    // Of the control with the focus: its window comes to the front or leaves it.
+    virtual void windowActivated(bool active) { focusChanged(active); }
     virtual ControlPartCode key(const EventRecord&) { return kControlNoPart; }
     virtual void idle() {}
     // Notches away from the user; false when there is nothing to scroll.

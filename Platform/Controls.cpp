@@ -189,7 +189,7 @@ void hoverControls(WindowRef window, const Point* local) {
 }
 
 void activateControls(WindowRef window, bool active) {
-    if (const WindowRecord* record = recordOf(window); record && record->focus) record->focus->focusChanged(active);
+    if (const WindowRecord* record = recordOf(window); record && record->focus) record->focus->windowActivated(active);
 }
 
 void drawControls(WindowRef window, RgnHandle area) {

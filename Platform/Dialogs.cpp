@@ -422,6 +422,12 @@ void SetDialogItemText(Handle item, ConstStr255Param text) {
     if (IsValidControlHandle(control)) control->setText(UTF8FromPascal(text));
 }
 
+void SelectItemText(Handle item) {
+    const auto control = reinterpret_cast<ControlRef>(item);
+    const DialogRef dialog = IsValidControlHandle(control) ? GetDialogFromWindow(control->window) : nullptr;
+    if (dialog) SelectDialogItemText(dialog, dialog->numberOf(control), 0, 32767);
+}
+
 void SelectDialogItemText(DialogRef dialog, DialogItemIndex number, int16_t start, int16_t end) {
     const Item* item = dialog->item(number);
     if (!item || kindOf(*item) != kEditTextDialogItem) return;

@@ -104,6 +104,8 @@ OSErr SizeDialogItem(DialogRef dialog, DialogItemIndex item, int16_t width, int1
 // and redraws only that item.
 void GetDialogItemText(Handle item, Str255 text);
 void SetDialogItemText(Handle item, ConstStr255Param text);
+// Gives an edit item the focus and selects everything, for a text that must be typed anew.
+void SelectItemText(Handle item);
 // Gives an edit item the focus; 0 to 32767 selects everything.
 void SelectDialogItemText(DialogRef dialog, DialogItemIndex item, int16_t start, int16_t end);
 DialogItemIndex GetDialogKeyboardFocusItem(DialogRef dialog); // -1 for none

@@ -329,6 +329,13 @@ struct NavChooser {
         if (goTo(parentOf(from))) files->select(nameOf(from));
     }
 
+    // The extension stays when the user types another name.
+    void selectName() const {
+        const std::string name = MacRomanFromUTF8(textOf(kName));
+        const size_t dot = name.rfind('.');
+        SelectDialogItemText(dialog, kName, 0, static_cast<int16_t>(dot == 0 || dot == name.npos ? 255 : dot));
+    }
+
     AEDescList selectedItems() const {
         AEDescList list;
         AECreateList(&list);
@@ -578,9 +585,7 @@ OSErr choose(NavChooser& chooser, const AEDesc* location, const std::string& nam
     if (!selected.empty()) chooser.files->select(selected);
     if (chooser.purpose == Purpose::save) {
         chooser.setText(kName, name);
-        // The extension stays when the user types another name.
-        const size_t dot = name.rfind('.');
-        SelectDialogItemText(chooser.dialog, kName, 0, static_cast<int16_t>(dot == 0 || dot == name.npos ? 255 : dot));
+        chooser.selectName();
     } else {
         SetKeyboardFocus(chooser.window, chooser.files->control(), 1);
     }
@@ -680,6 +685,7 @@ OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void
     case kNavCtlSetEditFileName:
         if (chooser.textOf(kName) != UTF8FromPascal(static_cast<unsigned char*>(parameter))) {
             chooser.setText(kName, UTF8FromPascal(static_cast<unsigned char*>(parameter)));
+            if (GetDialogKeyboardFocusItem(chooser.dialog) == kName) chooser.selectName();
         }
         return noErr;
     default:

@@ -67,6 +67,8 @@ struct EditText : Control {
         TEActivate(record);
         TESetSelect(0, 32767, record);
     }
+    // What was selected stays so.
+    void windowActivated(bool active) override { active ? TEActivate(record) : TEDeactivate(record); }
     void idle() override { TEIdle(record); }
     ControlPartCode track(Point where, ControlPartCode part, EventModifiers modifiers, ControlActionUPP) override {
         TEClick(where, modifiers & shiftKey, record);

@@ -53,8 +53,10 @@ bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) 
     Str255 text;
     GetDialogItemText(item, text);
     const bool silent = minimum > maximum;
-    const auto refuse = [silent](int16_t message) {
-        if (!silent) stop_alert(message);
+    const auto refuse = [silent, item](int16_t message) {
+        if (silent) return false;
+        stop_alert(message);
+        SelectItemText(item);
         return false;
     };
     bool digits = false;
@@ -103,7 +105,9 @@ bool GetDoubleFromString(const unsigned char* text, double* value, double minimu
 bool GetDoubleIText(Handle item, double* value, double minimum, double maximum, bool alert) {
     Str255 text;
     GetDialogItemText(item, text);
-    return GetDoubleFromString(text, value, minimum, maximum, alert);
+    if (GetDoubleFromString(text, value, minimum, maximum, alert)) return true;
+    if (alert) SelectItemText(item);
+    return false;
 }
 
 bool GetLongIText(Handle item, int32_t* value, int32_t minimum, int32_t maximum) {

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""How long the program takes from its start to its first picture, how much memory it has then, and what it costs while
-nobody does anything: start_and_rest.py PROGRAM [SECONDS OF REST] [PICTURE.png]
+"""How long the program takes from its start to its menu bar, how much memory it has then, and what it costs while a new
+picture is open and nobody does anything: start_and_rest.py PROGRAM [SECONDS OF REST] [PICTURE.png]
 """
 import os
 import subprocess
@@ -25,15 +25,19 @@ def megabytes(process):
         return next(int(line.split()[1]) for line in file if line.startswith("VmHWM")) / 1024
 
 
+def shows_menus(display):
+    """The first title stands in the menu bar, in light letters."""
+    return max(display.rows()[11][17 * 4 : 75 * 4]) > 200
+
+
 def main():
     rest = float(sys.argv[2]) if len(sys.argv) > 2 else 10
     with tempfile.TemporaryDirectory() as folder, Display(folder) as display:
         times = []
         for _ in range(STARTS):
-            empty = display.pixel(300, 300)
             begin = time.perf_counter()
             process = subprocess.Popen([sys.argv[1]], env=display.environment)
-            while display.pixel(300, 300) == empty:
+            while not shows_menus(display):
                 if process.poll() is not None:
                     sys.exit("the program has ended by itself")
                 time.sleep(0.002)
@@ -42,9 +46,12 @@ def main():
                 process.kill()
                 process.wait()
                 time.sleep(0.5)
-        time.sleep(2)
-        print(f"first picture after {min(times):.3f} s at best, {max(times):.3f} s at worst; "
+        print(f"usable after {min(times):.3f} s at best, {max(times):.3f} s at worst; "
               f"{megabytes(process):.0f} MB")
+        for key in "ctrl+n", "Return":
+            time.sleep(1)
+            display.user("key", key)
+        time.sleep(2)
         before = processor_seconds(process)
         time.sleep(rest)
         print(f"at rest {100 * (processor_seconds(process) - before) / rest:.1f} % of a core")
