@@ -145,7 +145,10 @@ int16_t count_resources(int16_t file, ResType type) {
     return CountResources(type);
 }
 
-void DestroyResourceAndHandle(Handle resource) { RemoveResource(resource); }
+void DestroyResourceAndHandle(Handle resource) {
+    RemoveResource(resource);
+    if (ResError() == noErr) DisposeHandle(resource); // else it still belongs to its file
+}
 
 ResourceHelper::ResourceHelper(int16_t file, bool load)
     : previous(CurResFile()), turnedLoadOn(load && !LMGetResLoad()) {

@@ -35,7 +35,7 @@ bool read_resource(int16_t file, int32_t size, void* destination, ResType type, 
 bool read_resource(int16_t file, int32_t size, void* destination, ResType type, const unsigned char* name,
                    unsigned char* outName = nullptr);
 int16_t count_resources(int16_t file, ResType type);
-// Removes the resource from its file; the handle stays the caller's.
+// Removes the resource from its file and lets go of its handle.
 void DestroyResourceAndHandle(Handle resource);
 // An entry of a string list, in Mac Roman; empty when there is none.
 std::string IndexedString(int16_t list, int16_t index);

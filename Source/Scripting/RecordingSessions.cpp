@@ -64,10 +64,7 @@ namespace {
 void delete_previews(const unsigned char* look) {
     const ResFileScope file(session_store(kBrushLookSession).resource_file);
     for (const ResType preview : {'PICT', 'PIKT'}) {
-        if (const Handle resource = Get1NamedResource(preview, look)) {
-            DestroyResourceAndHandle(resource);
-            DisposeHandle(resource);
-        }
+        if (const Handle resource = Get1NamedResource(preview, look)) DestroyResourceAndHandle(resource);
     }
 }
 

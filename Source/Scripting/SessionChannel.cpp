@@ -214,7 +214,6 @@ void delete_last_recording(const session_channel* channel) {
         const Handle resource = id <= INT16_MAX ? Get1Resource(type, static_cast<int16_t>(id)) : nullptr;
         if (!resource) return false;
         DestroyResourceAndHandle(resource);
-        DisposeHandle(resource);
         return true;
     };
     if (channel->first_type == 'RECS') remove('SESP', channel->first_chunk_id);

@@ -20,8 +20,8 @@ struct LoadedCursors {
     LoadedCursors() { GetQDGlobalsArrow(&arrow); }
 };
 LoadedCursors& Loaded() {
-    static LoadedCursors cursors;
-    return cursors;
+    static auto* cursors = new LoadedCursors; // cursors are shown to the very end
+    return *cursors;
 }
 
 } // namespace

@@ -83,6 +83,7 @@ undo_stack_entry* newest_undo_step(const canvas* doc) {
 }
 
 void init_undo_vector() {
+    if (undo_vector) return;
     undo_vector = new undo_stack_entry[kMostUndoLevels];
     initqueue(&undo_free_list);
     for (int i = 0; i < max_undo_vector; ++i)
@@ -90,7 +91,7 @@ void init_undo_vector() {
 }
 
 undo_stack_entry* alloc_undo_stack_entry() {
-    if (!undo_vector) init_undo_vector();
+    init_undo_vector();
     if (emptyqueue(&undo_free_list) && !drop_oldest_step()) return nullptr;
     auto* entry = static_cast<undo_stack_entry*>(undo_free_list.next);
     remqueue(entry);
@@ -125,7 +126,7 @@ bool dispose_oldest_undo() { return drop_oldest_step(); }
 
 void redo_max_undo_vector(int16_t levels) {
     if (levels < 1 || levels > kMostUndoLevels || levels == max_undo_vector) return;
-    if (!undo_vector) init_undo_vector();
+    init_undo_vector();
     for (int i = 0; i < kMostUndoLevels && max_undo_vector < levels; ++i) {
         if (undo_vector[i].in_pool) continue;
         put_into_service(undo_vector[i]);

@@ -158,9 +158,8 @@ bool CSCKManager::ReadSCKTable() {
     if (!getLocalizedResource(TQzStringUTF8::FromUTF8(UTF8FromPascal(name)), &ref) ||
         !GetPathFromFSRef(path, &ref, TQzStringUTF8(), false))
         return false;
-    TQzFile* created = nullptr;
-    TQzFile::Create(&created);
-    const TQzCountedPtr<TQzFile> file(created);
+    TQzCountedPtr<TQzFile> file;
+    TQzFile::Create(&file);
     uint64_t size = 0;
     if (file->SetWithPathName(path, false) || file->Open() || file->GetSize(size)) return false;
     std::string xml(size, 0);
