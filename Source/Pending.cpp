@@ -1,45 +1,52 @@
 // Services that are called but not built yet, each with the answer for "not available". A line goes when its owner
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
-
+#include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/TrackerLists.h"
-#include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Place.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/CanvasOps/ShiftPattern.h"
+#include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Colour/ColourPictures.h"
+#include "Source/Colour/ColourSet.h"
 #include "Source/Colour/ColourSetPalette.h"
-#include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerPad.h"
-#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/PortfolioFile.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Core/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
-#include "Source/Document/ClipboardCommands.h"
-#include "Source/Document/Collapse.h"
-#include "Source/Document/FloatingLayers.h"
-#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
-#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/GridPalettes.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
-#include "Source/DocumentView/Tools/CloneMarkers.h"
-#include "Source/DocumentView/Tools/StraightLines.h"
-#include "Source/DocumentView/Tools/Tool.h"
-#include "Source/DocumentView/ViewTokens.h"
-#include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/DocumentView/Zoom.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/EditingTools.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
+#include "Source/DocumentView/Tools/StrokePlayback.h"
+#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
-#include "Source/FileIO/OpenAndSave.h"
-#include "Source/Framework/StringTable.h"
+#include "Source/FileIO/Frames/PictFile.h"
+#include "Source/FileIO/Printing/PrintLoop.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -52,122 +59,197 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ListEditor.h"
-#include "Source/Scripting/Playback.h"
-#include "Source/Scripting/Recording.h"
-#include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MagicWand.h"
-#include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/ChannelList.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathRendering.h"
+#include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/AttributesDialog.h"
+#include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeCommands.h"
+#include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/FunctionDispatcher.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/Shell/PreferenceDialogs.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPanel.h"
+#include "Source/Text/TextTool.h"
 #include "Source/ToneEffects/TransferTables.h"
 #include "Source/VuvudAzo/BLMenus.h"
-#include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/Impasto.h"
+#include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/AutoPaintingPalette.h"
 #include "Source/autopainting/Underpainting.h"
-#include "Source/brushcontrols/ColourVariability.h"
-#include "Source/strokes/StrokeDriver.h"
-#include "Source/strokes/StrokeLibrary.h"
 
-// Document: undo records of text and plug-in layers, cached layers, clone sources that travel with a document, grids
+using Tessary::Umbrane::Tools::CTool;
+
+// autopainting
+MenuRef stroke_resource_menu = nullptr;
+void redo_stroke_menu() {}
+void open_stroke_resource(int16_t, bool) {}
+void ApplyUnderpainting() {}
+void ResetUnderpainting() {}
+
+// BrushLibrary
+bool brush_can_paint_by_itself() { return false; }
+bool has_brush_look() { return false; }
+void UpdateBrushPropBar() {}
+int16_t BLTrackerBuddy::get_list_mode() { return 1; }
+void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
+void AddCurrentBrushToRecent() {}
+
+// CanvasOps
+void update_crop_info() {}
+void new_feather_value(picture*, Fixed, bool) {}
+bool display_item_marquee = true;
+void set_composite_method(int16_t) {}
+void set_composite_depth_method(int16_t) {}
+bool do_floater_options(cruiser*) { return false; }
+bool do_liquid_ink_layer_options(cruiser*) { return false; }
+void flo_reset(bool) {}
+void refresh_flo_list() {}
+void init_flo_list() {}
+bool place_image_reference(canvas*, const unsigned char*) { return false; }
+void redo_reference(layer*) {}
+void dispose_pyramid(pyramid*) {}
+void share_pyramid(pyramid*) {}
+void pattern_shift_down(const DocEvent&) {}
+bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
+bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
+
+// Colour
+void update_color_pictures() {}
+Handle color_set_handle = nullptr;
+int16_t n_colors_in_set = 0;
+bool color_set_locked = false;
+bool colorset_grid_shown() { return false; }
+bool colorset_name_shown() { return false; }
+int colorset_visibility() { return 2; }
+bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
+bool CColorMixCanvas::IsSubtractiveMode() { return false; }
+void InvalidateMixerWells() {}
+bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
+void CopyToMixerBrushWells(const uint32_t*, bool) {}
+void CopyTo2DMixerBrushWells(const uint32_t*) {}
+bool ChargeWellFromMixer() { return false; }
+uint32_t MixerWellColor(float, float) { return 0; }
+
+// ContentLibraries
+void build_brush_notify_change() {}
+void update_global_ramp() {}
+portfolio_folder::~portfolio_folder() = default;
+portfolio_port* portfolio_folder::GetCurrentPort() const { return nullptr; }
+bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
+void rec_current_library_items() {}
+picture* structured_clone_source = nullptr;
+StructuredCloneParams CurrentNozzle() { return {}; }
+void structured_clone_open() {}
+picture* GetCurrentPatternFromLibrary() { return nullptr; }
+void set_clone_to_pattern(picture*) {}
+portfolio_port* open_port_file(const unsigned char*, int16_t, int32_t) { return nullptr; }
+void close_port_file(portfolio_port*) {}
+bool weaving_changed = false;
+
+// Distortion
+void free_mosaic_tile(queue*) {}
+void free_mosaic_attributes(queue*) {}
+void draw_mosaic_overlays(UmbrEditArea&) {}
+bool doing_mosaic = false;
+
+// Document
+void canvas::UpdateEmbeddedCloneSource() {}
+void canvas::DeleteEmbeddedCloneSource() {}
+void canvas::SwitchCloneSource(bool) {}
+void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
+void canvas::EmbedCloneSourceFromSelf() {}
 void add_undo_text_insert(cruiser*, int16_t, const char*) {}
 void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
 void add_undo_text_parameters(cruiser*) {}
 void add_undo_text_curve_parameters(cruiser*) {}
 bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
 bool add_undo_plugin_floater(plugin_operation*) { return false; }
-// Document: undo steps, cached layers, clone sources that travel with a document, grids
-// Image layers in place of others
-bool shape_to_floater(shape*) { return false; }
-bool pf_to_floater(cruiser_plugin*, bool) { return false; }
-bool water_color_layer::Commit() { return false; }
-bool liquid_ink_layer::Commit() { return false; }
-void convert_text_to_layers(text_cruiser*, bool) {}
-void canvas::UpdateEmbeddedCloneSource() {}
-void canvas::DeleteEmbeddedCloneSource() {}
-
-// Selections
-void update_layer_corner_info(bool) {}
-void refresh_mask_list() {}
-void destroy_wand_info(canvas*) {}
-void copy_frisket_queue(queue*, queue*) {}
-bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
-void translate_frisket_queue(queue*, const Fixed*) {}
-frisket_backup::~frisket_backup() {}
-bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
-
-void render_frisket_queue(picture*, queue*, Rect*) {}
-void assure_frisket_display(UmbrEditArea&) {}
-void fri_reset(bool) {}
-bool apply_layer_mask(cruiser*) { return false; }
-void new_layer_mask_from_trans(cruiser*) {}
-void update_canvas_view_mask() {}
 
 // DocumentView
-void update_golden_grid_controls(bool) {}
-void update_layout_grid_controls(bool) {}
-void draw_guides(const UmbrEditArea&) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
+bool display_annotations = false;
+void draw_annotations(UmbrEditArea&, picture*) {}
+void update_golden_grid_controls(bool) {}
+void init_perspective_grid_palette() {}
+void draw_guides(const UmbrEditArea&) {}
+void update_layout_grid_controls(bool) {}
+void draw_rulers(UmbrEditArea&) {}
+void ruler_hit(const DocEvent&) {}
+bool stroke_playback = false;
+std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
+void set_preferred_snap_path() {}
+void rec_stroke_playback(const Fixed*, bool) {}
+namespace Tessary::Umbrane::Tools {
+bool SnapToShape::m_bNeedDrawStart = false;
+bool SnapToShape::Begin(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
+bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
+} // namespace Tessary::Umbrane::Tools
 
-// Shapes
-shape* copyshape(const shape*) { return nullptr; }
-text_cruiser* copytext(const text_cruiser*) { return nullptr; }
-void shape_bounds(shape*) {}
-void translate_shape(shape*, const Fixed*) {}
-void translate_text(text_cruiser*, const Fixed*) {}
-void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
-void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
-bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
+// FileIO
+bool new_frame_output(int16_t, int16_t, int16_t, double, int16_t, int16_t, int16_t, uint32_t) { return false; }
+bool save_movie_dialog(MovieOutput&) { return false; }
+bool frame_stack_to_qt_movie() { return false; }
+bool save_numbered_files() { return false; }
+int16_t create_GIF_animation() { return -1; }
+void revert_frame() {}
+bool doing_frame_stack() { return false; }
+bool frames_start_empty() { return false; }
+bool save_current_frame(multiframe_file*) { return false; }
+void end_frame_access(canvas*) {}
+void show_frame_stack(multiframe_file&) {}
+bool start_frame_output() { return false; }
+bool frame_page_up(bool) { return false; }
+bool movie_playing = false;
+canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
+bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
+void page_setup(bool) {}
+void printloop(bool) {}
+void printable_color_check(uint32_t*) {}
+bool separation_setup(const unsigned char*) { return false; }
+void separation_terminate() {}
 
-// Canvas operations
-void flo_reset(bool) {}
-void new_feather_value(picture*, Fixed, bool) {}
-void redo_reference(layer*) {}
-void refresh_flo_list() {}
-void init_flo_list() {}
-void dispose_pyramid(pyramid*) {}
-void share_pyramid(pyramid*) {}
-
-// Content libraries, strokes, brush controls
-picture* GetCurrentPatternFromLibrary() { return nullptr; }
-void set_clone_to_pattern(picture*) {}
-
-// Wet media
-water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
-bool water_color_layer::suspension_loop(Rect*) { return false; }
-void water_color_layer::draw_R(const Rect*, bool) {}
-liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
+// Framework
+Rect DockedMargins() { return {}; }
 
 // Palettes
+int16_t InfoPal_GetRGBMode() { return 0; }
+int16_t InfoPal_GetPreviewMode() { return 0; }
+void InfoPal_SetMousePt(Point) {}
+int16_t selection_list_mode() { return 0; }
+int16_t image_list_mode() { return 0; }
+std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
+int layer_thumbnail_mode() { return 0; }
+int mask_thumbnail_mode() { return 0; }
 bool restore_new_interface_data(int16_t) { return true; }
 void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
@@ -176,123 +258,186 @@ void show_palettes(bool) {}
 void end_palettes_hidden() {}
 WindowRef get_global_tool_tip() { return nullptr; }
 void dispose_global_tool_tip() {}
-void deactivate_obj_with_focus() {}
-void idle_obj_with_focus() {}
-uint32_t window_background_color = 0x1F1F21;
-void update_void_dispatcher(int16_t, bool) {}
-void update_bool_dispatcher(int16_t, bool, bool) {}
-void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
-std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
-
-// Colour, tone effects, mosaics, plug-ins
-bool unity_transfer = true;
-uint8_t transfer_table_red[256];
-uint8_t transfer_table_green[256];
-uint8_t transfer_table_blue[256];
-uint8_t transfer_table_alpha[256];
-void free_mosaic_tile(queue*) {}
-void free_mosaic_attributes(queue*) {}
-cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
-void pf_render(cruiser_plugin*, const Rect*) {}
-void pf_update_lens(picture*, const Rect*, bool) {}
-void release_plugin(plugin_record*, bool, bool) {}
-plugin_brush* plugin_brush_pcp = nullptr;
-void update_plugin_brushes() {}
-bool plugin_brush_is_loaded(const unsigned char*) { return false; }
-bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
-
-// Scripts, shell
-void ApplyUnderpainting() {}
-void ResetUnderpainting() {}
-#include "Platform/Windows.h"
-#include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "RIPLib/Source/StrokeBrushes/OilTool.h"
-#include "Source/Core/ResourceHelpers.h"
-#include "Source/DocumentView/Monitors.h"
-#include "Source/Shell/Welcome/SplashScreen.h"
-
-// Computed brushes, and brushes that bend.
-std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
-void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
-                                                       double) {}
-void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
-void CDeformableBitmapBrush::TerminateDeformableMedia() {}
-
-// Shell/Welcome/SplashScreen
-void DisposeSplash() {}
-void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
-
-// Core/ResourceHelpers: waits for the windows' objects (Shell/WindowObjects). Windows keep their pictures meanwhile.
-
-// What menus show and ask for
-
-bool brush_can_paint_by_itself() { return false; }
-bool has_brush_look() { return false; }
-int16_t BLTrackerBuddy::get_list_mode() { return 1; }
-void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
-bool display_item_marquee = true;
-bool color_set_locked = false;
-bool colorset_grid_shown() { return false; }
-bool colorset_name_shown() { return false; }
-int colorset_visibility() { return 2; }
-bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
-bool CColorMixCanvas::IsSubtractiveMode() { return false; }
-bool weaving_changed = false;
-bool display_annotations = false;
-bool doing_frame_stack() { return false; }
-bool frames_start_empty() { return false; }
-int16_t InfoPal_GetRGBMode() { return 0; }
-int16_t InfoPal_GetPreviewMode() { return 0; }
-int16_t selection_list_mode() { return 0; }
-int16_t image_list_mode() { return 0; }
-int layer_thumbnail_mode() { return 0; }
-int mask_thumbnail_mode() { return 0; }
+void set_global_tool_tip(WindowRef) {}
+WindowRef create_tool_tip(const unsigned char*, Point, WindowRef) { return nullptr; }
 PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
     static PaletteModeVisibilityHandler handler;
     return handler;
 }
 bool PaletteModeVisibilityHandler::isVisible() const { return true; }
+bool palette_mode_wants_source() { return false; }
+uint32_t window_background_color = 0x1F1F21;
 void enable_disable_palette_object(bool, palette_obj*, bool) {}
 void get_object_function(palette_obj*, unsigned char* name) { name[0] = 0; }
 void set_object_label(palette_obj*, const unsigned char*) {}
+void deactivate_obj_with_focus() {}
+void idle_obj_with_focus() {}
 int palette_visibility(int16_t) { return 2; }
+void show_tool_controls(int16_t, int16_t) {}
+palette_obj* get_obj_with_focus() { return nullptr; }
+bool key_to_obj_with_focus(const EventRecord&) { return false; }
 void reset_show_hide_score_card(int16_t, unsigned char*) {}
+void update_void_dispatcher(int16_t, bool) {}
+void update_bool_dispatcher(int16_t, bool, bool) {}
+void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
+void update_short_dispatcher(int16_t, int16_t, bool) {}
+void update_fixed_dispatcher(int16_t, Fixed, bool) {}
+void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
+void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
+
+// PluginHost
+plugin_brush* plugin_brush_pcp = nullptr;
+void update_plugin_brushes() {}
+bool plugin_brush_is_loaded(const unsigned char*) { return false; }
+bool set_brush_type(const unsigned char*, BrushDefinition*) { return false; }
+void use_plugin_brush_settings(const BrushDefinition&) {}
+bool pf_to_floater(cruiser_plugin*, bool) { return false; }
+cruiser_plugin* pf_copy(cruiser_plugin*) { return nullptr; }
+void pf_render(cruiser_plugin*, const Rect*) {}
+void pf_update_lens(picture*, const Rect*, bool) {}
+void release_plugin(plugin_record*, bool, bool) {}
 int16_t get_current_pfloater() { return -1; }
 bool cur_pfloater_needs_selection() { return false; }
 bool pfloater_needs_selection(int16_t) { return false; }
 bool plugin_brush_has_options() { return false; }
 void before_install_plugins() {}
+void pf_options(cruiser_plugin*) {}
+bool plugin_floater_base_draw = false;
+void pf_lock(cruiser*) {}
+void pf_unlock(cruiser*) {}
+bool plugin_floater_locked = false;
+bool commit_to_floater_dialog(cruiser*) { return false; }
+
+// RIPLib
+void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
+                                                       double) {}
+void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
+void CDeformableBitmapBrush::TerminateDeformableMedia() {}
+std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
+
+// Scripting
 bool script_is_shown() { return false; }
 bool script_is_selected() { return false; }
 bool script_list_has_scrap() { return false; }
+void scr_playback_paused() {}
+scr_file* open_script_file(const unsigned char*, int16_t, int32_t, int16_t) { return nullptr; }
+void create_script_file(const unsigned char*, int16_t, int32_t) {}
+
+// Selections
+int16_t fill_with = 0;
+void init_bucket_palette() {}
+void paint_bucket_options() {}
+void rec_float_delta_move(int16_t, int16_t) {}
+bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
+void destroy_wand_info(canvas*) {}
+void refresh_mask_list() {}
+void update_canvas_view_mask() {}
+bool mask_is_visible(const mask_entry*) { return true; }
+bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
+bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
+bool apply_layer_mask(cruiser*) { return false; }
+void new_layer_mask_from_trans(cruiser*) {}
+void copy_frisket_queue(queue*, queue*) {}
+void translate_frisket_queue(queue*, const Fixed*) {}
+void delete_all_friskets(picture*) {}
+void assure_frisket_display(UmbrEditArea&) {}
+void fri_reset(bool) {}
+void frisket_draw_select(int16_t) {}
+void frisket_new_file() {}
+void inval_frisket_commands() {}
+bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
+bool frisket_hotspots_shown = false;
+void toggle_frisket_hotspot_display(UmbrEditArea&) {}
+void set_frisket_hotspot_display(UmbrEditArea&, bool) {}
+void inval_unrendered_friskets(picture*) {}
+void render_frisket_queue(picture*, queue*, Rect*) {}
+bool frisket_adjusting = false;
+void frisket_adjust_move(const DocEvent&) {}
+void std_terminate(UmbrEditArea&) {}
+void nudge_friskets(canvas*, const Fixed*) {}
+frisket_backup::~frisket_backup() {}
+void set_marquee_state(UmbrEditArea&, bool) {}
+void new_frame_select_all() {}
+void update_layer_corner_info(bool) {}
+void update_rt_corner_info(bool) {}
+
+// Shapes
+bool shape_name_dialog(bool) { return false; }
+void move_control_points(UmbrEditArea&, const Fixed*) {}
+shape* copyshape(const shape*) { return nullptr; }
+void shape_bounds(shape*) {}
 bool average_legal(const UmbrEditArea*) { return false; }
 bool make_compound_legal(const UmbrEditArea*) { return false; }
 bool release_compound_legal(const UmbrEditArea*) { return false; }
 bool join_legal() { return false; }
 bool convert_shapes_to_selections_legal() { return false; }
 int tween_legal(const UmbrEditArea*) { return 1; }
+void shapes_update(UmbrEditArea&) {}
+void inval_shapes(cruiser_group*) {}
+void translate_shape(shape*, const Fixed*) {}
 bool display_shape_marquee = true;
+void ShapesPB_OnColorPalFgChange(uint32_t) {}
+void ShapesPB_OnColorPalBgChange(uint32_t) {}
+bool shape_to_floater(shape*) { return false; }
+void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
+void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
+bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
+
+// Shell
 bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
 void do_html_help(int16_t, int16_t, bool) {}
 void do_html_help(const std::wstring&, const std::wstring&, bool) {}
 void do_video_browser(const std::string&) {}
+void DisposeSplash() {}
+void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
 bool welcome_screen_available() { return false; }
 void do_welcome_screen(int16_t, bool) {}
+void dispose_welcome_screen() {}
+void CWelcomeDialog::DoQueuedAction() {}
+bool is_brush_lab_window(WindowRef) { return false; }
+
+// Text
+void convert_text_to_layers(text_cruiser*, bool) {}
+text_cruiser* copytext(const text_cruiser*) { return nullptr; }
+void translate_text(text_cruiser*, const Fixed*) {}
 bool text_clipboard_has_text() { return false; }
+void text_color_change(bool) {}
+void insert_text_character(canvas*, uint8_t) {}
+void delete_text_character(canvas*, uint8_t) {}
+void text_tool_return(canvas*) {}
+void text_arrow_key(canvas*, uint8_t) {}
+void text_arrow_key_select(canvas*, uint8_t) {}
+void text_tool_changed(canvas*) {}
+void text_loop(canvas*) {}
+
+// ToneEffects
+bool unity_transfer = true;
+uint8_t transfer_table_red[256];
+uint8_t transfer_table_green[256];
+uint8_t transfer_table_blue[256];
+uint8_t transfer_table_alpha[256];
+
+// VuvudAzo
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
-portfolio_folder::~portfolio_folder() = default;
-portfolio_port* portfolio_folder::GetCurrentPort() const { return nullptr; }
-portfolio_port* open_port_file(const unsigned char*, int16_t, int32_t) { return nullptr; }
-void close_port_file(portfolio_port*) {}
-scr_file* open_script_file(const unsigned char*, int16_t, int32_t, int16_t) { return nullptr; }
-void create_script_file(const unsigned char*, int16_t, int32_t) {}
+std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
+
+// WetMedia
+bool liquid_ink_layer::Commit() { return false; }
+liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
+void liquid_ink_layer::m2d_draw_R(const Rect*) {}
+uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
+         *liquid_ink_layer::gSoftenBuf = nullptr;
+int32_t liquid_ink_layer::gSoftenBufSize = 0;
+void do_new_liquid_ink_layer(bool, bool) {}
+bool water_color_layer::Commit() { return false; }
+water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
+bool water_color_layer::suspension_loop(Rect*) { return false; }
+void water_color_layer::draw_R(const Rect*, bool) {}
+void do_new_water_color_layer(bool, bool) {}
+
+// Workspaces
 void CWorkspaceManager::Initialize(MenuRef) {}
-MenuRef stroke_resource_menu = nullptr;
-void redo_stroke_menu() {}
-void open_stroke_resource(int16_t, bool) {}
-bool stroke_playback = false;
-bool is_brush_lab_window(WindowRef) { return false; }
 
 // Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
 #define WAITING_COMMAND(name, service)
@@ -339,7 +484,6 @@ PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCustomizeColorSets)
-PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeleteMask)
@@ -351,7 +495,6 @@ PENDING_COMMAND(CMDEditWeave)
 PENDING_COMMAND(CMDEqualize)
 PENDING_COMMAND(CMDEscapeMode)
 PENDING_COMMAND(CMDExportLook)
-PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
 PENDING_COMMAND(CMDExpressInImage)
 PENDING_COMMAND(CMDExpressTexture)
 PENDING_COMMAND(CMDFade)
@@ -370,7 +513,6 @@ PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
 PENDING_COMMAND(CMDImportLook)
-PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
 PENDING_COMMAND(CMDInfoPreviewCanvas)
 PENDING_COMMAND(CMDInfoPreviewLayout)
 PENDING_COMMAND(CMDInfoRGBActual)
@@ -398,7 +540,6 @@ PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
-PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenColorSet)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
@@ -433,7 +574,6 @@ PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetColorSetSortHLS)
@@ -484,450 +624,247 @@ PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CMDWoodcut)
-// DocumentView: windows, tools and what they call.
-#include "Source/CanvasOps/TransformHandles.h"
-#include "Source/DocumentView/Overlays/BrushGhost.h"
-#include "Source/DocumentView/Tools/BrushSubstitution.h"
-#include "Source/DocumentView/Tools/BrushTool.h"
-#include "Source/DocumentView/Tools/EditingTools.h"
-#include "Source/DocumentView/Tools/NavigationTools.h"
-#include "Source/Selections/Paths/PathPicking.h"
-#include "Source/Selections/SelectionTools.h"
-#include "Source/VuvudAzo/BLWindow.h"
-using Tessary::Umbrane::Tools::CTool;
-std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
-bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
-bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
-bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-#include "Source/DocumentView/DocumentWindow.h"
-#include "Source/DocumentView/Tools/PenEnds.h"
-#include "Source/DocumentView/WindowEvents.h"
-
-#include "Source/BrushLibrary/MethodControls.h"
-#include "Source/CanvasOps/Layers/LayerDialogs.h"
-#include "Source/CanvasOps/ShiftPattern.h"
-#include "Source/DocumentView/Overlays/GridPalettes.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/FileIO/FileTokens.h"
-#include "Source/Framework/ItemFactory.h"
-#include "Source/Palettes/ContextMenus.h"
-#include "Source/Selections/Fill/PaintBucket.h"
-#include "Source/Selections/Paths/PathTransform.h"
-#include "Source/Shapes/AttributesDialog.h"
-#include "Source/Shapes/PointEditing.h"
-#include "Source/Shapes/ShapeDisplay.h"
-#include "Source/Text/TextTool.h"
-
-// DocumentView calls these of other areas.
-void AddCurrentBrushToRecent() {}
-bool do_floater_options(cruiser*) { return false; }
-bool do_liquid_ink_layer_options(cruiser*) { return false; }
-void pattern_shift_down(const DocEvent&) {}
-void update_crop_info() {}
-void draw_mosaic_overlays(UmbrEditArea&) {}
-void draw_annotations(UmbrEditArea&, picture*) {}
-void init_perspective_grid_palette() {}
-void draw_rulers(UmbrEditArea&) {}
-void ruler_hit(const DocEvent&) {}
-std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
-bool save_current_frame(multiframe_file*) { return false; }
-void end_frame_access(canvas*) {}
-void show_frame_stack(multiframe_file&) {}
-Rect DockedMargins() { return {}; }
-void InfoPal_SetMousePt(Point) {}
-void set_global_tool_tip(WindowRef) {}
-WindowRef create_tool_tip(const unsigned char*, Point, WindowRef) { return nullptr; }
-void show_tool_controls(int16_t, int16_t) {}
-palette_obj* get_obj_with_focus() { return nullptr; }
-bool key_to_obj_with_focus(const EventRecord&) { return false; }
-void update_short_dispatcher(int16_t, int16_t, bool) {}
-void update_fixed_dispatcher(int16_t, Fixed, bool) {}
-void pf_options(cruiser_plugin*) {}
-void init_bucket_palette() {}
-void paint_bucket_options() {}
-void rec_float_delta_move(int16_t, int16_t) {}
-void frisket_draw_select(int16_t) {}
-void frisket_new_file() {}
-void inval_frisket_commands() {}
-bool frisket_hotspots_shown = false;
-void toggle_frisket_hotspot_display(UmbrEditArea&) {}
-void set_frisket_hotspot_display(UmbrEditArea&, bool) {}
-void inval_unrendered_friskets(picture*) {}
-bool frisket_adjusting = false;
-void frisket_adjust_move(const DocEvent&) {}
-void std_terminate(UmbrEditArea&) {}
-void nudge_friskets(canvas*, const Fixed*) {}
-void set_marquee_state(UmbrEditArea&, bool) {}
-void update_rt_corner_info(bool) {}
-bool shape_name_dialog(bool) { return false; }
-void move_control_points(UmbrEditArea&, const Fixed*) {}
-void shapes_update(UmbrEditArea&) {}
-void inval_shapes(cruiser_group*) {}
-void insert_text_character(canvas*, uint8_t) {}
-void delete_text_character(canvas*, uint8_t) {}
-void text_tool_return(canvas*) {}
-void text_arrow_key(canvas*, uint8_t) {}
-void text_arrow_key_select(canvas*, uint8_t) {}
-void text_tool_changed(canvas*) {}
-void text_loop(canvas*) {}
-#include "Source/Shell/Commands/Shortcuts.h"
-void canvas::SwitchCloneSource(bool) {}
-// What strokes call: papers, nozzles, gradients, colours, wells, wet layers, recording.
-#include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/Colour/ColourSet.h"
-#include "Source/ContentLibraries/CapturedDab.h"
-#include "Source/ContentLibraries/Gradients.h"
-#include "Source/ContentLibraries/Nozzles.h"
-#include "Source/ContentLibraries/PaperGrain.h"
-#include "Source/FileIO/Printing/Separation.h"
-#include "Source/Selections/FloatingSelection.h"
-#include "Source/Shell/BrushTracking.h"
-#include "Source/brushcontrols/MediaControls.h"
-#include "Source/brushcontrols/WaterControls.h"
-#include "Source/strokes/StrokeTokens.h"
-void set_composite_method(int16_t) {}
-void set_composite_depth_method(int16_t) {}
-Handle color_set_handle = nullptr;
-int16_t n_colors_in_set = 0;
-void InvalidateMixerWells() {}
-bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
-void CopyToMixerBrushWells(const uint32_t*, bool) {}
-void CopyTo2DMixerBrushWells(const uint32_t*) {}
-bool ChargeWellFromMixer() { return false; }
-uint32_t MixerWellColor(float, float) { return 0; }
-void build_brush_notify_change() {}
-void update_global_ramp() {}
-picture* structured_clone_source = nullptr;
-StructuredCloneParams CurrentNozzle() { return {}; }
-void printable_color_check(uint32_t*) {}
-bool separation_setup(const unsigned char*) { return false; }
-void separation_terminate() {}
-// What follows a change of colour.
-#include "Source/Colour/ColourPictures.h"
-#include "Source/Colour/ColourTokens.h"
-#include "Source/Selections/Fill/FillBitset.h"
-#include "Source/Text/TextPanel.h"
-void update_color_pictures() {}
-void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
-int16_t fill_with = 0;
-void text_color_change(bool) {}
-void ShapesPB_OnColorPalFgChange(uint32_t) {}
-void ShapesPB_OnColorPalBgChange(uint32_t) {}
-bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
-void delete_all_friskets(picture*) {}
-void liquid_ink_layer::m2d_draw_R(const Rect*) {}
-uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
-         *liquid_ink_layer::gSoftenBuf = nullptr;
-int32_t liquid_ink_layer::gSoftenBufSize = 0;
-bool plugin_floater_base_draw = false;
-// FileIO
-#include "Source/ContentLibraries/LibraryFiles.h"
-#include "Source/Core/Alerts.h"
-#include "Source/FileIO/DocumentDialogs.h"
-#include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Native/RiffReader.h"
-#include "Source/FileIO/Native/RiffWriter.h"
-#include "Source/FileIO/Photoshop/PsdReader.h"
-#include "Source/FileIO/Printing/PrintLoop.h"
-canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
-void page_setup(bool) {}
-void printloop(bool) {}
-#include "Source/Document/SystemClipboard.h"
-// Choosing brushes and papers: scripts, controls, plug-ins, cloning.
-#include "Source/BrushLibrary/VariantTokens.h"
-void use_plugin_brush_settings(const BrushDefinition&) {}
-void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
-// What the brush tool calls.
-#include "Source/BrushLibrary/BrushBuild.h"
-#include "Source/DocumentView/Tools/SnapToShape.h"
-#include "Source/DocumentView/Tools/StrokePlayback.h"
-void structured_clone_open() {}
-bool mask_is_visible(const mask_entry*) { return true; }
-void pf_lock(cruiser*) {}
-void pf_unlock(cruiser*) {}
-bool plugin_floater_locked = false;
-bool commit_to_floater_dialog(cruiser*) { return false; }
-void do_new_liquid_ink_layer(bool, bool) {}
-void do_new_water_color_layer(bool, bool) {}
-bool palette_mode_wants_source() { return false; }
-#include "Source/BrushLibrary/TemporaryControls.h"
-void UpdateBrushPropBar() {}
-void set_preferred_snap_path() {}
-namespace Tessary::Umbrane::Tools {
-bool SnapToShape::m_bNeedDrawStart = false;
-bool SnapToShape::Begin(BrushSavePnt&, bool) { return true; }
-bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
-bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
-} // namespace Tessary::Umbrane::Tools
-void rec_stroke_playback(const Fixed*, bool) {}
-void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
-void canvas::EmbedCloneSourceFromSelf() {}
-
-// Scripts
-#include "Source/BrushLibrary/BrushLooks.h"
-#include "Source/BrushLibrary/VariantTokens.h"
-#include "Source/Colour/ColourTokens.h"
-#include "Source/ContentLibraries/LibraryTokens.h"
-#include "Source/FileIO/DocumentThumbnails.h"
-#include "Source/Scripting/Vocabulary.h"
-#include "Source/brushcontrols/WaterControls.h"
-void rec_current_library_items() {}
-bool start_frame_output() { return false; }
-bool frame_page_up(bool) { return false; }
-void new_frame_select_all() {}
-void scr_playback_paused() {}
+PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
+PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
+PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
+PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
+PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
-PENDING_SCRIPT(adjust_dye)
-PENDING_SCRIPT(annotation)
-PENDING_SCRIPT(apply_screen)
-PENDING_SCRIPT(blobs)
-PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(posterize_using_color_set)
-PENDING_SCRIPT(color_set_change)
-PENDING_SCRIPT(new_color_set)
-PENDING_SCRIPT(add_color_to_color_set)
-PENDING_SCRIPT(color_set_square_store)
-PENDING_SCRIPT(correction)
-PENDING_SCRIPT(distort)
-PENDING_SCRIPT(fill)
-PENDING_SCRIPT(generate_mask)
-PENDING_SCRIPT(feather_mask)
-PENDING_SCRIPT(super_soften)
-PENDING_SCRIPT(shift_pattern)
-PENDING_SCRIPT(clear_mask)
-PENDING_SCRIPT(invert_mask)
-PENDING_SCRIPT(umbrane3_fill)
-PENDING_SCRIPT(enforce_printables)
-PENDING_SCRIPT(equalize)
-PENDING_SCRIPT(fade)
-PENDING_SCRIPT(floatwin_masking)
-PENDING_SCRIPT(floatwin_dropall)
-PENDING_SCRIPT(float_front_back)
-PENDING_SCRIPT(float_forward_backward)
-PENDING_SCRIPT(floatwin_restore_frisket)
-PENDING_SCRIPT(trim)
-PENDING_SCRIPT(floatwin_opacity)
-PENDING_SCRIPT(floatwin_feather)
-PENDING_SCRIPT(float_select)
-PENDING_SCRIPT(float_name)
-PENDING_SCRIPT(float_open_close_group)
-PENDING_SCRIPT(make_fractal_texture)
-PENDING_SCRIPT(frisket_selection)
-PENDING_SCRIPT(incremental_frisket_selection)
-PENDING_SCRIPT(frisket_draw_mode)
-PENDING_SCRIPT(marquee_state)
-PENDING_SCRIPT(frisket_clear)
-PENDING_SCRIPT(new_express_gradation)
-PENDING_SCRIPT(grid_paper)
-PENDING_SCRIPT(express_texture)
-PENDING_SCRIPT(soften)
-PENDING_SCRIPT(highpass)
-PENDING_SCRIPT(sharpen)
-PENDING_SCRIPT(motion_blur)
+PENDING_SCRIPT(MixerBrushSize_slider)
 PENDING_SCRIPT(a_stroke_playback)
-PENDING_SCRIPT(lighting)
-PENDING_SCRIPT(marbleize)
-PENDING_SCRIPT(negative)
-PENDING_SCRIPT(color_mask)
+PENDING_SCRIPT(add_color_to_color_set)
 PENDING_SCRIPT(adjust_color)
+PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(adjust_selected_color)
-PENDING_SCRIPT(auto_clone)
-PENDING_SCRIPT(stroke_record)
-PENDING_SCRIPT(stroke_stop_playback)
-PENDING_SCRIPT(stroke_playback)
-PENDING_SCRIPT(stroke_auto_playback)
-PENDING_SCRIPT(capture_pattern)
-PENDING_SCRIPT(define_pattern)
-PENDING_SCRIPT(posterize)
-PENDING_SCRIPT(portfolio_change)
-PENDING_SCRIPT(portfolio_place)
-PENDING_SCRIPT(plugin)
-PENDING_SCRIPT(glass_distortion)
-PENDING_SCRIPT(rotate)
-PENDING_SCRIPT(scale_selection)
-PENDING_SCRIPT(nozzle_load)
-PENDING_SCRIPT(create_drop_shadow)
-PENDING_SCRIPT(umbrane3_paintbucket_options)
-PENDING_SCRIPT(seed_fill_data)
-PENDING_SCRIPT(limit_rect)
-PENDING_SCRIPT(gradation_change)
-PENDING_SCRIPT(gradation_body)
-PENDING_SCRIPT(gradation_options)
-PENDING_SCRIPT(express_in_image)
-PENDING_SCRIPT(capture_gradation)
-PENDING_SCRIPT(paintbucket_option)
-PENDING_SCRIPT(paintbucket_down)
-PENDING_SCRIPT(float)
-PENDING_SCRIPT(drop_selection)
-PENDING_SCRIPT(float_delta_move)
-PENDING_SCRIPT(rect_selection)
-PENDING_SCRIPT(deselect)
-PENDING_SCRIPT(float_kill)
-PENDING_SCRIPT(float_duplicate)
-PENDING_SCRIPT(surface_texture)
-PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(auto_ostrelin)
-PENDING_SCRIPT(image_warp)
-PENDING_SCRIPT(video_legal)
-PENDING_SCRIPT(weaving_change)
-PENDING_SCRIPT(weaving_draft)
-PENDING_SCRIPT(rectangle_fill)
-PENDING_SCRIPT(fiber_h_scale)
-PENDING_SCRIPT(fiber_v_scale)
-PENDING_SCRIPT(fiber_h_thick)
-PENDING_SCRIPT(fiber_v_thick)
-PENDING_SCRIPT(threshold_slider)
-PENDING_SCRIPT(mask_color)
-PENDING_SCRIPT(hose_use_brush_grid_check_box)
-PENDING_SCRIPT(hose_add_to_mask_check_box)
-PENDING_SCRIPT(transparent_mask_check_box)
-PENDING_SCRIPT(show_selection_marquee)
-PENDING_SCRIPT(drop_with_mask)
-PENDING_SCRIPT(fiber_type)
-PENDING_SCRIPT(weaving_get_color)
-PENDING_SCRIPT(weaving_put_color)
-PENDING_SCRIPT(compositing_method)
-PENDING_SCRIPT(init_mosaic)
-PENDING_SCRIPT(lay_tiles)
-PENDING_SCRIPT(erase_tiles)
-PENDING_SCRIPT(color_tiles)
-PENDING_SCRIPT(nozzle_change)
-PENDING_SCRIPT(pattern_change)
-PENDING_SCRIPT(nozzle_scale_slider)
-PENDING_SCRIPT(pattern_scale_slider)
-PENDING_SCRIPT(paper_body)
-PENDING_SCRIPT(weave_body)
-PENDING_SCRIPT(pattern_body)
-PENDING_SCRIPT(nozzle_body)
-PENDING_SCRIPT(shape_dig)
-PENDING_SCRIPT(full_selection_path)
-PENDING_SCRIPT(control_point_move)
-PENDING_SCRIPT(make_shape)
-PENDING_SCRIPT(wing_change)
-PENDING_SCRIPT(item_selection_path)
-PENDING_SCRIPT(join)
-PENDING_SCRIPT(make_compound)
-PENDING_SCRIPT(release_compound)
-PENDING_SCRIPT(delete_control_points)
-PENDING_SCRIPT(align)
-PENDING_SCRIPT(tween)
-PENDING_SCRIPT(duplicate)
-PENDING_SCRIPT(convert_sel)
-PENDING_SCRIPT(average)
-PENDING_SCRIPT(delete_back)
-PENDING_SCRIPT(type_character)
-PENDING_SCRIPT(text_backspace)
-PENDING_SCRIPT(quick_curve_data)
-PENDING_SCRIPT(quick_curve_close)
 PENDING_SCRIPT(adjust_shape_handles)
-PENDING_SCRIPT(shape_rots)
-PENDING_SCRIPT(shape_skews)
-PENDING_SCRIPT(floatwin_linewidth)
-PENDING_SCRIPT(shape_fill_color)
-PENDING_SCRIPT(shape_stroke_color)
-PENDING_SCRIPT(shape_fill)
-PENDING_SCRIPT(free_transform)
-PENDING_SCRIPT(commit_transform)
-PENDING_SCRIPT(set_transform)
-PENDING_SCRIPT(place)
-PENDING_SCRIPT(floater_body)
-PENDING_SCRIPT(quick_warp)
-PENDING_SCRIPT(scissors_click)
-PENDING_SCRIPT(control_point_add)
-PENDING_SCRIPT(control_point_sub)
-PENDING_SCRIPT(corner_click)
+PENDING_SCRIPT(align)
 PENDING_SCRIPT(alloc_fd)
-PENDING_SCRIPT(reset_mosaic)
-PENDING_SCRIPT(rerender_mosaic)
-PENDING_SCRIPT(render_tiles_into_mask)
-PENDING_SCRIPT(respect_edge)
-PENDING_SCRIPT(set_shape_attributes)
-PENDING_SCRIPT(frisket_library_change)
-PENDING_SCRIPT(frisket_place)
-PENDING_SCRIPT(frisket_body)
-PENDING_SCRIPT(set_default_shape_attributes)
-PENDING_SCRIPT(set_duplicate_transform)
-PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(color_correction)
-PENDING_SCRIPT(grout_color_change)
-PENDING_SCRIPT(pattern_options)
-PENDING_SCRIPT(floater_move)
-PENDING_SCRIPT(control_point_scan)
-PENDING_SCRIPT(floater_list_attributes)
-PENDING_SCRIPT(curve_move)
-PENDING_SCRIPT(depth_of_field)
-PENDING_SCRIPT(zoomblur)
-PENDING_SCRIPT(path_blur)
-PENDING_SCRIPT(maze)
-PENDING_SCRIPT(place_elements)
-PENDING_SCRIPT(umbrane5_paintbucket_options)
-PENDING_SCRIPT(new_mask)
-PENDING_SCRIPT(delete_mask)
-PENDING_SCRIPT(new_layer_mask)
-PENDING_SCRIPT(delete_layer_mask)
+PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(apply_layer_mask)
-PENDING_SCRIPT(new_layer_mask_from_trans)
-PENDING_SCRIPT(load_selection)
-PENDING_SCRIPT(save_selection)
-PENDING_SCRIPT(copy_mask)
-PENDING_SCRIPT(magic_wand_options)
-PENDING_SCRIPT(magic_wand_down)
-PENDING_SCRIPT(pop_art)
-PENDING_SCRIPT(custom_tile)
-PENDING_SCRIPT(invert_selection)
-PENDING_SCRIPT(select_mask)
-PENDING_SCRIPT(transform_selection)
-PENDING_SCRIPT(toggle_pattern)
-PENDING_SCRIPT(mask_attributes)
-PENDING_SCRIPT(translate_sel)
-PENDING_SCRIPT(commit_to_floater)
-PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(copy_mask_to_floater)
-PENDING_SCRIPT(revert_to_original)
+PENDING_SCRIPT(apply_screen)
+PENDING_SCRIPT(auto_clone)
+PENDING_SCRIPT(auto_ostrelin)
+PENDING_SCRIPT(average)
+PENDING_SCRIPT(blobs)
+PENDING_SCRIPT(capture_gradation)
+PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(check_out_nozzle)
 PENDING_SCRIPT(check_out_pattern)
-PENDING_SCRIPT(woodcut)
-PENDING_SCRIPT(image_processor)
-PENDING_SCRIPT(distress)
-PENDING_SCRIPT(spot_color)
-PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(create_new_water_color_layer)
+PENDING_SCRIPT(clear_mask)
+PENDING_SCRIPT(color_correction)
+PENDING_SCRIPT(color_mask)
+PENDING_SCRIPT(color_overlay)
+PENDING_SCRIPT(color_set_change)
+PENDING_SCRIPT(color_set_square_store)
+PENDING_SCRIPT(color_tiles)
+PENDING_SCRIPT(commit_to_floater)
+PENDING_SCRIPT(commit_transform)
+PENDING_SCRIPT(compositing_method)
+PENDING_SCRIPT(control_point_add)
+PENDING_SCRIPT(control_point_move)
+PENDING_SCRIPT(control_point_scan)
+PENDING_SCRIPT(control_point_sub)
+PENDING_SCRIPT(convert_sel)
+PENDING_SCRIPT(convert_to_shape)
+PENDING_SCRIPT(copy_mask)
+PENDING_SCRIPT(copy_mask_to_floater)
+PENDING_SCRIPT(corner_click)
+PENDING_SCRIPT(correction)
+PENDING_SCRIPT(create_drop_shadow)
 PENDING_SCRIPT(create_new_liquid_ink_layer)
-PENDING_SCRIPT(text_create)
+PENDING_SCRIPT(create_new_water_color_layer)
+PENDING_SCRIPT(curve_move)
+PENDING_SCRIPT(custom_tile)
+PENDING_SCRIPT(define_pattern)
+PENDING_SCRIPT(delete_back)
+PENDING_SCRIPT(delete_control_points)
+PENDING_SCRIPT(delete_layer_mask)
+PENDING_SCRIPT(delete_mask)
+PENDING_SCRIPT(depth_compositing_method)
+PENDING_SCRIPT(depth_of_field)
+PENDING_SCRIPT(deselect)
+PENDING_SCRIPT(diffuse_water_color_layer)
+PENDING_SCRIPT(distort)
+PENDING_SCRIPT(distress)
+PENDING_SCRIPT(drop_selection)
+PENDING_SCRIPT(drop_with_mask)
+PENDING_SCRIPT(dry_water_color_layer)
+PENDING_SCRIPT(duplicate)
+PENDING_SCRIPT(enforce_printables)
+PENDING_SCRIPT(equalize)
+PENDING_SCRIPT(erase_tiles)
+PENDING_SCRIPT(express_in_image)
+PENDING_SCRIPT(express_texture)
+PENDING_SCRIPT(fade)
+PENDING_SCRIPT(feather_mask)
+PENDING_SCRIPT(fiber_h_scale)
+PENDING_SCRIPT(fiber_h_thick)
+PENDING_SCRIPT(fiber_type)
+PENDING_SCRIPT(fiber_v_scale)
+PENDING_SCRIPT(fiber_v_thick)
+PENDING_SCRIPT(fill)
+PENDING_SCRIPT(float)
+PENDING_SCRIPT(float_delta_move)
+PENDING_SCRIPT(float_duplicate)
+PENDING_SCRIPT(float_forward_backward)
+PENDING_SCRIPT(float_front_back)
+PENDING_SCRIPT(float_kill)
+PENDING_SCRIPT(float_name)
+PENDING_SCRIPT(float_open_close_group)
+PENDING_SCRIPT(float_select)
+PENDING_SCRIPT(floater_body)
+PENDING_SCRIPT(floater_list_attributes)
+PENDING_SCRIPT(floater_move)
+PENDING_SCRIPT(floatwin_dropall)
+PENDING_SCRIPT(floatwin_feather)
+PENDING_SCRIPT(floatwin_linewidth)
+PENDING_SCRIPT(floatwin_masking)
+PENDING_SCRIPT(floatwin_opacity)
+PENDING_SCRIPT(floatwin_restore_frisket)
+PENDING_SCRIPT(free_transform)
+PENDING_SCRIPT(frisket_body)
+PENDING_SCRIPT(frisket_clear)
+PENDING_SCRIPT(frisket_draw_mode)
+PENDING_SCRIPT(frisket_library_change)
+PENDING_SCRIPT(frisket_place)
+PENDING_SCRIPT(frisket_selection)
+PENDING_SCRIPT(full_selection_path)
+PENDING_SCRIPT(generate_mask)
+PENDING_SCRIPT(glass_distortion)
+PENDING_SCRIPT(gradation_body)
+PENDING_SCRIPT(gradation_change)
+PENDING_SCRIPT(gradation_options)
+PENDING_SCRIPT(grid_paper)
+PENDING_SCRIPT(grout_color_change)
+PENDING_SCRIPT(highpass)
+PENDING_SCRIPT(hose_add_to_mask_check_box)
+PENDING_SCRIPT(hose_use_brush_grid_check_box)
+PENDING_SCRIPT(image_processor)
+PENDING_SCRIPT(image_warp)
+PENDING_SCRIPT(incremental_frisket_selection)
+PENDING_SCRIPT(init_mosaic)
+PENDING_SCRIPT(invert_mask)
+PENDING_SCRIPT(invert_selection)
+PENDING_SCRIPT(item_selection_path)
+PENDING_SCRIPT(join)
+PENDING_SCRIPT(lay_tiles)
+PENDING_SCRIPT(lighting)
+PENDING_SCRIPT(limit_rect)
+PENDING_SCRIPT(liquid_ink_options)
+PENDING_SCRIPT(load_background_into_water_color_layer)
+PENDING_SCRIPT(load_selection)
+PENDING_SCRIPT(load_selection_from_layer)
+PENDING_SCRIPT(magic_wand_down)
+PENDING_SCRIPT(magic_wand_options)
+PENDING_SCRIPT(make_compound)
+PENDING_SCRIPT(make_fractal_texture)
+PENDING_SCRIPT(make_shape)
+PENDING_SCRIPT(marbleize)
+PENDING_SCRIPT(marquee_state)
+PENDING_SCRIPT(mask_attributes)
+PENDING_SCRIPT(mask_color)
+PENDING_SCRIPT(maze)
+PENDING_SCRIPT(motion_blur)
+PENDING_SCRIPT(negative)
+PENDING_SCRIPT(new_apply_surface_texture)
+PENDING_SCRIPT(new_color_set)
+PENDING_SCRIPT(new_express_gradation)
+PENDING_SCRIPT(new_layer_mask)
+PENDING_SCRIPT(new_layer_mask_from_trans)
+PENDING_SCRIPT(new_mask)
+PENDING_SCRIPT(nozzle_body)
+PENDING_SCRIPT(nozzle_change)
+PENDING_SCRIPT(nozzle_load)
+PENDING_SCRIPT(nozzle_scale_slider)
+PENDING_SCRIPT(paintbucket_down)
+PENDING_SCRIPT(paintbucket_option)
+PENDING_SCRIPT(paper_body)
+PENDING_SCRIPT(path_blur)
+PENDING_SCRIPT(pattern_body)
+PENDING_SCRIPT(pattern_change)
+PENDING_SCRIPT(pattern_options)
+PENDING_SCRIPT(pattern_scale_slider)
+PENDING_SCRIPT(place)
+PENDING_SCRIPT(place_elements)
+PENDING_SCRIPT(plugin)
+PENDING_SCRIPT(pop_art)
+PENDING_SCRIPT(portfolio_change)
+PENDING_SCRIPT(portfolio_place)
+PENDING_SCRIPT(posterize)
+PENDING_SCRIPT(posterize_using_color_set)
+PENDING_SCRIPT(quick_curve_close)
+PENDING_SCRIPT(quick_curve_data)
+PENDING_SCRIPT(quick_warp)
+PENDING_SCRIPT(rect_selection)
+PENDING_SCRIPT(rectangle_fill)
+PENDING_SCRIPT(release_compound)
+PENDING_SCRIPT(remove_selection)
+PENDING_SCRIPT(render_tiles_into_mask)
+PENDING_SCRIPT(rerender_mosaic)
+PENDING_SCRIPT(reselect)
+PENDING_SCRIPT(reset_mosaic)
+PENDING_SCRIPT(respect_edge)
+PENDING_SCRIPT(revert_to_original)
+PENDING_SCRIPT(rotate)
+PENDING_SCRIPT(save_selection)
+PENDING_SCRIPT(scale_selection)
+PENDING_SCRIPT(scissors_click)
+PENDING_SCRIPT(seed_fill_data)
+PENDING_SCRIPT(select_mask)
+PENDING_SCRIPT(set_default_shape_attributes)
+PENDING_SCRIPT(set_duplicate_transform)
+PENDING_SCRIPT(set_shape_attributes)
+PENDING_SCRIPT(set_transform)
+PENDING_SCRIPT(shape_dig)
+PENDING_SCRIPT(shape_fill)
+PENDING_SCRIPT(shape_fill_color)
+PENDING_SCRIPT(shape_rots)
+PENDING_SCRIPT(shape_skews)
+PENDING_SCRIPT(shape_stroke_color)
+PENDING_SCRIPT(sharpen)
+PENDING_SCRIPT(shift_pattern)
+PENDING_SCRIPT(show_selection_marquee)
+PENDING_SCRIPT(sketch)
+PENDING_SCRIPT(soften)
+PENDING_SCRIPT(spot_color)
+PENDING_SCRIPT(stroke_auto_playback)
+PENDING_SCRIPT(stroke_playback)
+PENDING_SCRIPT(stroke_record)
+PENDING_SCRIPT(stroke_stop_playback)
+PENDING_SCRIPT(super_soften)
+PENDING_SCRIPT(surface_texture)
+PENDING_SCRIPT(text_backspace)
 PENDING_SCRIPT(text_char)
-PENDING_SCRIPT(text_delete)
-PENDING_SCRIPT(text_to_layers)
-PENDING_SCRIPT(text_to_shapes)
-PENDING_SCRIPT(text_parameter_change)
+PENDING_SCRIPT(text_clear)
+PENDING_SCRIPT(text_create)
 PENDING_SCRIPT(text_curve_change)
 PENDING_SCRIPT(text_cut)
+PENDING_SCRIPT(text_delete)
+PENDING_SCRIPT(text_parameter_change)
 PENDING_SCRIPT(text_paste)
-PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(dry_water_color_layer)
+PENDING_SCRIPT(text_to_layers)
+PENDING_SCRIPT(text_to_shapes)
+PENDING_SCRIPT(threshold_slider)
+PENDING_SCRIPT(toggle_pattern)
+PENDING_SCRIPT(transform_selection)
+PENDING_SCRIPT(translate_sel)
+PENDING_SCRIPT(transparent_mask_check_box)
+PENDING_SCRIPT(trim)
+PENDING_SCRIPT(tween)
+PENDING_SCRIPT(type_character)
+PENDING_SCRIPT(umbrane3_fill)
+PENDING_SCRIPT(umbrane3_paintbucket_options)
+PENDING_SCRIPT(umbrane5_paintbucket_options)
+PENDING_SCRIPT(video_legal)
+PENDING_SCRIPT(weave_body)
+PENDING_SCRIPT(weaving_change)
+PENDING_SCRIPT(weaving_draft)
+PENDING_SCRIPT(weaving_get_color)
+PENDING_SCRIPT(weaving_put_color)
 PENDING_SCRIPT(wet_entire_water_color_layer)
-PENDING_SCRIPT(load_background_into_water_color_layer)
-PENDING_SCRIPT(diffuse_water_color_layer)
-PENDING_SCRIPT(liquid_ink_options)
-PENDING_SCRIPT(remove_selection)
-PENDING_SCRIPT(reselect)
-PENDING_SCRIPT(load_selection_from_layer)
-PENDING_SCRIPT(MixerBrushSize_slider)
-bool doing_mosaic = false;
-bool movie_playing = false;
-#include "Source/CanvasOps/Place.h"
-#include "Source/FileIO/Frames/FrameExport.h"
-bool place_image_reference(canvas*, const unsigned char*) { return false; }
-bool new_frame_output(int16_t, int16_t, int16_t, double, int16_t, int16_t, int16_t, uint32_t) { return false; }
-bool save_movie_dialog(MovieOutput&) { return false; }
-bool frame_stack_to_qt_movie() { return false; }
-bool save_numbered_files() { return false; }
-int16_t create_GIF_animation() { return -1; }
-void revert_frame() {}
-void dispose_welcome_screen() {}
-void CWelcomeDialog::DoQueuedAction() {}
+PENDING_SCRIPT(wing_change)
+PENDING_SCRIPT(woodcut)
+PENDING_SCRIPT(zoomblur)
