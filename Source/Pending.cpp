@@ -186,12 +186,6 @@ void canvas::DeleteEmbeddedCloneSource() {}
 void canvas::SwitchCloneSource(bool) {}
 void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
-void add_undo_text_insert(cruiser*, int16_t, const char*) {}
-void add_undo_text_delete(cruiser*, int16_t, int16_t, const char*) {}
-void add_undo_text_parameters(cruiser*) {}
-void add_undo_text_curve_parameters(cruiser*) {}
-bool add_undo_plugin_floater_picture(plugin_operation*) { return false; }
-bool add_undo_plugin_floater(plugin_operation*) { return false; }
 
 // DocumentView
 void copy_annotations(picture*, picture*) {}
@@ -250,7 +244,6 @@ int16_t image_list_mode() { return 0; }
 std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
 int layer_thumbnail_mode() { return 0; }
 int mask_thumbnail_mode() { return 0; }
-bool restore_new_interface_data(int16_t) { return true; }
 void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
 void hide_palettes(bool) {}
@@ -305,7 +298,6 @@ void pf_options(cruiser_plugin*) {}
 bool plugin_floater_base_draw = false;
 void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
-bool plugin_floater_locked = false;
 bool commit_to_floater_dialog(cruiser*) { return false; }
 
 // RIPLib

@@ -43,7 +43,7 @@ int floor_div(int a, int b) { return a >= 0 ? a / b : -((b - 1 - a) / b); }
 
 struct Place {
     int x = 0, y = 0;
-    long value = 0;
+    int64_t value = 0;
     double direction = 0;
 };
 
