@@ -157,12 +157,14 @@ void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers mo
 }
 
 void Key(const EventRecord& event) {
-    constexpr uint32_t kMenuKey = 0x6D10; // F10
+    constexpr uint32_t kMenuKey = 0x6D10;  // F10
+    constexpr uint32_t kPasteKey = 0x7610; // F4
     if (edit_null_active()) return;
-    if ((event.message & (charCodeMask | keyCodeMask)) == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
+    const uint32_t key = event.message & (charCodeMask | keyCodeMask);
+    if (key == kMenuKey && CSCKManager::GetSCKGuid(kMenuKey).empty())
         return ChooseFromMenuBar(MenuSelectByKeyboard, event.modifiers);
     selector_window_object* selector = GetSelectorWindowObject();
-    if (event.modifiers & cmdKey) update_private_scrap(); // the key may paste
+    if ((event.modifiers & cmdKey) || key == kPasteKey) update_private_scrap(); // the key may paste
     if (selector && IsWindowVisible(selector->window) && selector->key_down_event(event)) return;
     edit_key(KeyEvent(event));
 }
