@@ -28,37 +28,17 @@ class FillDialog : public CDialogHandler {
 public:
     FillDialog() : CDialogHandler(222, nullptr) {
         if (!Dialog()) return;
-        constexpr int16_t kLabelWidth = 60, kNumberWidth = 44;
-        Rect track = ItemArea(Dialog(), kOpacity);
-        track.left = static_cast<int16_t>(track.left + kLabelWidth);
-        track.right = static_cast<int16_t>(track.right - kNumberWidth);
-        opacity = make_slider(&track, 0, kFixedOne, &value, Dialog(), nullptr, "Opacity", percent_report_proc);
-        AddHandler(kOpacity);
+        constexpr int16_t kOpacity = 3, kTitleWidth = 60, kNumberWidth = 44;
+        MakeSlider(kOpacity, 0, 1, value, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
     }
-    ~FillDialog() override { dispose_slider(opacity); }
 
 private:
-    static constexpr int16_t kOpacity = 3;
-
-    void HandleItem(int16_t) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        draw_slider(opacity);
-    }
-    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        if (item != kOpacity) return DialogChoice::None;
-        const PortGuard port(GetDialogPort(Dialog()));
-        Point where = event.where;
-        GlobalToLocal(&where);
-        track_slider(opacity, &where);
-        return DialogChoice::None;
-    }
     bool OnOk() override {
         last.opacity = value / double{kFixedOne};
         return true;
     }
 
     Fixed value = static_cast<Fixed>(last.opacity * kFixedOne + 0.5);
-    slider* opacity = nullptr;
 };
 
 } // namespace

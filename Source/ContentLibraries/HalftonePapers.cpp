@@ -114,33 +114,19 @@ class HalftoneDialog : public NameDialog {
 public:
     HalftoneDialog() : NameDialog(108, IndexedString(1, 6)) {
         if (!Dialog()) return;
-        constexpr int16_t kLabelWidth = 84, kNumberWidth = 40, kTitles = 2;
-        const auto make = [&](int16_t item, Fixed least, Fixed most, Fixed& value, int16_t title, SliderReport report) {
-            Rect track = ItemArea(Dialog(), item);
-            track.left = static_cast<int16_t>(track.left + kLabelWidth);
-            track.right = static_cast<int16_t>(track.right - kNumberWidth);
-            AddHandler(item);
-            return make_slider(&track, least, most, &value, Dialog(), nullptr, IndexedString(kTitles, title).c_str(),
-                               report);
-        };
-        sliders[0] = make(kWavelength, kFixedOne, 100 * kFixedOne, screen.wavelength, 69, integer_pixels_report_proc);
-        sliders[1] = make(kAngle, 0, static_cast<Fixed>(pi * kFixedOne), screen.angle, 70, report_degrees);
+        constexpr int16_t kTitleWidth = 84, kNumberWidth = 40, kTitles = 2;
+        MakeSlider(kWavelength, 1, 100, screen.wavelength, IndexedString(kTitles, 69), integer_pixels_report_proc,
+                   kTitleWidth, kNumberWidth);
+        MakeSlider(kAngle, 0, pi, screen.angle, IndexedString(kTitles, 70), report_degrees, kTitleWidth, kNumberWidth);
         SetControlValue(kSpot, screen.spot);
         AddHandler(kPreview);
-    }
-    ~HalftoneDialog() override {
-        for (slider* s : sliders)
-            dispose_slider(s);
     }
 
 private:
     enum Item : int16_t { kWavelength = 4, kAngle, kSpot = 7, kPreview };
 
-    void HandleItem(int16_t item) override {
+    void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
-        item == kPreview ? DrawPreview() : draw_slider(sliders[item - kWavelength]);
-    }
-    void DrawPreview() const {
         const Rect area = ItemArea(Dialog(), kPreview);
         const PaperCells paper = screen.paper();
         const int width = area.right - area.left, height = area.bottom - area.top;
@@ -157,17 +143,9 @@ private:
                  &area, srcCopy, nullptr);
         DisposePixMap(map);
     }
-    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        Point where = event.where;
-        GlobalToLocal(&where);
-        if (item == kSpot)
-            screen.spot = GetControlValue(ItemControl(Dialog(), kSpot));
-        else if (item == kWavelength || item == kAngle)
-            track_slider(sliders[item - kWavelength], &where);
-        else
-            return DialogChoice::None;
-        DrawPreview();
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kSpot) screen.spot = GetControlValue(ItemControl(Dialog(), kSpot));
+        if (item == kSpot || item == kWavelength || item == kAngle) HandleItem(kPreview);
         return DialogChoice::None;
     }
     bool OnOk() override {
@@ -176,7 +154,6 @@ private:
     }
 
     Screen screen = last_screen;
-    slider* sliders[2] = {};
 };
 
 } // namespace

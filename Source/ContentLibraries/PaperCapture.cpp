@@ -24,38 +24,18 @@ class PaperName : public NameDialog {
 public:
     PaperName() : NameDialog(98, IndexedString(1, 6)) {
         if (!Dialog()) return;
-        constexpr int16_t kLabelWidth = 84, kNumberWidth = 40;
-        Rect track = ItemArea(Dialog(), kCrossfade);
-        track.left = static_cast<int16_t>(track.left + kLabelWidth);
-        track.right = static_cast<int16_t>(track.right - kNumberWidth);
-        crossfade_slider = make_slider(&track, 0, 100 * kFixedOne, &crossfade, Dialog(), nullptr,
-                                       IndexedString(2, 66).c_str(), integer_pixels_report_proc);
-        AddHandler(kCrossfade);
+        constexpr int16_t kCrossfade = 4, kTitleWidth = 84, kNumberWidth = 40;
+        MakeSlider(kCrossfade, 0, 100, crossfade, IndexedString(2, 66), integer_pixels_report_proc, kTitleWidth,
+                   kNumberWidth);
     }
-    ~PaperName() override { dispose_slider(crossfade_slider); }
 
 private:
-    static constexpr int16_t kCrossfade = 4;
-
-    void HandleItem(int16_t) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        draw_slider(crossfade_slider);
-    }
-    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        if (item != kCrossfade) return DialogChoice::None;
-        const PortGuard port(GetDialogPort(Dialog()));
-        Point where = event.where;
-        GlobalToLocal(&where);
-        track_slider(crossfade_slider, &where);
-        return DialogChoice::None;
-    }
     bool OnOk() override {
         chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
         return NameDialog::OnOk();
     }
 
     Fixed crossfade = chosen_crossfade * kFixedOne;
-    slider* crossfade_slider = nullptr;
 };
 
 uint8_t grey(uint32_t pixel) {

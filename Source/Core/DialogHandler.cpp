@@ -10,6 +10,7 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -39,6 +40,8 @@ CDialogHandler::CDialogHandler(int16_t id, WindowRef edit_window, const Point* p
 }
 
 CDialogHandler::~CDialogHandler() {
+    for (slider* s : sliders)
+        dispose_slider(s);
     if (!dialog) return;
     popup_terminate(dialog);
     DisposeDialog(dialog);
@@ -114,21 +117,40 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
     if (item == kOk) return DialogChoice::Ok;
     if (item == kCancel) return DialogChoice::Cancel;
     key_dialog_slider(dialog, item, event);
+    if (slider* hit_slider = SliderIn(item)) {
+        const PortGuard port(GetDialogPort(dialog));
+        const Point where = LocalTo(GetDialogWindow(dialog), event.where);
+        track_slider(hit_slider, &where);
+    }
     return OnEvent(item, event);
 }
 
 void CDialogHandler::DrawItem(DialogRef dialog, int16_t item) {
     auto* handler = reinterpret_cast<CDialogHandler*>(GetWRefCon(GetDialogWindow(dialog)));
-    if (handler && ItemArea(dialog, item).left < kHiddenFrom) handler->HandleItem(item);
+    if (!handler || ItemArea(dialog, item).left >= kHiddenFrom) return;
+    slider* in_item = handler->SliderIn(item);
+    if (!in_item) return handler->HandleItem(item);
+    const PortGuard port(GetDialogPort(dialog));
+    draw_slider(in_item);
 }
 
 void CDialogHandler::AddHandler(int16_t item) { SetItemDrawing(dialog, item, DrawItem); }
 
-slider* CDialogHandler::MakeSlider(int16_t item, double minimum, double maximum, int32_t& value, void (*changed)(),
-                                   const char* title, SliderReport report) {
-    const Rect area = ItemArea(dialog, item);
+slider* CDialogHandler::MakeSlider(int16_t item, double minimum, double maximum, Fixed& value, const std::string& title,
+                                   SliderReport report, int16_t title_width, int16_t number_width) {
+    Rect area = ItemArea(dialog, item);
+    area.left = static_cast<int16_t>(area.left + title_width);
+    area.right = static_cast<int16_t>(area.right - number_width);
     const auto fixed = [](double number) { return static_cast<Fixed>(number * kFixedOne + 0.5); };
-    return make_slider(&area, fixed(minimum), fixed(maximum), &value, dialog, changed, title, report);
+    slider* made = make_slider(&area, fixed(minimum), fixed(maximum), &value, dialog, nullptr, title.c_str(), report);
+    if (made) sliders.push_back(made);
+    AddHandler(item);
+    return made;
+}
+
+slider* CDialogHandler::SliderIn(int16_t item) const {
+    const auto found = std::ranges::find(sliders, item, &slider::item);
+    return found == sliders.end() ? nullptr : *found;
 }
 
 bool CDialogHandler::IsDblClicked(int16_t item) {

@@ -4,6 +4,9 @@
 #include "Source/Core/DialogPopups.h"
 #include "Source/Core/DialogSliders.h"
 
+#include <string>
+#include <vector>
+
 enum class DialogChoice { None, Ok, Cancel };
 
 class CDialogHandler {
@@ -20,7 +23,7 @@ public:
 
 protected:
     virtual void HandleItem(int16_t) {} // draws an item of AddHandler
-    // Items other than 1 and 2 were hit; the answer may end the loop.
+    // Items other than 1 and 2 were hit, a slider has moved; the answer may end the loop.
     virtual DialogChoice OnEvent(int16_t, const EventRecord&) { return DialogChoice::None; }
     virtual DialogChoice OnDeactivate(const EventRecord&) { return DialogChoice::None; } // events for others
     virtual void OnEventEditWindow(const EventRecord&, Point) {}                         // in that window's coordinates
@@ -32,8 +35,9 @@ protected:
     virtual void OnNullEvent(const EventRecord&) {}
 
     void AddHandler(int16_t item);
-    slider* MakeSlider(int16_t item, double minimum, double maximum, int32_t& value, void (*changed)(),
-                       const char* title, SliderReport report);
+    // In the place of an item, with room for its title and its number. The dialog draws, moves and disposes of it.
+    slider* MakeSlider(int16_t item, double minimum, double maximum, Fixed& value, const std::string& title,
+                       SliderReport report, int16_t title_width = 0, int16_t number_width = 0);
     bool IsDblClicked(int16_t item); // for each hit of an item
 
     Handle GetHandle(int16_t item) const;
@@ -55,9 +59,11 @@ private:
     DialogChoice HandleDialogEvent(EventRecord& event);
     void HandleOtherNullEvent(const EventRecord& event);
     bool IsOver(WindowRef window, const EventRecord& event) const;
+    slider* SliderIn(int16_t item) const;
 
     DialogRef dialog = nullptr;
     WindowRef edit_window;
+    std::vector<slider*> sliders;
     int16_t clicked_item = -1;
     uint32_t click_ticks = 0;
 };

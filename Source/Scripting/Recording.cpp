@@ -99,9 +99,6 @@ bool is_recording() {
     return any;
 }
 
-void rec_token_and_flags_direct(session_channel* channel, int16_t token, uint16_t flags) {
-    put_header(channel, token, flags, 0);
-}
 void rec_token_and_flags(int16_t token, uint16_t flags) { put_header(nullptr, token, flags, 0); }
 void rec_token_direct(session_channel* channel, int16_t token) { put_header(channel, token, 0, 0); }
 void rec_token(int16_t token) { put_header(nullptr, token, 0, 0); }

@@ -42,7 +42,6 @@ inline constexpr int32_t kStoredDoubleSize = 12;
 void rec_token(int16_t token);
 void rec_token_direct(session_channel* channel, int16_t token);
 void rec_token_and_flags(int16_t token, uint16_t flags);
-void rec_token_and_flags_direct(session_channel* channel, int16_t token, uint16_t flags);
 void rec_short_parameter_change(int16_t number, int16_t value);
 void rec_short_parameter_change_direct(session_channel* channel, int16_t number, int16_t value);
 void rec_long_parameter_change(int16_t number, int32_t value);

@@ -9,6 +9,7 @@
 #include "Source/Core/Alerts.h"
 #include "Source/Core/DialogHandler.h"
 #include "Source/Core/DialogUtilities.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/WetMedia/Impasto.h"
@@ -52,26 +53,16 @@ public:
         } kSliders[] = {{3, 2, 2, percent_report_proc},  {4, 3, 1, percent_report_proc}, {5, 4, 1, percent_report_proc},
                         {6, 11, 1, percent_report_proc}, {8, 5, 2, f42_report_proc},     {9, 7, 7, f42_report_proc},
                         {10, 6, 2, f42_report_proc}};
-        constexpr int16_t kLabel = 76, kReadout = 40;
+        constexpr int16_t kTitleWidth = 76, kNumberWidth = 40;
         TakeValues();
-        for (size_t i = 0; i < std::size(kSliders); ++i) {
-            Str255 label;
-            GetIndString(label, 299, kSliders[i].label);
-            Rect track = ItemArea(Dialog(), kSliders[i].item);
-            track.left += kLabel, track.right -= kReadout;
-            sliders_[i] = make_slider(&track, 0, static_cast<Fixed>(kSliders[i].most * kFixedOne), &values_[i],
-                                      Dialog(), nullptr, std::string(TextOf(label)).c_str(), kSliders[i].report);
-            items_[i] = kSliders[i].item;
-            AddHandler(kSliders[i].item);
-        }
+        for (size_t i = 0; i < std::size(kSliders); ++i)
+            sliders_[i] =
+                MakeSlider(kSliders[i].item, 0, kSliders[i].most, values_[i], IndexedString(299, kSliders[i].label),
+                           kSliders[i].report, kTitleWidth, kNumberWidth);
         AddHandler(kSphere);
         AddHandler(kColor);
         SetControlValue(kShowMarks, true);
         SetControlValue(kVisible, doc_.impasto_shown);
-    }
-    ~LightingDialog() override {
-        for (slider* s : sliders_)
-            dispose_slider(s);
     }
 
 private:
@@ -114,9 +105,7 @@ private:
         const PortGuard port(GetDialogPort(Dialog()));
         const Rect area = ItemArea(Dialog(), item);
         if (item == kSphere) return DrawSphere(area);
-        if (item == kColor) return DrawSwatch(area);
-        if (const auto found = std::ranges::find(items_, item); found != std::end(items_))
-            draw_slider(sliders_[found - std::begin(items_)]);
+        DrawSwatch(area);
     }
     void DrawSwatch(Rect area) {
         if (!light()) return;
@@ -201,7 +190,7 @@ private:
         } while (StillDown());
     }
 
-    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kSphere) {
             MoveLight();
         } else if (item == kColor && light()) {
@@ -218,11 +207,7 @@ private:
         } else if (item == kVisible) {
             SetControlValue(item, doc_.impasto_shown = !doc_.impasto_shown);
             doc_.Invalidate();
-        } else if (const auto found = std::ranges::find(items_, item); found != std::end(items_)) {
-            const PortGuard port(GetDialogPort(Dialog()));
-            Point where = event.where;
-            GlobalToLocal(&where);
-            track_slider(sliders_[found - std::begin(items_)], &where);
+        } else if (std::ranges::find(sliders_, item, &slider::item) != std::end(sliders_)) {
             GiveValues();
             ShowChange();
         }
@@ -255,7 +240,6 @@ private:
     int light_ = 0;
     Fixed values_[kValues] = {};
     slider* sliders_[kValues] = {};
-    int16_t items_[kValues] = {};
 };
 
 } // namespace

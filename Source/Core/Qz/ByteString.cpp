@@ -48,11 +48,6 @@ TQzString& TQzString::operator+=(const TQzString& other) { return Append(other.S
 
 TQzString& TQzString::operator+=(char c) { return Append(&c, 1), *this; }
 
-void TQzString::AppendOSType(OSType fourCharacters) {
-    for (int shift = 24; shift >= 0; shift -= 8)
-        *this += static_cast<char>(fourCharacters >> shift);
-}
-
 bool TQzString::operator<(const TQzString& other) const { return QzCompareStrings(*this, other) < 0; }
 bool TQzString::operator>(const TQzString& other) const { return QzCompareStrings(*this, other) > 0; }
 bool TQzString::operator<=(const TQzString& other) const { return QzCompareStrings(*this, other) <= 0; }

@@ -33,7 +33,6 @@ public:
 
     TQzString& operator+=(const TQzString& other);
     TQzString& operator+=(char c);
-    void AppendOSType(OSType fourCharacters);
 
     // In the order of the user's language, over the first 255 bytes.
     bool operator<(const TQzString& other) const;

@@ -1,4 +1,5 @@
 #include "Source/FileIO/Gif/GifExport.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -83,16 +84,11 @@ public:
         if (!Dialog()) return;
         has_selection = is_selection(&doc, nullptr);
         wanted.transparent &= has_selection;
-        Str255 title;
-        GetIndString(title, 116, 2);
-        threshold =
-            MakeSlider(kThreshold, 0, 1, value, nullptr, std::string(TextOf(title)).c_str(), percent_report_proc);
+        threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         AddHandler(kPreview);
-        AddHandler(kThreshold);
         ShowChoice();
         preview.Show(wanted);
     }
-    ~OptionsDialog() override { dispose_slider(threshold); }
 
 private:
     enum Item : int16_t {
@@ -124,9 +120,9 @@ private:
         draw_slider(threshold);
     }
 
-    void HandleItem(int16_t item) override {
+    void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
-        item == kPreview ? preview.UpdatePreview() : draw_slider(threshold);
+        preview.UpdatePreview();
     }
 
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
@@ -142,10 +138,7 @@ private:
         if (item == kTransparent) wanted.transparent = !wanted.transparent;
         if (item == kWebGrey || item == kBackground) wanted.web_grey = item == kWebGrey;
         if (item == kInterlaced) wanted.interlace = !wanted.interlace;
-        if (item == kThreshold) {
-            track_slider(threshold, &local.where);
-            wanted.threshold = std::clamp(value >> 8, 1, 255);
-        }
+        if (item == kThreshold) wanted.threshold = std::clamp(value >> 8, 1, 255);
         ShowChoice();
         if (item != kInterlaced) preview.Show(wanted);
         return DialogChoice::None;

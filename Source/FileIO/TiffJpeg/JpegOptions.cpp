@@ -1,4 +1,5 @@
 #include "Source/FileIO/TiffJpeg/JpegOptions.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -39,26 +40,15 @@ class OptionsDialog : public CDialogHandler {
 public:
     explicit OptionsDialog(canvas& doc) : CDialogHandler(196, nullptr), preview(doc, Dialog(), kPreview) {
         if (!Dialog()) return;
-        constexpr int16_t kTitles = 2, kFirstTitle = 150, kLabelWidth = 76, kNumberWidth = 40;
-        for (const int i : {0, 1}) {
-            const auto item = static_cast<int16_t>(kQuality + i);
-            Str255 title;
-            GetIndString(title, kTitles, static_cast<int16_t>(kFirstTitle + i));
-            Rect track = ItemArea(Dialog(), item);
-            track.left = static_cast<int16_t>(track.left + kLabelWidth);
-            track.right = static_cast<int16_t>(track.right - kNumberWidth);
-            sliders[i] = make_slider(&track, 0, kFixedOne, &values[i], Dialog(), nullptr,
-                                     std::string(TextOf(title)).c_str(), percent_report_proc);
-            AddHandler(item);
-        }
+        constexpr int16_t kTitles = 2, kTitleWidth = 76, kNumberWidth = 40;
+        quality = MakeSlider(kQuality, 0, 1, values[0], IndexedString(kTitles, 150), percent_report_proc, kTitleWidth,
+                             kNumberWidth);
+        MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth,
+                   kNumberWidth);
         AddHandler(kPreview);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
         preview.Show(wanted);
-    }
-    ~OptionsDialog() override {
-        for (slider* s : sliders)
-            dispose_slider(s);
     }
 
 private:
@@ -76,9 +66,9 @@ private:
             SetControlValue(item, item == chosen);
     }
 
-    void HandleItem(int16_t item) override {
+    void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
-        item == kPreview ? preview.UpdatePreview() : draw_slider(sliders[item - kQuality]);
+        preview.UpdatePreview();
     }
 
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
@@ -92,9 +82,7 @@ private:
         if (item == kProgressive)
             SetControlValue(item, wanted.progressive = !wanted.progressive);
         else if (item >= kBest && item <= kLowest)
-            set_slider(sliders[0], Share(kLevels[item - kBest]));
-        else if (item == kQuality || item == kSmoothing)
-            track_slider(sliders[item - kQuality], &local.where);
+            set_slider(quality, Share(kLevels[item - kBest]));
         wanted.quality = values[0] / double{kFixedOne};
         wanted.smoothing = values[1] / double{kFixedOne};
         ShowButton();
@@ -109,7 +97,7 @@ private:
 
     jpeg_quality wanted = jpeg_options;
     Fixed values[2] = {Share(wanted.quality), Share(wanted.smoothing)};
-    slider* sliders[2] = {};
+    slider* quality = nullptr;
     Preview preview;
 };
 
