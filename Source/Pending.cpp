@@ -27,7 +27,7 @@
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/PortfolioFile.h"
 #include "Source/ContentLibraries/Weaving.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"

@@ -1,6 +1,7 @@
 // Addresses of files, and the program's own folder.
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/FileTable.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 
 #include <cstdlib>

@@ -1,5 +1,6 @@
 #include "Platform/Basics/CoreFoundation.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 
 #include <algorithm>

@@ -9,13 +9,14 @@
 // Programs elsewhere in the build folder (tests) find the same `Resources` in a folder above them.
 #pragma once
 
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Types.h"
 
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
+
+struct FSRef;
 
 using CFIndex = int32_t;
 struct CFRange {

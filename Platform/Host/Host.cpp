@@ -1,6 +1,6 @@
 #include "Platform/Host/Host.h"
 
-#include "Platform/EventInternals.h"
+#include "Platform/Events/EventInternals.h"
 #include "Platform/Host/Memory.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "Platform/Host/KeyTable.h"
 
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 
 #include <Qt>
 

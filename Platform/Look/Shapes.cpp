@@ -1,4 +1,4 @@
-#include "Platform/Look.h"
+#include "Platform/Look/Look.h"
 #include "Platform/Look/Surface.h"
 
 namespace Look {

@@ -2,7 +2,7 @@
 // current port, within its clip.
 #pragma once
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 
 #include <algorithm>
 #include <cmath>

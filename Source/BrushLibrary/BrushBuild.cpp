@@ -1,8 +1,8 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 
 #include "Platform/Basics/Memory.h"
-#include "Platform/CarbonEvents.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/CarbonEvents.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"

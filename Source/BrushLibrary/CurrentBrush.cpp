@@ -7,7 +7,7 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/brushcontrols/BrushSettings.h"
 

@@ -1,12 +1,12 @@
 #include "Source/BrushLibrary/LibraryOpening.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantFiles.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/ListDialog.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/ListDialog.h"
 #include "Source/Shell/Preferences.h"
 
 #include <filesystem>

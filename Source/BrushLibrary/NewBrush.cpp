@@ -1,14 +1,14 @@
 #include "Source/BrushLibrary/NewBrush.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/NameDialog.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
 

@@ -4,10 +4,10 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
-#include "Source/Core/FileDialogs.h"
+#include "Source/Dialogs/FileDialogs.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/strokes/BrushStartUp.h"
 

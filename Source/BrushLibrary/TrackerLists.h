@@ -1,7 +1,7 @@
 // The brushes used last, and the favourites.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 void AddCurrentBrushToRecent();
 
 namespace BLTrackerBuddy {

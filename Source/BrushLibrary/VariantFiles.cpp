@@ -1,7 +1,7 @@
 #include "Source/BrushLibrary/VariantFiles.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/Colour/ColourState.h"
 
 #include <filesystem>

@@ -1,7 +1,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -9,7 +9,7 @@
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantTokens.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"

@@ -2,7 +2,7 @@
 
 #include "Source/BrushLibrary/BrushFields.h"
 #include "Source/BrushLibrary/XmlMessages.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 
 #include <expat.h>
 #include <istream>

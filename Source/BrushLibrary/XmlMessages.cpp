@@ -1,9 +1,9 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
-#include "Source/Core/Alerts.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 
 #include <expat.h>
 

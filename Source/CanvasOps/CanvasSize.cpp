@@ -2,9 +2,9 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/DialogHandler.h"
-#include "Source/Core/NumericFields.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"

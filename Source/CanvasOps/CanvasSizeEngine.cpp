@@ -1,6 +1,6 @@
 #include "Source/CanvasOps/CanvasSizeEngine.h"
 
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/DocumentWindow.h"

@@ -1,9 +1,9 @@
 #include "Source/CanvasOps/Crop.h"
 
 #include "Platform/Basics/Time.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/CanvasOps/CanvasSize.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"

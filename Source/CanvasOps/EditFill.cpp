@@ -1,7 +1,7 @@
 // Filling with the current colour.
-#include "Platform/QuickDraw.h"
-#include "Source/Core/DialogHandler.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"

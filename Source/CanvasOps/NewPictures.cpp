@@ -1,7 +1,7 @@
 #include "Source/CanvasOps/NewPictures.h"
 
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"

@@ -2,7 +2,7 @@
 
 #include "Source/CanvasOps/Flip.h"
 #include "Source/CanvasOps/Resampling.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"

@@ -2,7 +2,7 @@
 // Pixels are 0x..RRGGBB, or cyan, magenta, yellow and black from the top byte.
 #pragma once
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/Colour/ManagementStyles.h"
 
 #include <memory>

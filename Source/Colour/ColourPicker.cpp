@@ -1,8 +1,8 @@
 #include "Source/Colour/ColourPicker.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/ColorPicker.h"
-#include "Platform/Look.h"
+#include "Platform/Dialogs/ColorPicker.h"
+#include "Platform/Look/Look.h"
 
 bool choose_local_color(uint32_t color, uint32_t& chosen, const unsigned char* prompt, const Point* where) {
     const RGBColor start = Look::rgb(color);

@@ -6,7 +6,7 @@
 #include "Source/Colour/ColourPictures.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Printing/Separation.h"

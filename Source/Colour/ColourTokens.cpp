@@ -2,7 +2,7 @@
 
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/SessionChannel.h"

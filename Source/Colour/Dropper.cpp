@@ -1,6 +1,6 @@
 #include "Source/Colour/Dropper.h"
 
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Colour/ColourState.h"
@@ -69,13 +69,12 @@ void pick(const DocEvent& e) {
 } // namespace
 
 void dropper_down(const DocEvent& e, bool loading) {
-    constexpr int kDropperCursor = 204;
     droppering = true;
     last_place = e.localPoint;
     if (loading) return multi_color_loading_setup(e.docPoint);
     Tessary::Umbrane::CCursor::set_cursor(kDropperCursor, false, nullptr);
-    samples_mask = (e.modifiers & kToolModifiers) == shiftKey || e.canvas->view_mask_only ||
-                   shows_layer_mask_alone(*e.canvas);
+    samples_mask =
+        (e.modifiers & kToolModifiers) == shiftKey || e.canvas->view_mask_only || shows_layer_mask_alone(*e.canvas);
     pick(e);
 }
 

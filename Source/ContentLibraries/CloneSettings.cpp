@@ -1,6 +1,6 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "Source/BrushLibrary/BrushDefinition.h"

@@ -1,11 +1,11 @@
 #include "Source/ContentLibraries/HalftonePapers.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
-#include "Source/Core/DialogUtilities.h"
-#include "Source/Core/NameDialog.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NameDialog.h"
 
 #include <cmath>
 #include <numbers>

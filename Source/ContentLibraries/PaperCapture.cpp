@@ -2,13 +2,13 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/DialogUtilities.h"
-#include "Source/Core/NameDialog.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
 

@@ -1,10 +1,10 @@
 #include "Source/ContentLibraries/PaperLibrary.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/ContentLibraries/PaperGrain.h"
-#include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Workspaces/ContentsManager.h"

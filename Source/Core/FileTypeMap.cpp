@@ -1,4 +1,4 @@
-#include "Source/Core/FileDialogs.h"
+#include "Source/Core/FileTypeMap.h"
 
 #include "Platform/Basics/Text.h"
 

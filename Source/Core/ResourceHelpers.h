@@ -8,7 +8,6 @@
 
 #include <string>
 
-struct canvas;
 struct EventRecord;
 struct SFDirectory;
 
@@ -88,17 +87,6 @@ void mac2filename(const unsigned char* source, unsigned char* destination);
 extern const unsigned char* pascal_gtr_name_array;
 bool pascal_gtr(const void* a, const void* b);
 
-// --- A document's file: its folder's path and its name ---
-
-OSErr getCanvasFSRef(const canvas* document, FSRef* file);
-OSErr getCanvasParentFSRef(const canvas* document, FSRef* folder);
-OSErr getCanvasFSSpec(const canvas* document, FSSpec* file); // the file need not exist
-OSErr getCanvasFSSpecUsingPath(const canvas* document, FSSpec* file);
-void setCanvasParentFromFSRef(canvas* document, const FSRef* folder);
-void setCanvasParentFromFSSpec(canvas* document, const FSSpec* file);
-void setCanvasParentFromFSSpec(canvas* document, int16_t vRefNum, int32_t dirID);
-OSErr delete_canvas_file(canvas& document);
-
 // --- Volumes ---
 
 OSErr flush_volume(const FSRef* file);
@@ -149,6 +137,3 @@ int16_t LMGetSFSaveDisk();
 void LMSetSFSaveDisk(int16_t volume);
 int32_t LMGetCurDirStore();
 void LMSetCurDirStore(int32_t folder);
-
-// Redraws the window of an update event while a file dialog is open.
-void DoUpdateEvent(EventRecord* event);

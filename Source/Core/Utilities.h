@@ -22,8 +22,6 @@ std::string p2string(const unsigned char* text);
 std::wstring p2wstring(const unsigned char* text);
 // Turns zero-terminated text into a length-prefixed string in place, cut at 255 characters.
 void ToPstr(char* text);
-// Shortens a string until it fits the width in the current font, with an ellipsis; true when it cut.
-bool limit_length(unsigned char* text, int16_t width);
 
 // Zero-terminated text: put the source, or its first n characters, in front of the destination.
 void strtac(char* destination, const char* source);
@@ -59,8 +57,6 @@ float rad2deg(float radians);
 
 // Colour words are 0x00RRGGBB.
 void make_RGBColor(RGBColor* colour, uint32_t word);
-void set_draw_color(uint32_t word);
-void set_back_color(uint32_t word);
 
 // Bounds are four numbers: minimum x, minimum y, maximum x, maximum y. A point is x, y.
 void null_bounds(int32_t* bounds);

@@ -3,8 +3,8 @@
 #include <cstring>
 #include <new>
 
-#include "Source/Core/Alerts.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/UpdateCategories.h"

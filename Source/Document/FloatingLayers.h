@@ -1,7 +1,7 @@
 // Making layers: New Layer, from pictures, from the document, and by duplication.
 #pragma once
 
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/Document/Picture.h"
 
 // A new empty layer over a rectangle, linked into the document with its own undo step; or null.

@@ -1,6 +1,6 @@
 #include "Source/Document/Grids.h"
 
-#include "Platform/CoreGraphics.h"
+#include "Platform/Drawing/CoreGraphics.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"

@@ -8,14 +8,15 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/Core/Alerts.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/SelectionPath.h"
@@ -27,8 +28,6 @@
 #include "Source/brushcontrols/ColourVariability.h"
 
 namespace {
-
-constexpr int16_t kGroupCommand = 93; // floating_group_items and floating_ungroup_items
 
 cruiser* first_of(cruiser_group* group) {
     return emptyqueue(&group->children) ? nullptr : static_cast<cruiser*>(group->children.next);
@@ -275,7 +274,7 @@ bool group_items(bool no_undo) {
     GetIndString(format, 1, 248);
     set_cruiser_name_to_highest_number(doc, format, group->name);
 
-    if (!no_undo && !init_other_undo(doc, kUndoGrouped, kGroupCommand, false)) {
+    if (!no_undo && !init_other_undo(doc, kUndoGrouped, token_float_group, false)) {
         dispose_cruiser(group);
         return false;
     }
@@ -328,7 +327,7 @@ void ungroup_one_item(cruiser* item) {
     }
 
     undo_stack_entry* step = nullptr;
-    if (init_other_undo(doc, kUndoUngrouped, kGroupCommand, false)) {
+    if (init_other_undo(doc, kUndoUngrouped, token_float_group, false)) {
         step = newest_undo_step(doc);
         step->item = group;
         step->position = group->prev;
@@ -473,8 +472,7 @@ int16_t release_all_shapes_temporary(picture* doc) { return mark_cruisers_needin
 void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !text->text) return;
-    constexpr int16_t kConvertCommand = 309;
-    const bool opened = init_operations_undo(kConvertCommand);
+    const bool opened = init_operations_undo(token_text_create);
     text->text->GenerateShapes(doc, into);
     if (!opened) return;
     undo_stack_entry* step = newest_undo_step(doc);

@@ -2,15 +2,14 @@
 // pictures; a document is the background image, the root of its layers and the holder of everything kept for it.
 #pragma once
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Qz/ByteString.h"
 #include "Source/Core/Qz/UnicodeString.h"
+#include "Source/Document/ChangedFlag.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/Grids.h"
 #include "Source/Document/ViewTransforms.h"
-#include "Source/Palettes/Lists/Selectors.h"
 
 class CThumbnails;
 class DigitalWet;
@@ -23,8 +22,18 @@ struct guide_lists_rec;
 struct mask_entry;
 struct multiframe_file;
 struct plugin_record;
+struct pyramid;
 struct ruler_rec;
 struct wand_info;
+
+// How a reference layer shows its source: a source point lands on the destination point; offsets from it turn by the
+// forwards matrix. The backwards matrix is its inverse. All 16.16.
+struct ref_trans {
+    Fixed source_x = 0, source_y = 0;
+    Fixed forwards_xx = 0, forwards_xy = 0, forwards_yx = 0, forwards_yy = 0;
+    Fixed backwards_xx = 0, backwards_xy = 0, backwards_yx = 0, backwards_yy = 0;
+    Fixed dest_x = 0, dest_y = 0;
+};
 
 // Anything that is to go with its picture.
 struct picture_attachment {
@@ -165,8 +174,8 @@ struct canvas : picture {
     int16_t display_values[2] = {};
     bool uncompressed = false; // its native file keeps rows as they are
     uint32_t paper_color = 0;
-    float resolution = 0;  // dots per inch
-    int16_t units[4] = {}; // in which the user gives the width [1], the height [2] and the resolution [3]
+    float resolution = 0;         // dots per inch
+    int16_t units[4] = {};        // in which the user gives the width [1], the height [2] and the resolution [3]
     bool floater_mask_on = false; // mirrors the current layer's mask_on and mask_inverted
     bool floater_mask_inverted = false;
     multiframe_file* frame_stack = nullptr; // of a movie document

@@ -2,9 +2,9 @@
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
-#include "Platform/Images.h"
-#include "Platform/Scrap.h"
-#include "Source/Core/Alerts.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Exchange/Scrap.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"

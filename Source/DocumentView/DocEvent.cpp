@@ -1,7 +1,7 @@
 #include "Source/DocumentView/DocEvent.h"
 
 #include "Platform/Basics/Time.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/DocumentView/EditArea.h"
 
 DocPoint::operator Point() const { return {static_cast<int16_t>(v), static_cast<int16_t>(h)}; }

@@ -1,7 +1,7 @@
 // Pointer events in a document's terms, as tools get them.
 #pragma once
 
-#include "Platform/CarbonEvents.h"
+#include "Platform/Events/CarbonEvents.h"
 #include "Source/Core/Qz/Geometry.h"
 
 class UmbrDocWindow;

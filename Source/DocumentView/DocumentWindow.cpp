@@ -2,8 +2,8 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Look.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Look/Look.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/DocumentView/Tools/Tool.h"

@@ -1,8 +1,8 @@
 #include "Source/DocumentView/EditArea.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Look.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"

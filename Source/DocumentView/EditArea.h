@@ -2,7 +2,7 @@
 // current document. What it shows and how belongs to the document: zoom, centres, angle, rectangles (see canvas).
 #pragma once
 
-#include "Platform/Controls.h"
+#include "Platform/Controls/Controls.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/View.h"

@@ -1,6 +1,6 @@
 #include "Source/DocumentView/Monitors.h"
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/StartUp.h"
 

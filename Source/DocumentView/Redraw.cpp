@@ -3,7 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"

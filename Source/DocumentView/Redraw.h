@@ -1,7 +1,7 @@
 // Redrawing a document with everything that lies over it, and the marks of selected layers.
 #pragma once
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 
 class UmbrEditArea;
 struct canvas;

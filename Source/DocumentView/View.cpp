@@ -1,6 +1,6 @@
 #include "Source/DocumentView/View.h"
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 
 void UmbrView::Adopt(std::unique_ptr<UmbrView> child) {
     child->parent = this;
@@ -46,7 +46,9 @@ ControlRef MakeViewControl(WindowRef window, const Rect& bounds, EventHandlerUPP
                                                 {kEventClassControl, kEventControlClick}};
     ControlRef control = nullptr;
     if (CreateUserPaneControl(window, &bounds, 0, &control) != noErr) return nullptr;
-    const ControlUserPaneHitTestUPP everywhere = [](ControlRef, Point) -> ControlPartCode { return kControlButtonPart; };
+    const ControlUserPaneHitTestUPP everywhere = [](ControlRef, Point) -> ControlPartCode {
+        return kControlButtonPart;
+    };
     SetControlData(control, kControlEntireControl, kControlUserPaneHitTestProcTag, sizeof everywhere, &everywhere);
     InstallControlEventHandler(control, handler, std::size(kEvents), kEvents, view, nullptr);
     return control;

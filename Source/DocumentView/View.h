@@ -1,7 +1,7 @@
 // The tree of views in a document's window. Views lie in the window's local coordinates and follow its edges.
 #pragma once
 
-#include "Platform/Controls.h"
+#include "Platform/Controls/Controls.h"
 #include "Source/Core/Qz/Geometry.h"
 
 #include <memory>
@@ -65,8 +65,8 @@ private:
     int32_t tool_tip = 0;
 };
 
-// The control by which a view is drawn and clicked: the handler gets its draw, set-cursor and click events, and the view
-// as its data.
+// The control by which a view is drawn and clicked: the handler gets its draw, set-cursor and click events, and the
+// view as its data.
 ControlRef MakeViewControl(WindowRef window, const Rect& bounds, EventHandlerUPP handler, UmbrView* view);
 
 class UmbrWindow : public UmbrView {

@@ -48,10 +48,9 @@ void toggle_tracing_paper(bool force) {
 float get_tracing_paper_opacity() { return prefs.tracing_paper_opacity; }
 
 void set_painting_cursor() {
-    constexpr int kOutlineCursor = 155;
     // Without an outline a cursor that leaves room for it would leave nothing.
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     const bool outline = prefs.enhanced_brush_ghost && area && area->getBrushGhost();
-    const int id = outline ? kOutlineCursor : painting_cursor(prefs.cursor_style, prefs.cursor_index);
+    const int id = outline ? kBrushOutlineCursor : painting_cursor(prefs.cursor_style, prefs.cursor_index);
     CCursor::set_cursor(id, true, &prefs.cursor_color);
 }

@@ -1,8 +1,8 @@
 #include "Source/DocumentView/WindowControls.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Look.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -167,9 +167,9 @@ OSStatus UmbrDocScaleSlider::HandleControlEvent(EventRef event) {
         Click(where, modifiers & shiftKey);
         return noErr;
     }
-    constexpr int kTextCursor = 98, kArrow = -1;
     const Rect number = GetParts().number;
-    Tessary::Umbrane::CCursor::set_cursor(field && PtInRect(where, &number) ? kTextCursor : kArrow, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(field && PtInRect(where, &number) ? kTextCursor : kArrowCursor, false,
+                                          nullptr);
     return noErr;
 }
 

@@ -1,8 +1,8 @@
 // What stands around the picture in a document's window: scroll bars, and below at the left the zoom and the size.
 #pragma once
 
-#include "Platform/Controls.h"
-#include "Platform/TextEdit.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Text/TextEdit.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/View.h"
 #include "Source/Shell/EventLoop.h"

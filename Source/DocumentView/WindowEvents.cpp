@@ -3,8 +3,8 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
-#include "Platform/Look.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
@@ -25,6 +25,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
@@ -96,15 +97,14 @@ bool HandleSpaceKey(const DocEvent& e) {
 }
 
 bool TrackSpaceKey(const DocEvent& e) {
-    constexpr int kNearer = 208, kFarther = 209, kTurn = 140;
     if (!IsSpaceHeld()) {
         CToolSelector::Instance().LeaveTool();
         return false;
     }
     if (e.modifiers & cmdKey)
-        SetCursor(e.modifiers & optionKey ? kFarther : kNearer);
+        SetCursor(e.modifiers & optionKey ? kZoomOutCursor : kZoomInCursor);
     else if (e.modifiers & optionKey)
-        SetCursor(kTurn);
+        SetCursor(kFingerCursor);
     else {
         CToolSelector::Instance().EnterTool(ToolNumber::Hand);
         Tool().OnTrackCursor(e);
@@ -171,7 +171,6 @@ namespace {
 
 // Other windows' documents only let colours be picked.
 void TrackOverOther(const DocEvent& e) {
-    constexpr int kDropper = 204;
     Rect r = RectConverter::GetRect(UmbrWindow::GetWindowBounds(e.window));
     r.right = static_cast<int16_t>(r.right - Look::kScrollBarWidth);
     r.bottom = static_cast<int16_t>(r.bottom - Look::kScrollBarWidth);
@@ -181,7 +180,7 @@ void TrackOverOther(const DocEvent& e) {
         tool == ToolNumber::Dropper || (option && (tool == ToolNumber::Brush || tool == ToolNumber::Fill));
     const Point local = e.localPoint;
     if (picks && PtInRect(local, &r))
-        SetCursor(kDropper);
+        SetCursor(kDropperCursor);
     else
         set_arrow_cursor();
 }
@@ -311,8 +310,7 @@ void OpenLayerSettings(cruiser* layer) {
 
 // A key that repeats goes on in the step of undo that it began.
 void NudgeLayers(const Fixed* offset, bool repeats) {
-    constexpr int16_t kNudge = 32;
-    if (!repeats) init_operations_undo(kNudge);
+    if (!repeats) init_operations_undo(token_float_delta_move);
     tran_xoff = RoundHalfAway<int16_t>(offset[0] / 65536.0);
     tran_yoff = RoundHalfAway<int16_t>(offset[1] / 65536.0);
     for_all_selected_floaters([](cruiser* item) { add_undo_trans(item, tran_xoff, tran_yoff); });

@@ -3,14 +3,15 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
-#include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/DocumentFile.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -30,6 +31,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -282,7 +284,6 @@ void goto_buffer(canvas* doc) {
 }
 
 void make_buffer_active(canvas* doc) {
-    constexpr int16_t kDocumentToken = 59;
     if (doc == canvas::main_buffer) return;
     UmbrEditArea* before = UmbrEditArea::GetCurrent();
     UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
@@ -302,7 +303,7 @@ void make_buffer_active(canvas* doc) {
     }
     goto_buffer(doc);
     if (area && IsWindowVisible(area->GetWindow())) SelectWindow(area->GetWindow());
-    if (doc) rec_c_string(kDocumentToken, std::string(TQzStringUTF8(doc->getFileName())).c_str());
+    if (doc) rec_c_string(token_change_file, std::string(TQzStringUTF8(doc->getFileName())).c_str());
     update_undo_redo_state();
 }
 

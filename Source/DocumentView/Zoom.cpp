@@ -3,8 +3,8 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
-#include "Platform/Look.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/DocumentView/DocumentWindow.h"
@@ -269,7 +269,7 @@ void ZoomToRect(UmbrEditArea& area, const Rect& local) {
 } // namespace
 
 void mag_tool_hit(const DocEvent& e, bool zoomIn) {
-    constexpr int kDragCursor = 2, kDragSlop = 3;
+    constexpr int kDragSlop = 3;
     constexpr uint32_t kHeld = 20; // ticks until a press zooms on by itself
     UmbrEditArea& area = *e.area;
     const CGrafPtr port = GetWindowPort(e.window);
@@ -291,7 +291,7 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
             ZoomAround(area, now, zoomIn);
             zoomed = true;
         } else if (std::abs(now.h - start.h) > kDragSlop || std::abs(now.v - start.v) > kDragSlop) {
-            Tessary::Umbrane::CCursor::set_cursor(kDragCursor, false, nullptr);
+            Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
             dragging = true;
             Pt2Rect(start, now, &framed);
             XorMagnified(area, framed);
@@ -348,9 +348,9 @@ void rotate_canvas(double radians) {
 }
 
 void rotate_page_hit(const DocEvent& e) {
-    constexpr int kTurnCursor = 140, kClickSlop = 3;
+    constexpr int kClickSlop = 3;
     constexpr uint32_t kClick = 30;
-    Tessary::Umbrane::CCursor::set_cursor(kTurnCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kFingerCursor, false, nullptr);
     UmbrEditArea& area = *e.area;
     const Point start = e.localPoint;
     const Angle grasped = FromCentre(area, start);

@@ -1,7 +1,7 @@
 // The choosers for opening and saving documents, and what they remember.
 #pragma once
 
-#include "Source/Core/FileDialogs.h"
+#include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/DocumentKinds.h"
 
 #include <functional>

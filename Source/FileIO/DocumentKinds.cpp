@@ -1,20 +1,21 @@
 #include "Source/FileIO/DocumentKinds.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/FileDialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/FileTypeMap.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/FileDialogs.h"
+#include "Source/FileIO/Bmp/Bmp.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Gif/Bmp.h"
 #include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/Jpeg/JpegDocument.h"
 #include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Photoshop/PsdWriter.h"
-#include "Source/FileIO/TiffJpeg/JpegDocument.h"
-#include "Source/FileIO/TiffJpeg/TiffReader.h"
-#include "Source/FileIO/TiffJpeg/TiffWriter.h"
+#include "Source/FileIO/Tiff/TiffReader.h"
+#include "Source/FileIO/Tiff/TiffWriter.h"
 
 #include <algorithm>
 

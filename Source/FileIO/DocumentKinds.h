@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 #include "Source/Core/Qz/ByteString.h"
 
 #include <iosfwd>

@@ -1,7 +1,7 @@
 #include "Source/FileIO/DocumentThumbnails.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 

@@ -1,7 +1,7 @@
 // Small pictures of whole documents, made of every so many pixels of every so many rows.
 #pragma once
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 
 #include <vector>
 

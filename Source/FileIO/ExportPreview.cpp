@@ -1,6 +1,6 @@
 #include "Source/FileIO/ExportPreview.h"
 
-#include "Source/Core/DialogUtilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
 
 ExportPreview::ExportPreview(canvas& doc, DialogRef dialog, int16_t item) : doc(doc) {

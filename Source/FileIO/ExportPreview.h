@@ -1,7 +1,7 @@
 // In options dialogs: the document as it will look in the file.
 #pragma once
 
-#include "Source/Core/PreviewControl.h"
+#include "Source/Dialogs/PreviewControl.h"
 
 class ExportPreview : public CPreviewCtrl {
 public:

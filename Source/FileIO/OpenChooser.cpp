@@ -3,7 +3,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Shell/Cursors.h"

@@ -1,8 +1,8 @@
 // The folders in which choosers begin, one for each kind, kept in the settings.
 #pragma once
 
-#include "Platform/AppleEvents.h"
-#include "Source/Core/FileDialogs.h"
+#include "Platform/Events/AppleEvents.h"
+#include "Source/Dialogs/FileDialogs.h"
 
 // The folder where the next chooser begins, and where the last one ended. The descriptor is for a chooser.
 void set_stdfile_location(int16_t volume, int32_t folder, AEDesc* location = nullptr);

@@ -1,8 +1,8 @@
 // Pictures that controls show, and guards for drawing in windows.
 #pragma once
 
-#include "Platform/CoreGraphics.h"
-#include "Platform/Windows.h"
+#include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Windows/Windows.h"
 #include "Source/Core/Qz/UnicodeString.h"
 
 #include <memory>

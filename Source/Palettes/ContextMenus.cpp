@@ -1,7 +1,7 @@
 #include "Source/Palettes/ContextMenus.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"

@@ -1,7 +1,7 @@
 // The menus that a control-click opens.
 #pragma once
 
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 
 // Of a tool, over a document; the place is local to the window.
 struct CToolContextMMngr {

@@ -1,7 +1,7 @@
 // Showing and hiding palettes, and their tool tips.
 #pragma once
 
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 
 extern bool palettes_hidden; // all at once, to be shown again
 void hide_palettes(bool remember);

@@ -1,7 +1,7 @@
 #include "Source/Scripting/Controls.h"
 
-#include "Source/Core/Progress.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/UpdateCategories.h"

@@ -2,8 +2,8 @@
 
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Frames/FrameStack.h"

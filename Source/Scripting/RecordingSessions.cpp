@@ -1,10 +1,10 @@
 #include "Source/Scripting/RecordingSessions.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/DialogUtilities.h"
-#include "Source/Core/NumericFields.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/LibraryDialog.h"

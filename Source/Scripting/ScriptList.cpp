@@ -2,8 +2,8 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Menus.h"
-#include "Source/Core/Alerts.h"
+#include "Platform/Menus/Menus.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 

@@ -3,9 +3,9 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Progress.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenRegistry.h"
 

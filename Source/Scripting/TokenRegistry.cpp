@@ -1,6 +1,6 @@
 #include "Source/Scripting/TokenRegistry.h"
 
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/Recording.h"
 
 #include <array>

@@ -1,5 +1,6 @@
 // The numbers of all tokens and parameters by name (token_undo, parameter_radius_slider), and their handlers
-// (proc_undo, proc_radius_slider). A handler is defined where its operation lives.
+// (proc_undo, proc_radius_slider). A handler is defined where its operation lives. An undo step is named by its
+// command's token too.
 #pragma once
 
 #include "Source/Scripting/TokenRegistry.h"

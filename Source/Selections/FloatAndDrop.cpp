@@ -1,9 +1,9 @@
 #include "Source/Selections/FloatAndDrop.h"
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"

@@ -1,6 +1,6 @@
 #include "Source/Selections/FloaterPicking.h"
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"

@@ -1,7 +1,7 @@
 #include "Source/Selections/Marquee.h"
 
 #include "Platform/Basics/Time.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Shell/StartUp.h"

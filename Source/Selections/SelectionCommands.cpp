@@ -5,6 +5,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/Region.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/DrawingMode.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int16_t kRectangle = 25, kLasso = 30, kOval = 239, kInvert = 279;
+constexpr int16_t kOval = 239;
 constexpr uint32_t kColour = 0xFFFFFF;
 
 // Has a function change the selection bytes of a rectangle, row by row; 0 is selected, 255 outside.
@@ -119,7 +120,7 @@ bool select_covered(canvas* doc, const Coverage& shape, SelectionStyle style, in
 }
 
 bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style) {
-    return doc && select_covered(doc, CoveredBy(corners, doc->bounds), style, kLasso);
+    return doc && select_covered(doc, CoveredBy(corners, doc->bounds), style, token_deselect);
 }
 
 bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style) {
@@ -127,7 +128,7 @@ bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style) {
     if (!doc || !SectRect(&rect, &doc->bounds, &r)) return false;
     const bool whole = style == SelectionStyle::replace || !is_selection(doc, nullptr);
     if (style == SelectionStyle::subtract && whole) return false;
-    SelectShape(doc, r, style, kRectangle, [](int, int) { return 0; });
+    SelectShape(doc, r, style, token_rect_selection, [](int, int) { return 0; });
     doc->rect_selection = whole;
     if (whole) doc->effect_rect = r;
     inval_marquee_bits();
@@ -152,11 +153,10 @@ bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style) {
 
 void do_selection_none(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
-    constexpr int16_t kDeselect = 30;
     doc->selection_active = false;
     external_set_pencil(0);
     ShowSelection(doc);
-    rec_token_and_flags(kDeselect, 1);
+    rec_token_and_flags(token_deselect, 1);
 }
 
 void do_selection_reselect(canvas* doc) {
@@ -172,7 +172,7 @@ void do_selection_all(bool) {
 
 void invert_selection(canvas* doc) {
     if (!doc || !is_selection(doc, nullptr)) return;
-    save_selection_undo(doc, nullptr, kInvert);
+    save_selection_undo(doc, nullptr, token_invert_selection);
     ChangeBytes(doc, doc->bounds, [](int, int, int old) { return 255 - old; });
     doc->rect_selection = false;
     doc->dirty = true;

@@ -1,6 +1,6 @@
 #include "Source/Selections/SelectionTools.h"
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -22,8 +22,6 @@
 using Tessary::Umbrane::CCursor;
 
 namespace {
-
-constexpr int16_t kMove = 32, kCopy = 96; // the commands of undo
 
 Rect SelectedRect() {
     static Rect all;
@@ -71,7 +69,7 @@ void MoveSelected(bool partOfCopy) {
     tran_yoff = std::exchange(drag_delta_y, 0);
     if (tran_xoff == 0 && tran_yoff == 0) return;
     if (!partOfCopy) {
-        init_operations_undo(kMove);
+        init_operations_undo(token_float_delta_move);
         for_all_selected_floaters([](cruiser* item) { add_undo_trans(item, tran_xoff, tran_yoff); });
     }
     for_all_selected_floaters(translate_floater);
@@ -82,10 +80,9 @@ void MoveSelected(bool partOfCopy) {
 } // namespace
 
 int16_t ptr_down(const DocEvent& e, bool copy, bool, bool) {
-    constexpr int kMoveCursor = 224, kCopyCursor = 402;
     int16_t handled = 0;
     if (floater_handles_proc(e, &handled)) return handled;
-    CCursor::set_cursor(copy ? kCopyCursor : kMoveCursor, false, nullptr);
+    CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor, false, nullptr);
     const bool extend = e.modifiers & shiftKey;
     cruiser* target = floater_hit_test(e);
     if (!target) {
@@ -97,12 +94,12 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool, bool) {
     if (!target->selected) return 0;
     if (copy) {
         const WaitCursor wait;
-        init_operations_undo(kCopy);
+        init_operations_undo(token_float_duplicate);
         for_all_selected_floaters(option_copy_proc);
         e.canvas->dirty = true;
-        rec_token(kCopy);
+        rec_token(token_float_duplicate);
     }
-    CCursor::set_cursor(kMoveCursor, false, nullptr);
+    CCursor::set_cursor(kMoveLayerCursor, false, nullptr);
     FollowDrag(e);
     MoveSelected(copy);
     menu_update();

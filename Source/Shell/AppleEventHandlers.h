@@ -2,8 +2,8 @@
 // what must wait until the present call is over.
 #pragma once
 
-#include "Platform/AppleEvents.h"
 #include "Platform/Basics/Process.h"
+#include "Platform/Events/AppleEvents.h"
 
 void InstallAppleEventHandlers();
 

@@ -7,10 +7,6 @@
 namespace Tessary::Umbrane {
 namespace {
 
-constexpr int kArrow = -1;
-constexpr int kWatch = 4;
-constexpr int kBesideBrushOutline = 155;
-
 struct LoadedCursors {
     bool suppressed = false;
     Cursor arrow;
@@ -30,7 +26,7 @@ void CCursor::set_supress_cursor_change(bool suppress) { Loaded().suppressed = s
 
 const Cursor* CCursor::find_cursor(int id) {
     LoadedCursors& cursors = Loaded();
-    if (id == kArrow) return &cursors.arrow;
+    if (id == kArrowCursor) return &cursors.arrow;
     auto known = cursors.plain.find(id);
     if (known == cursors.plain.end()) {
         const CursHandle resource = GetCursor(static_cast<int16_t>(id));
@@ -61,7 +57,7 @@ void CCursor::colorize_cursor(CCrsrHandle cursor, uint32_t rgb) {
 
 void CCursor::set_cursor(int id, bool colour, const uint32_t* tint) {
     if (Loaded().suppressed) return;
-    if (id != kBesideBrushOutline) Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
+    if (id != kBrushOutlineCursor) Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
     if (colour) {
         if (const CCrsrHandle cursor = find_color_cursor(id)) {
             if (tint) colorize_cursor(cursor, *tint);
@@ -74,17 +70,16 @@ void CCursor::set_cursor(int id, bool colour, const uint32_t* tint) {
 
 } // namespace Tessary::Umbrane
 
-void set_wait_cursor() { Tessary::Umbrane::CCursor::set_cursor(Tessary::Umbrane::kWatch, false, nullptr); }
-void set_arrow_cursor() { Tessary::Umbrane::CCursor::set_cursor(Tessary::Umbrane::kArrow, false, nullptr); }
+void set_wait_cursor() { Tessary::Umbrane::CCursor::set_cursor(kWatchCursor, false, nullptr); }
+void set_arrow_cursor() { Tessary::Umbrane::CCursor::set_cursor(kArrowCursor, false, nullptr); }
 
 int painting_cursor(uint16_t style, uint16_t index) {
-    constexpr int kSinglePixel = 213;
     constexpr int cursors[][8] = {
         {128, 132, 130, 135, 129, 134, 131, 133}, {253, 254, 253, 254, 253, 254, 253, 254},
         {252, 252, 252, 252, 252, 252, 252, 252}, {228, 232, 230, 235, 229, 234, 231, 233},
         {236, 240, 238, 243, 237, 242, 239, 241}, {244, 248, 246, 251, 245, 250, 247, 249},
     };
-    if (index == 1) return kSinglePixel;
+    if (index == 1) return kSinglePixelCursor;
     const size_t turn = index >= 2 && index <= 8 ? index - 1 : 0;
     return cursors[style >= 1 && style <= std::size(cursors) ? style - 1 : 0][turn];
 }

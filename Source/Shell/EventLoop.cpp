@@ -1,11 +1,11 @@
 #include "Source/Shell/EventLoop.h"
 
-#include "Platform/AppleEvents.h"
 #include "Platform/Basics/Time.h"
+#include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
-#include "Platform/Look.h"
+#include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/Tablet.h"
+#include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -25,6 +25,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/Tablet/Tablet.h"
 
 IdleStateParams idleParams;
 bool gDoneUmbrane = false;

@@ -1,8 +1,8 @@
 // The main loop: waits for events, brings each to the window or command it concerns, and uses the time between them.
 #pragma once
 
-#include "Platform/Dialogs.h"
-#include "Platform/EventQueue.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/EventQueue.h"
 
 #include <functional>
 

@@ -2,6 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"

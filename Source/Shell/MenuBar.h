@@ -1,7 +1,7 @@
 // The menu bar: building it at the start, running what is chosen, and keeping its items in step with the program.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 
 #include <string>
 #include <vector>

@@ -1,7 +1,7 @@
 // Events of other windows while a modal dialog is up.
 #include "Platform/Host/Host.h"
-#include "Source/Core/DialogPreview.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Shell/ChangedSettings.h"
@@ -17,7 +17,6 @@ uint16_t changed_mask = 0;
 
 namespace {
 
-constexpr int kNotNow = 154; // the cursor over documents
 constexpr MenuID kApplicationMenu = 1;
 
 // While a window's object deals with an event of its own beside the dialog.
@@ -36,7 +35,7 @@ void TrackCursorBesideDialog(const EventRecord& event, WindowRef dialogWindow) {
     if (inside && window == dialogWindow && preview_p) {
         preview_null_event(LocalEvent(window, event));
     } else if (object && member(object, kEditObject | kFrameStackObject)) {
-        Tessary::Umbrane::CCursor::set_cursor(kNotNow, false, nullptr);
+        Tessary::Umbrane::CCursor::set_cursor(kNotNowCursor, false, nullptr);
     } else if (object) {
         const BesideDialog beside;
         object->track_cursor(LocalEvent(window, event));

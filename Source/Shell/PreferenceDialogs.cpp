@@ -2,10 +2,10 @@
 
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Look.h"
+#include "Platform/Look/Look.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourPicker.h"
-#include "Source/Core/NumericFields.h"
+#include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"

@@ -1,7 +1,7 @@
 #include "Source/Shell/PreferencePages.h"
 
-#include "Platform/Look.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Platform/Look/Look.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 

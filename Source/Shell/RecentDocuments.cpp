@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"

@@ -1,7 +1,7 @@
 // The documents that were opened or saved last. The File menu lists them above Quit, the newest first.
 #pragma once
 
-#include "Source/Core/FileDialogs.h"
+#include "Source/Dialogs/FileDialogs.h"
 
 #include <string>
 #include <vector>

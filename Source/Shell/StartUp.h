@@ -3,8 +3,8 @@
 
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Resources.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Host/Host.h"
-#include "Platform/QuickDraw.h"
 
 #include <memory>
 #include <span>

@@ -1,8 +1,8 @@
 #include "Source/Shell/WindowObjects.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/PaletteLayout.h"

@@ -2,8 +2,8 @@
 // window derives its class from one of these and overrides what it does itself.
 #pragma once
 
-#include "Platform/Menus.h"
-#include "Platform/Windows.h"
+#include "Platform/Menus/Menus.h"
+#include "Platform/Windows/Windows.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 // The brush creator's side of its drawing area: it sees that area's events before the document does.
 #pragma once
 
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #include "Source/WetMedia/DigitalWet.h"
 
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"

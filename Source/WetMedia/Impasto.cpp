@@ -3,7 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Scripting/Recording.h"

@@ -1,11 +1,11 @@
 #include "Source/Workspaces/ContentFiles.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/PortfolioFile.h"
-#include "Source/Core/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 #include "Source/Workspaces/ContentsManager.h"

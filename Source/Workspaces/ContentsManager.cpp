@@ -1,7 +1,7 @@
 #include "Source/Workspaces/ContentsManager.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Fonts.h"
+#include "Platform/Text/Fonts.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 

@@ -1,6 +1,7 @@
 // Where the program's and the user's content lies.
 #pragma once
 
+#include "Platform/Basics/Files.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 #include <array>

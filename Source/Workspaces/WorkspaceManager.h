@@ -2,7 +2,7 @@
 // own. One is current.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 #include "Source/Core/Qz/UnicodeString.h"
 
 struct CMDParams;

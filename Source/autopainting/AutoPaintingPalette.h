@@ -1,7 +1,7 @@
 // The strokes that are kept in the user's presets.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 
 extern MenuRef stroke_resource_menu; // lists them; null until they are looked for
 void redo_stroke_menu();

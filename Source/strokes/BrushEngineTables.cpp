@@ -14,8 +14,8 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/PaperGrain.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -259,7 +259,7 @@ void add_brush_functions(UmbraneGlobalFunctions& f) {
 void add_messages(UmbraneGlobalFunctions& f) {
     f.set_arrow_cursor = set_arrow_cursor;
     f.set_wait_cursor = set_wait_cursor;
-    f.SetRealBristleGhost = SetRealBristleGhost;
+    f.SetDeformableGhost = SetDeformableGhost;
     f.wk_start = wk_start;
     f.wk_fraction = [](uint16_t done, bool force) { return wk_fraction(uint32_t{done}, force); };
     f.wk_done = wk_done;

@@ -1,12 +1,12 @@
 #include "Source/strokes/Spooler.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/Core/Tablet.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Shell/BrushTracking.h"
+#include "Source/Tablet/Tablet.h"
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/strokes/StrokeDriver.h"
 

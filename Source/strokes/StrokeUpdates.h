@@ -1,7 +1,7 @@
 // What a stroke has painted so far. Its parts that wait to be shown are the business of output_point_update.
 #pragma once
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 
 struct Extent {
     Rect rect;

@@ -1,7 +1,7 @@
 // Redraws of a document of ten painted layers: the whole view, as after every zoom or scroll, and a dab of a stroke.
 #include <benchmark/benchmark.h>
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"

@@ -1,7 +1,7 @@
 // Filling and copying a 3840 x 2160 port, beside the same work in pixman; text and smooth shapes as panels draw them.
-#include "Platform/CoreGraphics.h"
-#include "Platform/Fonts.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Text/Fonts.h"
 
 #include <benchmark/benchmark.h>
 #include <pixman.h>

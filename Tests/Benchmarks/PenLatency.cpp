@@ -2,7 +2,7 @@
 // and a picture of three layers. Each sample's own paint is looked for on the screen, just inside the leading edge of
 // its dab.
 #include "Platform/Host/Memory.h"
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -35,7 +35,7 @@ double Now() { return SecondsSinceStart(); }
 struct Sample {
     double time = 0, x = 0, y = 0;
     std::array<size_t, 3> edge = {}; // pixels of the screen; the brush's outline may hide one
-    double shown = 0; // seconds from its time; 0: not yet
+    double shown = 0;                // seconds from its time; 0: not yet
 };
 
 // A spiral that never meets itself, as a hand draws it: the pressure sways.
@@ -107,7 +107,8 @@ private:
         build_current_variant(false);
         set_fg_bg_colors(0xC02020, 0xFFFFFF);
 
-        const double turn = 2.5 * kRadius * percent / 100 / (2 * std::numbers::pi), edge = kRadius * percent / 100 - kEdge;
+        const double turn = 2.5 * kRadius * percent / 100 / (2 * std::numbers::pi),
+                     edge = kRadius * percent / 100 - kEdge;
         double angle = 8 * std::numbers::pi;
         const double start = Now() + 0.5;
         for (int i = 0; i < kSamples; ++i) {

@@ -1,8 +1,8 @@
 // What every redraw and every pen sample pays: a peek at the queue, and composing what changed on a large screen.
-#include "Platform/EventQueue.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Memory.h"
-#include "Platform/QuickDraw.h"
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 
 #include <benchmark/benchmark.h>
 
@@ -35,7 +35,8 @@ WindowRef Document() {
 void PeekForInput(benchmark::State& state) {
     Document();
     EventRecord event;
-    for (auto _ : state) benchmark::DoNotOptimize(EventAvail(mDownMask | keyDownMask, &event));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(EventAvail(mDownMask | keyDownMask, &event));
 }
 BENCHMARK(PeekForInput);
 

@@ -1,4 +1,4 @@
-#include "Platform/CarbonEvents.h"
+#include "Platform/Events/CarbonEvents.h"
 
 #include "Platform/Basics/Time.h"
 #include "Tests/Platform/MemoryDesktop.h"

@@ -1,9 +1,9 @@
-#include "Platform/Controls.h"
+#include "Platform/Controls/Controls.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/DataBrowser.h"
-#include "Platform/Lists.h"
-#include "Platform/Menus.h"
+#include "Platform/Controls/DataBrowser.h"
+#include "Platform/Controls/Lists.h"
+#include "Platform/Menus/Menus.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 namespace {

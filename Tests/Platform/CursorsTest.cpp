@@ -1,4 +1,4 @@
-#include "Platform/Cursors.h"
+#include "Platform/Windows/Cursors.h"
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"

@@ -1,5 +1,5 @@
 // The window on the real desktop, with the desktop library's own stand-in for a display.
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Host/Desktop.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/DialogItems.h"
+#include "Platform/Dialogs/DialogItems.h"
 #include "Tests/Platform/MemoryDesktop.h"
 #include "Tests/Platform/Resources.h"
 

@@ -1,4 +1,4 @@
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 
 #include "Platform/Basics/Time.h"
 #include "Tests/Platform/MemoryDesktop.h"

@@ -1,10 +1,10 @@
 // What goes between the program and the rest of the desktop: clipboard, requests, drags, keys.
-#include "Platform/AppleEvents.h"
 #include "Platform/Basics/Files.h"
-#include "Platform/Drag.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Events/AppleEvents.h"
+#include "Platform/Exchange/Drag.h"
+#include "Platform/Exchange/Scrap.h"
 #include "Platform/Host/KeyTable.h"
-#include "Platform/Images.h"
-#include "Platform/Scrap.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 #include <Qt>

@@ -1,6 +1,6 @@
-#include "Platform/Fonts.h"
+#include "Platform/Text/Fonts.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H

@@ -1,7 +1,7 @@
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
-#include "Platform/PackBits.h"
+#include "Platform/Drawing/PackBits.h"
 
 #include <QBuffer>
 #include <QImage>

@@ -3,9 +3,9 @@
 
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Host/Memory.h"
-#include "Platform/QuickDraw.h"
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"

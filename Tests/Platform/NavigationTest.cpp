@@ -1,8 +1,8 @@
-#include "Platform/Navigation.h"
+#include "Platform/Dialogs/Navigation.h"
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/DialogItems.h"
+#include "Platform/Dialogs/DialogItems.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Platform/MemoryDesktop.h"
 

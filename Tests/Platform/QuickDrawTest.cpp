@@ -1,4 +1,4 @@
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Basics/Text.h"
 
 #include <random>

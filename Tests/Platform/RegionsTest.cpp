@@ -1,4 +1,4 @@
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 
 #include <bitset>
 #include <random>

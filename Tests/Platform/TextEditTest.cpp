@@ -1,7 +1,7 @@
-#include "Platform/TextEdit.h"
+#include "Platform/Text/TextEdit.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Scrap.h"
+#include "Platform/Exchange/Scrap.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 class TextEditTest : public MemoryDesktop {

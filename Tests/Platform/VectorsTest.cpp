@@ -1,4 +1,4 @@
-#include "Platform/CoreGraphics.h"
+#include "Platform/Drawing/CoreGraphics.h"
 
 TEST(Vectors, CoverageIsTheExactArea) {
     CGContextRef context = CGBitmapContextCreate(nullptr, 20, 20, 8, 0, nullptr, 0);

@@ -1,8 +1,8 @@
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 
-#include "Platform/Controls.h"
-#include "Platform/CoreGraphics.h"
-#include "Platform/WindowInternals.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Windows/WindowInternals.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 #include <random>

@@ -1,7 +1,7 @@
 // Menus are opened by a click and worked with the keyboard, dialog items by a click.
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
-#include "Platform/MenuItems.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Menus/MenuItems.h"
 #include "Tests/Stage/Stage.h"
 
 namespace {

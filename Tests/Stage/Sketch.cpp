@@ -1,14 +1,14 @@
 // A small program for trying the platform layer: one draws in its window, with a pen by its pressure. With a scenario
 // it runs on the stage, without one on the desktop.
-#include "Platform/AppleEvents.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Desktop.h"
-#include "Platform/Menus.h"
-#include "Platform/QuickDraw.h"
-#include "Platform/Windows.h"
+#include "Platform/Menus/Menus.h"
+#include "Platform/Windows/Windows.h"
 #include "Tests/Stage/Stage.h"
 
 namespace {

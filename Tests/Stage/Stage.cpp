@@ -1,10 +1,10 @@
 #include "Tests/Stage/Stage.h"
 
 #include "Platform/Basics/Time.h"
-#include "Platform/EventQueue.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Host/KeyTable.h"
-#include "Platform/Images.h"
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 
 #include <Qt>
 
@@ -259,9 +259,9 @@ struct StageVerbs {
                 const auto swing = [t](double a, double b, double c, double d) {
                     return b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
                 };
-                stage.Then(play(Kind::pointerMove, {swing(before.x, from.x, to.x, after.x),
-                                                    swing(before.y, from.y, to.y, after.y),
-                                                    from.pressure + (to.pressure - from.pressure) * t}),
+                stage.Then(play(Kind::pointerMove,
+                                {swing(before.x, from.x, to.x, after.x), swing(before.y, from.y, to.y, after.y),
+                                 from.pressure + (to.pressure - from.pressure) * t}),
                            kMoveRest);
             }
         }

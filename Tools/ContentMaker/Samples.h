@@ -1,7 +1,7 @@
 // Pictures of what brushes do, painted by the brush engine itself.
 #pragma once
 
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Tools/ContentMaker/Brushes.h"
 #include "Tools/ContentMaker/Papers.h"
 

@@ -25,7 +25,7 @@ bool BrushDefinitionRecord::is_computed_bristle_brush() const {
     return dab_type_within(5, 8) || dab_type_within(14, 17) || dab_type_within(19, 22);
 }
 
-bool BrushDefinitionRecord::is_real_bristle_brush() const {
+bool BrushDefinitionRecord::is_deformable_type() const {
     return is_computed_bristle_brush() || dab_type == 24 || dab_type == 25;
 }
 

@@ -443,8 +443,8 @@ struct BrushDefinitionRecord {
     bool is_digital_wet_brush() const { return pen_type >= 35 && pen_type <= 37; }
     bool plugin_brush_is_used() const { return pen_type > 99 || stroke_type > 9; }
     bool is_flat_brush() const;
-    bool is_real_bristle_brush() const;
-    bool use_deformable_media() const { return is_real_bristle_brush(); }
+    bool is_deformable_type() const;
+    bool use_deformable_media() const { return is_deformable_type(); }
     bool is_liquid_ink_bristle_brush() const { return dab_type_within(14, 17); }
     bool is_water_color_bristle_brush() const { return dab_type_within(19, 22); }
     bool is_computed_bristle_brush() const;

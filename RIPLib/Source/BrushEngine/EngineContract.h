@@ -138,7 +138,7 @@ struct UmbraneGlobalFunctions {
     int16_t (*GetOrgY)(picture*) = nullptr;                                                 // 35
     void (*set_arrow_cursor)() = nullptr;                                                   // 36
     void (*set_wait_cursor)() = nullptr;                                                    // 37
-    void (*SetRealBristleGhost)(int, int, int, Point* outline, int, int) = nullptr;         // 38
+    void (*SetDeformableGhost)(int, int, int, Point* outline, int, int) = nullptr;          // 38
     void (*inval_picture_rect)(canvas*, Rect*) = nullptr;                                   // 39
     void (*save_for_undo)(canvas*, Rect*, int16_t kind) = nullptr;                          // 40
     void (*save_floating_for_undo)(canvas*, picture* layer, Rect*, int16_t kind) = nullptr; // 41

@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"

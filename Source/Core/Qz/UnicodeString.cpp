@@ -1,5 +1,6 @@
 #include "Source/Core/Qz/UnicodeString.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Allocator.h"
 #include "Source/Core/Qz/ByteString.h"

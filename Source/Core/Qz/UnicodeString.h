@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+struct HFSUniStr255;
+
 class TQzString;
 
 // Wide strings hold a whole character in each element. Bytes are in the system's encoding unless the name says so;

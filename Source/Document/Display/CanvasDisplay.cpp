@@ -4,7 +4,7 @@
 #include <new>
 #include <utility>
 
-#include "Platform/Windows.h"
+#include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"

@@ -1,7 +1,7 @@
 // Drawing documents into their windows, tile by tile. Main thread only, and never one redraw inside another.
 #pragma once
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/Document/ViewTransforms.h"
 
 class UmbrEditArea;

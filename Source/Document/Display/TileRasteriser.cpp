@@ -5,7 +5,7 @@
 #include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerCombine.h"

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
 
 inline Rect common_part(const Rect& a, const Rect& b) {

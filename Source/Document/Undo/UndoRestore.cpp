@@ -18,6 +18,7 @@
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -31,7 +32,6 @@ namespace {
 
 using step = undo_stack_entry;
 
-constexpr int16_t kScaleSelection = 78;
 constexpr Rect kNoTiles{32767, 32767, -32767, -32767};
 
 template <typename A, typename B>
@@ -299,7 +299,7 @@ void replay_operations(step& entry) {
     // A layer that replaced another may have taken its mask along.
     cruiser* now = doc->current_layer;
     entry.position = now;
-    if (before && now && before != now && entry.command != kScaleSelection) {
+    if (before && now && before != now && entry.command != token_scale_selection) {
         const bool replaced = was_away && !is_in_document(doc, now);
         if (entry.undone ? entry.mask_moved : replaced && now->layer_mask && !before->layer_mask) {
             std::swap(before->layer_mask, now->layer_mask);

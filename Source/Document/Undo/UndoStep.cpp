@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPlanes.h"

@@ -22,7 +22,7 @@ public:
 };
 
 // The engine draws the real outline of bristles into the one of the current document; all 0 ends that.
-void SetRealBristleGhost(int, int, int, Point* outline, int, int);
+void SetDeformableGhost(int, int, int, Point* outline, int, int);
 
 std::unique_ptr<CBrushGhost> MakeBrushGhost(UmbrEditArea& area, bool enhanced);
 std::unique_ptr<CBrushGhost> MakeEnhancedBrushGhost(UmbrEditArea& area);

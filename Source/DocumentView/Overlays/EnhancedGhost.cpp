@@ -1,7 +1,7 @@
-// The brush's outline in a window of its own that lets everything through: a ring turned as the brush is, a dot where the
-// pen's barrel points, and a bar that leans with the pen.
-#include "Platform/CoreGraphics.h"
-#include "Platform/Windows.h"
+// The brush's outline in a window of its own that lets everything through: a ring turned as the brush is, a dot where
+// the pen's barrel points, and a bar that leans with the pen.
+#include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -34,7 +34,8 @@ void Shade(CGContextRef context, const Gradient& gradient, CGPoint from, CGPoint
     constexpr CGFloat kDomain[] = {0, 1}, kRange[] = {0, 1, 0, 1, 0, 1, 0, 1};
     constexpr CGFunctionCallbacks kCallbacks{0, Mix, nullptr};
     const CGColorSpaceRef space = CGColorSpaceCreateDeviceRGB();
-    const CGFunctionRef function = CGFunctionCreate(const_cast<Gradient*>(&gradient), 1, kDomain, 4, kRange, &kCallbacks);
+    const CGFunctionRef function =
+        CGFunctionCreate(const_cast<Gradient*>(&gradient), 1, kDomain, 4, kRange, &kCallbacks);
     const CGShadingRef shading = endRadius < 0
                                      ? CGShadingCreateAxial(space, from, to, function, false, false)
                                      : CGShadingCreateRadial(space, from, 0, to, endRadius, function, false, false);
@@ -155,7 +156,7 @@ private:
 
     float NibRotation() const {
         const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-        const float turned = !brush.is_flat_brush()              ? nib_rotation + rotation
+        const float turned = !brush.is_flat_brush()                    ? nib_rotation + rotation
                              : brush.dab_type == DabType::PaletteKnife ? bearing
                              : brush.dab_type == DabType::BristleSpray ? rotation
                                                                        : 0;
@@ -206,9 +207,9 @@ private:
         const float length = std::max(kIndicatorWidth, IndicatorLength() * tilt / kFullTilt);
         CGContextRotateCTM(context, Radians(bearing));
         CGContextBeginPath(context);
-        CGContextAddRoundRect(context, CGRectMake(-kIndicatorWidth, -kIndicatorWidth / 2, length + kIndicatorWidth,
-                                                  kIndicatorWidth),
-                              kIndicatorWidth / 2);
+        CGContextAddRoundRect(
+            context, CGRectMake(-kIndicatorWidth, -kIndicatorWidth / 2, length + kIndicatorWidth, kIndicatorWidth),
+            kIndicatorWidth / 2);
         CGContextClip(context);
         Shade(context, kIndicator, CGPointMake(0, 0), CGPointMake(length, 0));
     }
@@ -219,8 +220,8 @@ private:
     WinPoint place;
     bool shown = false;
     bool suspended = false;
-    float radius_a = 30, radius_b = 30;          // across and upright, in pixels of the screen
-    float tilt = 0, bearing = 0, rotation = 0;   // degrees
+    float radius_a = 30, radius_b = 30;        // across and upright, in pixels of the screen
+    float tilt = 0, bearing = 0, rotation = 0; // degrees
     float wheel = 0;
     float nib_rotation = 0;
     WinPoint bristles; // how far the bristles bend away
@@ -232,7 +233,7 @@ std::unique_ptr<CBrushGhost> MakeEnhancedBrushGhost(UmbrEditArea& area) {
     return std::make_unique<EnhancedBrushGhost>(area);
 }
 
-void SetRealBristleGhost(int dx, int dy, int, Point*, int, int) {
+void SetDeformableGhost(int dx, int dy, int, Point*, int, int) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (auto* ghost = area ? dynamic_cast<EnhancedBrushGhost*>(area->getBrushGhost()) : nullptr)
         ghost->SetBristles(dx, dy);

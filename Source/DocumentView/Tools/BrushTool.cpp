@@ -1,6 +1,6 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
@@ -10,8 +10,7 @@
 #include "Source/Colour/Dropper.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Tablet.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
@@ -33,6 +32,7 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Tablet/Tablet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/ColourVariability.h"
@@ -46,9 +46,6 @@ int16_t stroke_modifiers = 0;
 
 namespace Tessary::Umbrane::Tools {
 namespace {
-
-constexpr int kPlainCursor = 2, kArrowCursor = -1, kLockedCursor = 160, kDropperCursor = 204;
-constexpr int kOutlineCursor = 155;
 
 bool plugin_floater_locked = false;
 
@@ -380,7 +377,7 @@ void CBrushTool::OnTrackCursor(const DocEvent& e) {
         TrackFloaterAdjuster(WithoutExtraShift(e), true);
         return;
     case Click::pickColour:
-        cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kOutlineCursor
+        cursor(use_multi_color_loading() && ghost && ghost->draw(e.localPoint, false) ? kBrushOutlineCursor
                                                                                       : kDropperCursor);
         return;
     case Click::sizeBrush:
@@ -404,7 +401,7 @@ void CBrushTool::OnTrackCursor(const DocEvent& e) {
     if (BrushSavePnt hover; prefs.enhanced_brush_ghost && CSpooler::getInstance().moveEvent(&hover))
         ShowOutline(*e.area, hover, e.localPoint);
     if (ghost->draw(e.localPoint, false))
-        cursor(kOutlineCursor);
+        cursor(kBrushOutlineCursor);
     else
         set_painting_cursor();
 }

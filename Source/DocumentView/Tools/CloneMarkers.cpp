@@ -1,8 +1,8 @@
 #include "Source/DocumentView/Tools/CloneMarkers.h"
 
-#include "Platform/EventQueue.h"
-#include "Platform/QuickDraw.h"
-#include "Platform/Windows.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Windows/Windows.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
@@ -200,9 +200,8 @@ bool DragNearest(const PointSet& set, const DocEvent& e) {
 }
 
 void PlaceSourcePoint(const DocEvent& e) {
-    constexpr int kPlacingCursor = 2;
     BrushSubstitution::instance().switchToSubstitution();
-    Tessary::Umbrane::CCursor::set_cursor(kPlacingCursor, false, nullptr);
+    Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
     add_clone_src_cp(e.docPoint);
     // The rubber stamp clones within the picture that it paints on.
     if (CToolSelector::CurrentTool() != ToolNumber::RubberStamp) change_clone_source(e.canvas);

@@ -40,15 +40,15 @@ class CSelTool : public CTool {
         }
     }
     void OnTrackCursor(const DocEvent& e) override {
-        constexpr int kDropper = 204;
         const uint32_t keys = e.modifiers & kToolModifiers;
         if (Adjusts(e)) return TrackFloaterAdjuster(e, true);
-        const auto [plain, add, subtract] = id == ToolNumber::Lasso       ? Cursors{212, 220, 221}
-                                            : id == ToolNumber::MagicWand ? Cursors{139, 158, 159}
-                                                                          : Cursors{2, 156, 157};
+        const auto [plain, add, subtract] =
+            id == ToolNumber::Lasso       ? Cursors{kLassoCursor, kLassoAddCursor, kLassoSubtractCursor}
+            : id == ToolNumber::MagicWand ? Cursors{kWandCursor, kWandAddCursor, kWandSubtractCursor}
+                                          : Cursors{kPlainCursor, kAddSelectionCursor, kSubtractSelectionCursor};
         const int cursor = keys == shiftKey                 ? add
                            : keys == optionKey              ? subtract
-                           : keys == (optionKey | shiftKey) ? kDropper
+                           : keys == (optionKey | shiftKey) ? kDropperCursor
                                                             : plain;
         CCursor::set_cursor(cursor, false, nullptr);
     }

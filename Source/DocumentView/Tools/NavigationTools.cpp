@@ -1,12 +1,12 @@
 #include "Source/DocumentView/Tools/NavigationTools.h"
 
 #include "Platform/Basics/Time.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/Colour/Dropper.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -22,11 +22,6 @@
 
 namespace Tessary::Umbrane::Tools {
 namespace {
-
-constexpr int kPlain = 2;
-constexpr int kDropperCursor = 204;
-constexpr int kHandCursor = 205;
-constexpr int kNearer = 208, kFarther = 209;
 
 void SetCursor(int id, bool colour = false) { CCursor::set_cursor(id, colour, nullptr); }
 
@@ -55,7 +50,7 @@ public:
     }
     void OnTrackCursor(const DocEvent& e) override {
         const uint32_t keys = Keys(e);
-        SetCursor(keys == cmdKey ? kNearer : keys == (cmdKey | optionKey) ? kFarther : kHandCursor);
+        SetCursor(keys == cmdKey ? kZoomInCursor : keys == (cmdKey | optionKey) ? kZoomOutCursor : kHandCursor);
     }
     bool IsDrawAbortable() const override { return !dragging; }
 
@@ -117,14 +112,14 @@ public:
         if ((e.modifiers & cmdKey) && !e.area->vuvudAzo)
             TrackFloaterAdjuster(e, true);
         else
-            SetCursor(Keys(e) == optionKey ? kFarther : kNearer);
+            SetCursor(Keys(e) == optionKey ? kZoomOutCursor : kZoomInCursor);
     }
 };
 
 class CRotateTool : public CTool {
 public:
     void OnMouseDown(const DocEvent& e) override { rotate_page_hit(e); }
-    void OnTrackCursor(const DocEvent&) override { SetCursor(140); }
+    void OnTrackCursor(const DocEvent&) override { SetCursor(kFingerCursor); }
 };
 
 // --- Colour
@@ -166,7 +161,6 @@ public:
         ::bucket_up(e);
     }
     void OnTrackCursor(const DocEvent& e) override {
-        constexpr int kLockedCursor = 160, kFill = 200;
         if (Keys(e) == optionKey)
             SetCursor(kDropperCursor);
         else if (IsAdjusterKeys(e.modifiers))
@@ -174,7 +168,7 @@ public:
         else if (IsLayerLocked())
             SetCursor(kLockedCursor);
         else
-            SetCursor(kFill, true);
+            SetCursor(kBucketCursor, true);
     }
     bool ChangePaletteState() override {
         init_bucket_palette();
@@ -194,7 +188,9 @@ public:
     }
     void OnTrackCursor(const DocEvent& e) override {
         // By handle, from the top left corner clockwise.
-        constexpr int kHandles[] = {kPlain, 117, 119, 116, 118, 121, 119, 120, 118};
+        constexpr int kHandles[] = {kPlainCursor,         kScaleLeftTopCursor,    kScaleHeightCursor,
+                                    kScaleRightTopCursor, kScaleWidthCursor,      kScaleRightBottomCursor,
+                                    kScaleHeightCursor,   kScaleLeftBottomCursor, kScaleWidthCursor};
         constexpr int16_t kReach = 4, kInside = 9;
         if (IsAdjusterKeys(e.modifiers)) return TrackFloaterAdjuster(e, true);
         if (Keys(e) == optionKey) return SetCursor(kDropperCursor);
@@ -217,7 +213,7 @@ private:
         static bool open = true;
         static uint32_t last = 0;
         if (TickCount() - last < kHalfBlink) return;
-        SetCursor(open ? 146 : 145);
+        SetCursor(open ? kScissorsClosedCursor : kScissorsOpenCursor);
         open = !open;
         last = TickCount();
     }

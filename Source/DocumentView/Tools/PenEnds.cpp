@@ -7,13 +7,13 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/Tablet.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Tablet/Tablet.h"
 #include "Source/strokes/Spooler.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;

@@ -1,7 +1,7 @@
 #include "Source/DocumentView/Tools/StraightLines.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"

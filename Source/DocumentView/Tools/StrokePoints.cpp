@@ -1,7 +1,7 @@
 #include "Source/DocumentView/Tools/StrokePoints.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
@@ -39,9 +39,8 @@ bool CheckLine(const BrushSavePnt& a, const BrushSavePnt& b, const BrushSavePnt&
 bool CheckTabletParams(const BrushSavePnt& a, const BrushSavePnt& b) {
     constexpr Fixed BrushSavePnt::*kValues[] = {&BrushSavePnt::pressure, &BrushSavePnt::tilt, &BrushSavePnt::bearing,
                                                 &BrushSavePnt::wheel, &BrushSavePnt::rotation};
-    return std::ranges::all_of(kValues, [&](auto value) {
-        return b.*value >= 0.98 * (a.*value) && 1.02 * (a.*value) >= b.*value;
-    });
+    return std::ranges::all_of(
+        kValues, [&](auto value) { return b.*value >= 0.98 * (a.*value) && 1.02 * (a.*value) >= b.*value; });
 }
 
 } // namespace
@@ -89,7 +88,8 @@ void DrawPointProcessor::DrawRemaining() {
 // --- Directions
 
 double nearest_octant(const Fixed* origin, const Fixed* point) {
-    const double angle = std::atan2(static_cast<double>(origin[1]) - point[1], static_cast<double>(point[0]) - origin[0]);
+    const double angle =
+        std::atan2(static_cast<double>(origin[1]) - point[1], static_cast<double>(point[0]) - origin[0]);
     constexpr double kQuarter = kPi / 2, kCapture = kPi / 6;
     const double straight = std::round(angle / kQuarter) * kQuarter;
     if (std::abs(angle - straight) < kCapture) return straight;

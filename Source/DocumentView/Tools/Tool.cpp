@@ -60,14 +60,15 @@ bool CTool::DropperDownIfOptionKey(const DocEvent& e) {
 }
 
 void CTool::TrackFloaterAdjuster(const DocEvent& e, bool meanwhile) {
-    constexpr int kMoveLayer = 224, kCopyLayer = 402, kDropper = 204;
     const uint32_t keys = e.modifiers & kToolModifiers;
     int16_t handle = 0;
     if (!rt_floater_hotspots(*e.area, e.localPoint, &handle)) {
         if (meanwhile)
-            ShowCursor(keys == (cmdKey | optionKey) ? kCopyLayer : kMoveLayer);
+            ShowCursor(keys == (cmdKey | optionKey) ? kCopyLayerCursor : kMoveLayerCursor);
         else
-            ShowCursor(keys == (optionKey | shiftKey) ? kDropper : keys == optionKey ? kCopyLayer : kMoveLayer);
+            ShowCursor(keys == (optionKey | shiftKey) ? kDropperCursor
+                       : keys == optionKey            ? kCopyLayerCursor
+                                                      : kMoveLayerCursor);
         return;
     }
     const bool scales = meanwhile || !(keys & cmdKey);

@@ -1,8 +1,8 @@
 #include "Source/FileIO/Gif/GifFile.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Source/Core/Alerts.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Gif/GifExport.h"
 #include "Source/FileIO/Gif/Lzw.h"

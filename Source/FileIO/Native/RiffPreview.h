@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Frameworks/Travik/Travik.h"
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 
 #include <fstream>
 

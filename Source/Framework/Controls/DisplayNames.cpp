@@ -1,10 +1,10 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs.h"
-#include "Source/Core/Alerts.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/XmlReader.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Framework/StringTable.h"
 
 #include <algorithm>

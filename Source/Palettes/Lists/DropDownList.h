@@ -1,7 +1,7 @@
 // What the one floating selector window shows.
 #pragma once
 
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 
 class CSelectorWindow {
 public:

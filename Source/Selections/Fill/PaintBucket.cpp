@@ -1,6 +1,6 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 
-#include "Platform/QuickDraw.h"
+#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Colour/ColourState.h"

@@ -1,7 +1,7 @@
 // Connected pixels of a like colour, as the paint bucket and the magic wand take them.
 #pragma once
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 
 struct picture;
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Platform/Regions.h"
+#include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/strokes/StrokeDriver.h"

@@ -12,12 +12,13 @@
 #include "Source/ContentLibraries/PaperCapture.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -89,23 +90,21 @@ void CMDImportBrushLibrary(const CMDParams&) {
 
 void CMDToggleInvertPaperGrain(const CMDParams&) { toggle_invert_grain(); }
 void CMDOpenDefaultPaperLibrary(const CMDParams&) {
-    constexpr int16_t kBackToDefault = 322;
-    if (caution_alrt(kBackToDefault) == 1) paper_library_default_proc();
+    if (caution_alrt(token_wet_entire_water_color_layer) == 1) paper_library_default_proc();
 }
 
 // --- Wet paint
 
 void CMDDryCanvas(const CMDParams&) {
-    constexpr int16_t kDry = 65;
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const bool on_layer = doc->current_layer && doc->current_layer->kind == CruiserKind::Layer;
     picture* target = on_layer ? dynamic_cast<picture*>(doc->current_layer) : doc;
     if (!target || !target->digital_wet) return;
     if (on_layer)
-        save_floating_for_undo_inner(doc, nullptr, false, kDry);
+        save_floating_for_undo_inner(doc, nullptr, false, token_dry);
     else
-        save_for_undo(doc, &doc->bounds, kDry);
+        save_for_undo(doc, &doc->bounds, token_dry);
     DigitalWet::DryAll(target, global_wet_fringe);
     done_with_undo();
 }

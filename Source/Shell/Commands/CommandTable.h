@@ -2,7 +2,7 @@
 // Commands.tsv, the menus that show them in Menus.txt.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 #include "Source/Shell/EventLoop.h"
 
 #include <span>

@@ -2,7 +2,7 @@
 // are registered by the name of their function; which facts concern it stands in one table.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 #include "Source/Shell/Commands/MenuFacts.h"
 
 #include <string_view>

@@ -2,7 +2,7 @@
 // a bar, and the name.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 
 #include <functional>
 #include <string>

@@ -4,7 +4,7 @@
 // character, and the modifiers of an event moved up by 16.
 #pragma once
 
-#include "Platform/Menus.h"
+#include "Platform/Menus/Menus.h"
 #include "Source/Shell/Commands/CommandTable.h"
 
 #include <map>

@@ -9,7 +9,7 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
-#include "Source/Core/Progress.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"

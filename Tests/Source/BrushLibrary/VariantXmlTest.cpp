@@ -2,7 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/Vocabularies.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 
 #include <expat.h>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "Support.h"
 
 #include "Platform/Basics/Memory.h"
-#include "Platform/Images.h"
-#include "Platform/Scrap.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Exchange/Scrap.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/SystemClipboard.h"
 

@@ -1,6 +1,6 @@
 #include "Support.h"
 
-#include "Platform/EventQueue.h"
+#include "Platform/Events/EventQueue.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/DepthDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
@@ -59,7 +59,8 @@ TEST_F(DisplayTest, ShowsEveryPixelFrom100PercentOn) {
         EXPECT_FALSE(Draw());
         for (int y = 0; y < 550; ++y) {
             pb_get_composited_extended(doc, static_cast<int16_t>(y / zoom + 20), 37, 480, row.data());
-            for (int x = 0; x < 480; ++x) ASSERT_EQ(Shown(y, x), row[x / zoom] & 0xFFFFFF) << x << " " << y;
+            for (int x = 0; x < 480; ++x)
+                ASSERT_EQ(Shown(y, x), row[x / zoom] & 0xFFFFFF) << x << " " << y;
         }
     }
 }

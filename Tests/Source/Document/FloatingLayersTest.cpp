@@ -1,6 +1,6 @@
 #include "Support.h"
 
-#include "Platform/Images.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/Document/FloatingLayers.h"
 
 class FloatingLayersTest : public DocumentTest {

@@ -1,7 +1,7 @@
 #include "Source/Colour/ColourState.h"
-#include "Source/Core/Tablet.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Tablet/Tablet.h"
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
@@ -127,7 +127,9 @@ TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     StrokePoints& points = StrokePoints::Instance();
     const auto sample = [this](int i, double bearing) {
         const HostInput at = Pen(Kind::pointerMove, 100 + 30 * i, 100);
-        return BrushSavePnt{.x = to_fixed(at.x), .y = to_fixed(at.y), .pressure = (i + 1) * kFixedOne / 5,
+        return BrushSavePnt{.x = to_fixed(at.x),
+                            .y = to_fixed(at.y),
+                            .pressure = (i + 1) * kFixedOne / 5,
                             .bearing = to_fixed(bearing)};
     };
     points.Begin(*area, sample(0, 0.9), false, false);

@@ -1,5 +1,5 @@
-#include "Platform/Cursors.h"
-#include "Source/Core/DialogUtilities.h"
+#include "Platform/Windows/Cursors.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"

@@ -1,6 +1,6 @@
-#include "Source/FileIO/Gif/Bmp.h"
+#include "Source/FileIO/Bmp/Bmp.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
 

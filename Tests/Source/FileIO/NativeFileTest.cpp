@@ -3,7 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"

@@ -2,7 +2,7 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Tests/Basics/TestFolder.h"

@@ -1,5 +1,5 @@
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"

@@ -1,5 +1,5 @@
 #include "Source/Framework/NativePicture.h"
-#include "Platform/VectorContext.h"
+#include "Platform/Drawing/VectorContext.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"

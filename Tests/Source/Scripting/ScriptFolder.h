@@ -3,7 +3,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"

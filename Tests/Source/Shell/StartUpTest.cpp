@@ -1,7 +1,7 @@
 #include "Source/Shell/StartUp.h"
 #include "Platform/Host/Memory.h"
-#include "Source/Core/Alerts.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Tests/Basics/TestFolder.h"
 
 namespace {

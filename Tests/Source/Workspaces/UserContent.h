@@ -3,7 +3,7 @@
 
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Resources.h"
-#include "Source/Core/Alerts.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Tests/Basics/TestFolder.h"

@@ -6,9 +6,9 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/Core/Tablet.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Tablet/Tablet.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -222,7 +222,8 @@ protected:
     // As the brush tool follows a press.
     static std::vector<BrushSavePnt> Follow() {
         EventRecord event;
-        while (WaitNextEvent(everyEvent, &event, 0, nullptr) && event.what != mouseDown) {}
+        while (WaitNextEvent(everyEvent, &event, 0, nullptr) && event.what != mouseDown) {
+        }
         Point local = event.where;
         GlobalToLocal(&local);
         CSpooler& spooler = CSpooler::getInstance();

@@ -1,0 +1,694 @@
+#include "Platform/Dialogs/Navigation.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Controls/ControlRecord.h"
+#include "Platform/Dialogs/DialogItems.h"
+#include "Platform/Dialogs/FolderView.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Host/Host.h"
+#include "Platform/Menus/Menus.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr int kWidth = 760;
+constexpr int kMargin = 16;
+constexpr int kGap = 8;
+constexpr int kRow = Look::kDialogControlHeight;
+constexpr int kListHeight = 300;
+constexpr int kPlacesWidth = 132;
+constexpr int kPreviewWidth = 180;
+constexpr int kPopupWidth = 210;
+constexpr uint32_t kPreviewTicks = 12; // the selection rests so long before a picture is read
+constexpr int16_t kMovableDialogProc = 5;
+
+enum Item : DialogItemIndex {
+    kAccept = 1,
+    kCancel,
+    kUp,
+    kNewFolder,
+    kPath,
+    kName,
+    kNameLabel,
+    kCustomArea,
+    kOwnItems = kCustomArea
+};
+
+enum class Purpose { open, save, folder };
+
+std::string lastFolder;
+
+struct Place {
+    std::string title;
+    std::string path;
+};
+
+std::vector<Place> usualPlaces() {
+    std::vector<Place> places;
+    const std::string home = FolderPath(kCurrentUserFolderType, false);
+    std::vector<FolderEntry> entries;
+    const auto add = [&](std::string title, const std::string& path) {
+        const bool isNew = std::ranges::find(places, path, &Place::path) == places.end();
+        if (isNew && !path.empty() && ListFolder(path, &entries) == noErr) places.push_back({std::move(title), path});
+    };
+    add("Home", home);
+    add("Desktop", FolderPath(kDesktopFolderType, false));
+    add("Documents", FolderPath(kDocumentsFolderType, false));
+    add("Pictures", home + "/Pictures");
+    for (const VolumeInfo& volume : MountedVolumes())
+        add(volume.path == "/" ? "Computer" : volume.name, volume.path);
+    return places;
+}
+
+std::string parentOf(const std::string& path) {
+    const size_t slash = path.rfind('/');
+    return slash == 0 || slash == path.npos ? "/" : path.substr(0, slash);
+}
+
+std::string nameOf(const std::string& path) { return path.substr(path.rfind('/') + 1); }
+
+// The folder, or the file, that a descriptor names; empty for none.
+std::string pathOf(const AEDesc* location) {
+    if (!location || location->descriptorType == typeNull) return {};
+    if (location->descriptorType == typeFSRef) {
+        FSRef ref;
+        return AEGetDescData(location, &ref, sizeof ref) == noErr ? PathFromRef(ref) : std::string();
+    }
+    FSSpec spec;
+    if (location->descriptorType != typeFSS || AEGetDescData(location, &spec, sizeof spec) != noErr) return {};
+    return spec.name[0] == 0 ? PathFromParts(spec.vRefNum, spec.parID, nullptr) : PathFromSpec(spec);
+}
+
+bool isFolder(const std::string& path) {
+    std::vector<FolderEntry> entries;
+    return !path.empty() && ListFolder(path, &entries) == noErr;
+}
+
+OSErr describe(const std::string& path, AEDesc* descriptor) {
+    FSRef ref;
+    const OSErr error = RefFromPath(path, &ref);
+    return error != noErr ? error : AECreateDesc(typeFSRef, &ref, sizeof ref, descriptor);
+}
+
+struct PreviewPane : Control {
+    PreviewPane(WindowRef owner, const Rect& place) : Control(owner, place) {}
+    void draw() override {
+        Look::well(bounds, {});
+        Rect room = bounds;
+        InsetRect(&room, 8, 8);
+        if (image) {
+            const int width = static_cast<int>(CGImageGetWidth(image)),
+                      height = static_cast<int>(CGImageGetHeight(image));
+            const double scale = std::min({1.0, double(RectWidthOf(room)) / width, double(RectWidthOf(room)) / height});
+            Rect place;
+            const int wide = std::max(1, static_cast<int>(width * scale)),
+                      high = std::max(1, static_cast<int>(height * scale));
+            const int left = (room.left + room.right - wide) / 2;
+            SetRect(&place, left, room.top, left + wide, room.top + high);
+            DrawImageInWindow(window, place, image, false);
+            room.top = static_cast<int16_t>(place.bottom + 8);
+        }
+        Look::paragraph(room, words, Look::panelFont(), Look::colours().quiet, Look::Align::centre);
+    }
+    ControlPartCode partAt(Point) const override { return kControlNoPart; }
+    void show(CGImageRef picture, std::string text) {
+        if (image) CGImageRelease(image);
+        image = picture;
+        words = std::move(text);
+        refresh();
+    }
+    ~PreviewPane() override {
+        if (image) CGImageRelease(image);
+    }
+    CGImageRef image = nullptr;
+    std::string words;
+};
+
+} // namespace
+
+struct NavChooser {
+    NavChooser(Purpose what, const NavDialogOptions& wanted, NavEventUPP event, NavPreviewUPP drawPreview,
+               NavObjectFilterUPP judge, const NavTypeList* listed, void* userData)
+        : purpose(what), options(wanted), eventProc(event), previewProc(drawPreview), filter(judge), data(userData) {
+        if (listed) types = listed->types;
+    }
+
+    // --- Calls to the program
+
+    void call(NavEventCallbackMessage message, void* parameter = nullptr, EventRecord* event = nullptr,
+              DialogItemIndex item = 0) {
+        if (!eventProc) return;
+        record.context = this;
+        record.window = window;
+        record.eventData.eventDataParms = {event, parameter};
+        record.eventData.itemHit = item;
+        eventProc(message, &record, data);
+    }
+
+    bool shows(const std::string& path, bool folder) {
+        const std::string name = nameOf(path);
+        const bool visible = !name.starts_with('.');
+        if (!visible && !(options.dialogOptionFlags & kNavAllowInvisibleFiles)) return false;
+        if (purpose == Purpose::folder && !folder) return false;
+        if (!filter && folder) return true;
+        NavFileOrFolderInfo info{.isFolder = folder, .visible = visible};
+        if (!folder) GetFileInfo(path, &info.fileInfo);
+        if (filter) {
+            AEDesc item;
+            if (describe(path, &item) != noErr) return false;
+            const bool answer = filter(&item, &info, data, 0);
+            AEDisposeDesc(&item);
+            return answer;
+        }
+        return types.empty() || std::ranges::find(types, OSType{'****'}) != types.end() ||
+               std::ranges::find(types, info.fileInfo.fdType) != types.end();
+    }
+
+    // --- The window
+
+    bool create() {
+        const bool hasPreview = purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowPreviews);
+        SetRect(&record.customRect, 0, 0, kWidth - 2 * kMargin, 0);
+        call(kNavCBCustomize);
+        const int customWidth = RectWidthOf(record.customRect), customHeight = RectHeightOf(record.customRect);
+        const int width = std::max(kWidth, customWidth + 2 * kMargin);
+
+        const auto box = [](int left, int top, int wide, int high) {
+            Rect place;
+            SetRect(&place, left, top, left + wide, top + high);
+            return place;
+        };
+        int top = 4;
+        const int right = width - kMargin;
+        std::vector<ItemSource> items(kCustomArea);
+        const bool named = purpose == Purpose::save;
+        if (named) {
+            items[kNameLabel - 1] = {kStaticTextDialogItem, box(kMargin, top, kPlacesWidth, kRow), "Name"};
+            items[kName - 1] = {kEditTextDialogItem,
+                                box(kMargin + kPlacesWidth + kGap, top, right - kMargin - kPlacesWidth - kGap, kRow),
+                                {}};
+            top += kRow + kGap;
+        } else {
+            items[kNameLabel - 1] = items[kName - 1] = {kStaticTextDialogItem | kItemDisableBit, {}, {}};
+        }
+        const int folderButton = purpose == Purpose::open ? 0 : 96;
+        items[kUp - 1] = {kButtonDialogItem, box(kMargin, top, kPlacesWidth, kRow), "Folder above"};
+        const int pathLeft = kMargin + kPlacesWidth + kGap;
+        items[kPath - 1] = {kEditTextDialogItem,
+                            box(pathLeft, top, right - pathLeft - (folderButton ? folderButton + kGap : 0), kRow),
+                            {}};
+        items[kNewFolder - 1] =
+            folderButton
+                ? ItemSource{kButtonDialogItem, box(right - folderButton, top, folderButton, kRow), "New folder"}
+                : ItemSource{kStaticTextDialogItem | kItemDisableBit, {}, {}};
+        top += kRow + kGap;
+        const Rect placesBox = box(kMargin, top, kPlacesWidth, kListHeight);
+        const int previewWidth = hasPreview ? kPreviewWidth + kGap : 0;
+        const Rect listBox = box(pathLeft, top, right - pathLeft - previewWidth, kListHeight);
+        if (hasPreview) record.previewRect = box(right - kPreviewWidth, top, kPreviewWidth, kListHeight);
+        top += kListHeight + kGap;
+        record.customRect = box(kMargin, top, std::max(customWidth, width - 2 * kMargin), customHeight);
+        items[kCustomArea - 1] = {kUserDialogItem | kItemDisableBit, record.customRect, {}};
+        top += customHeight > 0 ? customHeight + kGap : 0;
+        const std::string accept = optionText(options.actionButtonLabel, named                      ? "Save"
+                                                                         : purpose == Purpose::open ? "Open"
+                                                                                                    : "Choose");
+        const std::string cancel = optionText(options.cancelButtonLabel, "Cancel");
+        const int acceptWidth = std::max(76, MeasureText(Look::dialogFont(true), accept) + 32);
+        const int cancelWidth = std::max(76, MeasureText(Look::dialogFont(), cancel) + 32);
+        items[kAccept - 1] = {kButtonDialogItem, box(right - acceptWidth, top + kGap, acceptWidth, kRow), accept};
+        items[kCancel - 1] = {kButtonDialogItem,
+                              box(right - acceptWidth - kGap - cancelWidth, top + kGap, cancelWidth, kRow), cancel};
+        const Rect popupBox = box(kMargin, top + kGap, kPopupWidth, kRow);
+        const int height = top + kGap + kRow + kMargin;
+
+        Rect bounds = box(0, 0, width, height);
+        const Rect screen = ScreenBounds();
+        OffsetRect(&bounds, (RectWidthOf(screen) - width) / 2,
+                   std::max<int>(GetMBarHeight() + 40, (RectHeightOf(screen) - height) * 2 / 5));
+        Handle list = MakeItemList(items);
+        if (!list) return false;
+        const std::string title = optionText(options.windowTitle, optionText(options.message, accept));
+        dialog = NewDialog(nullptr, &bounds, PStr(MacRomanFromUTF8(title)), false, kMovableDialogProc, kFirstWindow,
+                           false, nullptr, list);
+        if (!dialog) return false;
+        window = GetDialogWindow(dialog);
+
+        makePlaces(placesBox);
+        files = std::make_unique<FolderView>(
+            window, listBox, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
+            FolderView::Events{[this](const std::string& path, bool folder) { return shows(path, folder); },
+                               [this] { selectionChanged(); }, [this] { wantsAccept = true; }});
+        if (hasPreview) {
+            ControlRef pane = nullptr;
+            MakeControl<PreviewPane>(&pane, window, &record.previewRect);
+            preview = static_cast<PreviewPane*>(pane);
+        }
+        if (!options.popupExtension.empty() && !(options.dialogOptionFlags & kNavNoTypePopup)) makePopup(popupBox);
+        return true;
+    }
+
+    static std::string optionText(ConstStr255Param text, const std::string& usual) {
+        return text[0] > 0 ? UTF8FromPascal(text) : usual;
+    }
+
+    void makePlaces(const Rect& box) {
+        places = usualPlaces();
+        if (CreateDataBrowserControl(window, &box, kDataBrowserListView, &placeList) != noErr) return;
+        SetControlReference(placeList, this);
+        DataBrowserCallbacks callbacks;
+        callbacks.itemDataCallback = [](ControlRef list, DataBrowserItemID item, DataBrowserPropertyID property,
+                                        DataBrowserItemDataRef answer, bool) -> OSStatus {
+            if (property != 'name') return errDataBrowserPropertyNotSupported;
+            const auto& chooser = *static_cast<NavChooser*>(GetControlReference(list));
+            const CFStringRef title = CFStringCreateWithUTF8(chooser.places[item - 1].title);
+            SetDataBrowserItemDataText(answer, title);
+            CFRelease(title);
+            return noErr;
+        };
+        callbacks.itemNotificationCallback = [](ControlRef list, DataBrowserItemID item,
+                                                DataBrowserItemNotification message) {
+            auto& chooser = *static_cast<NavChooser*>(GetControlReference(list));
+            if (message == kDataBrowserItemSelected && !chooser.followsFolder)
+                chooser.goTo(chooser.places[item - 1].path);
+        };
+        SetDataBrowserCallbacks(placeList, &callbacks);
+        const DataBrowserListViewColumnDesc column{.propertyID = 'name'};
+        AddDataBrowserListViewColumn(placeList, &column, 0);
+        SetDataBrowserTableViewRowHeight(placeList, 22);
+        AddDataBrowserItems(placeList, kDataBrowserNoItem, static_cast<uint32_t>(places.size()), nullptr, 0);
+    }
+
+    void makePopup(const Rect& box) {
+        MenuRef menu = NewMenu(0, PStr(""));
+        for (const NavMenuItemSpec& entry : options.popupExtension)
+            AppendMenuItemText(menu, entry.menuItemName);
+        constexpr int16_t kMenuComesLater = -12345;
+        const CFStringRef none = CFSTR("");
+        if (CreatePopupButtonControl(window, &box, none, kMenuComesLater, false, 0, 0, 0, &popup) != noErr) return;
+        SetControlData(popup, 0, kControlPopupButtonOwnedMenuRefTag, sizeof menu, &menu);
+        shownEntry = GetControl32BitValue(popup);
+    }
+
+    // --- Where it is
+
+    void setText(Item item, const std::string& text) {
+        Handle handle = nullptr;
+        GetDialogItem(dialog, item, nullptr, &handle, nullptr);
+        SetDialogItemText(handle, PStr(MacRomanFromUTF8(text)));
+    }
+    std::string textOf(Item item) const {
+        Handle handle = nullptr;
+        Str255 text = {};
+        GetDialogItem(dialog, item, nullptr, &handle, nullptr);
+        GetDialogItemText(handle, text);
+        return UTF8FromPascal(text);
+    }
+
+    bool goTo(const std::string& folder) {
+        if (!files->show(folder)) return false;
+        setText(kPath, folder);
+        followsFolder = true;
+        const auto place = std::ranges::find(places, folder, &Place::path);
+        const auto id = static_cast<DataBrowserItemID>(place - places.begin() + 1);
+        SetDataBrowserSelectedItems(placeList, place == places.end() ? 0 : 1, &id, kDataBrowserItemsAssign);
+        followsFolder = false;
+        AEDesc location;
+        if (describe(folder, &location) == noErr) {
+            call(kNavCBNewLocation, &location);
+            AEDisposeDesc(&location);
+        }
+        return true;
+    }
+
+    void goUp() {
+        const std::string from = files->folder();
+        if (goTo(parentOf(from))) files->select(nameOf(from));
+    }
+
+    // The extension stays when the user types another name.
+    void selectName() const {
+        const std::string name = MacRomanFromUTF8(textOf(kName));
+        const size_t dot = name.rfind('.');
+        SelectDialogItemText(dialog, kName, 0, static_cast<int16_t>(dot == 0 || dot == name.npos ? 255 : dot));
+    }
+
+    AEDescList selectedItems() const {
+        AEDescList list;
+        AECreateList(&list);
+        for (const FolderItem* item : files->selection()) {
+            FSRef ref;
+            if (RefFromPath(files->pathOf(*item), &ref) == noErr) AEPutPtr(&list, typeFSRef, &ref, sizeof ref);
+        }
+        return list;
+    }
+
+    void selectionChanged() {
+        if (!files) return;
+        const std::vector<const FolderItem*> chosen = files->selection();
+        if (purpose == Purpose::save && chosen.size() == 1 && !chosen[0]->isFolder) setText(kName, chosen[0]->name);
+        AEDescList list = selectedItems();
+        call(kNavCBSelectEntry, &list);
+        AEDisposeDesc(&list);
+        previewDue = TickCount() + kPreviewTicks;
+        updateAccept();
+    }
+
+    void updateAccept() {
+        ControlRef button = nullptr;
+        GetDialogItemAsControl(dialog, kAccept, &button);
+        const bool possible = purpose == Purpose::folder ||
+                              (purpose == Purpose::save ? !textOf(kName).empty() : !files->selection().empty());
+        possible ? ActivateControl(button) : DeactivateControl(button);
+    }
+
+    void updatePreview() {
+        if (previewDue == 0 || TickCount() < previewDue) return;
+        previewDue = 0;
+        const std::vector<const FolderItem*> chosen = files->selection();
+        call(kNavCBAdjustPreview);
+        if (previewProc && previewProc(&record, data)) return;
+        if (!preview) return;
+        if (chosen.size() != 1)
+            return preview->show(nullptr, chosen.empty() ? "" : std::to_string(chosen.size()) + " files");
+        std::string words = chosen[0]->name + "\n" + ReadableTime(chosen[0]->modified);
+        CGImageRef image = nullptr;
+        if (!chosen[0]->isFolder) {
+            words += "\n" + ReadableSize(chosen[0]->size);
+            const PicHandle own = std::exchange(record.previewPicture, nullptr);
+            if (const auto pixels = own ? PixelsFromPicture(own) : ReadImageFile(files->pathOf(*chosen[0]))) {
+                image = CGImageFromPixels(pixels->pixels.data(), pixels->width, pixels->height, pixels->width);
+                if (!own)
+                    words +=
+                        "\n" + std::to_string(pixels->width) + " \u00D7 " + std::to_string(pixels->height) + " pixels";
+            }
+            if (own) KillPicture(own);
+        }
+        preview->show(image, words);
+    }
+
+    // --- What the user does
+
+    void accept() {
+        if (GetDialogKeyboardFocusItem(dialog) == kPath && textOf(kPath) != files->folder()) return followPath();
+        const std::vector<const FolderItem*> chosen = files->selection();
+        const bool entersFolder = chosen.size() == 1 && chosen[0]->isFolder;
+        ControlRef focus = nullptr;
+        GetKeyboardFocus(window, &focus);
+        if (entersFolder && (purpose == Purpose::open || focus == files->control())) {
+            goTo(files->pathOf(*chosen[0]));
+            return;
+        }
+        if (purpose == Purpose::save) return acceptName();
+        call(kNavCBAccept);
+        result = selectedItems();
+        resultPath = chosen.empty() || purpose == Purpose::folder ? files->folder() : files->pathOf(*chosen[0]);
+        finished = accepted = true;
+    }
+
+    // A typed path leads to a folder, or to a file in it.
+    void followPath() {
+        std::string path = textOf(kPath);
+        if (path.starts_with("~")) path = FolderPath(kCurrentUserFolderType, false) + path.substr(1);
+        if (!path.starts_with("/")) path = files->folder() + "/" + path;
+        while (path.size() > 1 && path.ends_with('/'))
+            path.pop_back();
+        if (goTo(path)) return;
+        if (!goTo(parentOf(path))) {
+            CurrentHost().Beep();
+            return SelectDialogItemText(dialog, kPath, 0, 32767);
+        }
+        purpose == Purpose::save ? setText(kName, nameOf(path)) : files->select(nameOf(path));
+        SetKeyboardFocus(window, files->control(), 1);
+    }
+
+    void acceptName() {
+        if (textOf(kName).empty()) return;
+        call(kNavCBAccept);
+        const std::string name = textOf(kName); // the program may have completed it
+        if (name.find('/') != name.npos || name == "." || name == "..") {
+            AskQuestion(Look::Sign::caution,
+                        "The name \u201C" + name +
+                            "\u201D can\u2019t be used. Please choose one without \u201C/\u201D.",
+                        {"Go back"}, 1);
+            return SelectDialogItemText(dialog, kName, 0, 32767);
+        }
+        resultPath = (files->folder() == "/" ? "" : files->folder()) + "/" + name;
+        FSRef existing;
+        replaces = RefFromPath(resultPath, &existing) == noErr;
+        if (replaces && isFolder(resultPath)) {
+            goTo(resultPath);
+            return;
+        }
+        if (replaces &&
+            AskQuestion(Look::Sign::caution,
+                        "\u201C" + name + "\u201D exists already. Replacing it overwrites what it holds now.",
+                        {"Cancel", "Replace"}, 1) != 2) {
+            return SelectDialogItemText(dialog, kName, 0, 32767);
+        }
+        describe(files->folder(), &result);
+        finished = accepted = true;
+    }
+
+    void makeFolder() {
+        std::string name = "New folder";
+        for (int number = 2; isFolder(files->folder() + "/" + name); ++number)
+            name = "New folder " + std::to_string(number);
+        FSSpec spec;
+        const OSErr found = SpecFromPath(files->folder() + "/" + name, &spec);
+        int32_t made = 0;
+        if (found != fnfErr || FSpDirCreate(&spec, 0, &made) != noErr) {
+            AskQuestion(Look::Sign::stop,
+                        "A folder can\u2019t be made here. You may lack the right to write in this place.", {"Go back"},
+                        1);
+            return;
+        }
+        goTo(files->folder() + "/" + name);
+    }
+
+    void hit(DialogItemIndex item, EventRecord& event) {
+        switch (item) {
+        case kAccept:
+            return accept();
+        case kCancel:
+            call(kNavCBCancel);
+            finished = true;
+            return;
+        case kUp:
+            return goUp();
+        case kNewFolder:
+            return makeFolder();
+        case kName:
+            return updateAccept();
+        default:
+            // The program's items are told like clicks, also when a key has hit them.
+            if (item > kOwnItems) {
+                event.what = mouseDown;
+                call(kNavCBEvent, nullptr, &event, item);
+            }
+        }
+    }
+
+    // The program follows presses in items that it draws itself.
+    bool pressOwnItem(EventRecord& event) {
+        WindowRef under = nullptr;
+        if (event.what != mouseDown || FindWindow(event.where, &under) != inContent || under != window) return false;
+        const PortGuard port(GetWindowPort(window));
+        Point local = event.where;
+        GlobalToLocal(&local);
+        const auto item = static_cast<DialogItemIndex>(FindDialogItem(dialog, local) + 1);
+        int16_t kind = 0;
+        GetDialogItem(dialog, item, &kind, nullptr, nullptr);
+        const bool inPreview = previewProc && PtInRect(local, &record.previewRect);
+        if (!inPreview && (item <= kOwnItems || (kind & ~kItemDisableBit) != kUserDialogItem)) return false;
+        call(kNavCBEvent, nullptr, &event, item);
+        return true;
+    }
+
+    void followPopup() {
+        if (!popup || GetControl32BitValue(popup) == shownEntry) return;
+        shownEntry = GetControl32BitValue(popup);
+        call(kNavCBPopupMenuSelect, &options.popupExtension[shownEntry - 1]);
+        if (purpose != Purpose::save) files->refresh();
+    }
+
+    bool isUpKey(const EventRecord& event) const {
+        if (event.what != keyDown) return false;
+        ControlRef focus = nullptr;
+        GetKeyboardFocus(window, &focus);
+        return focus == files->control() && (event.message & charCodeMask) == 8;
+    }
+
+    void run() {
+        const ModalLoop modal(window);
+        while (!finished && GetDialogFromWindow(window) && !CurrentHost().Gone()) {
+            EventRecord event;
+            WaitNextEvent(kModalEvents, &event, kModalSleepTicks, nullptr);
+            updatePreview();
+            if (event.what != mouseDown && event.what != keyDown && event.what != autoKey)
+                call(kNavCBEvent, nullptr, &event);
+            if (finished) break;
+            DialogItemIndex item = 0;
+            if (isUpKey(event)) {
+                goUp();
+            } else if (!pressOwnItem(event) && !finished && ServeModalEvent(dialog, &event, &item)) {
+                hit(item, event);
+            }
+            followPopup();
+            if (std::exchange(wantsAccept, false) && !finished) accept();
+        }
+    }
+
+    Purpose purpose;
+    NavDialogOptions options;
+    NavEventUPP eventProc;
+    NavPreviewUPP previewProc;
+    NavObjectFilterUPP filter;
+    void* data;
+    std::vector<OSType> types;
+
+    NavCBRec record;
+    DialogRef dialog = nullptr;
+    WindowRef window = nullptr;
+    std::unique_ptr<FolderView> files;
+    ControlRef placeList = nullptr;
+    ControlRef popup = nullptr;
+    PreviewPane* preview = nullptr;
+    std::vector<Place> places;
+    bool followsFolder = false; // the list of places only shows where the chooser is
+    int32_t shownEntry = 0;
+    uint32_t previewDue = 0;
+
+    bool wantsAccept = false;
+    bool finished = false;
+    bool accepted = false;
+    bool replaces = false;
+    AEDesc result;
+    std::string resultPath;
+};
+
+namespace {
+
+OSErr choose(NavChooser& chooser, const AEDesc* location, const std::string& name, NavReplyRecord* reply) {
+    *reply = {};
+    GrafPtr port = nullptr;
+    GetPort(&port);
+    if (!chooser.create()) return memFullErr;
+    std::string start = pathOf(location), selected;
+    if (!start.empty() && !isFolder(start)) selected = nameOf(start), start = parentOf(start);
+    for (const std::string& folder : {start, lastFolder, FolderPath(kDocumentsFolderType), std::string("/")}) {
+        if (!folder.empty() && chooser.goTo(folder)) break;
+    }
+    if (!selected.empty()) chooser.files->select(selected);
+    if (chooser.purpose == Purpose::save) {
+        chooser.setText(kName, name);
+        chooser.selectName();
+    } else {
+        SetKeyboardFocus(chooser.window, chooser.files->control(), 1);
+    }
+    chooser.updateAccept();
+    chooser.call(kNavCBStart);
+    DrawDialog(chooser.dialog);
+    ShowWindow(chooser.window);
+    SelectWindow(chooser.window);
+    chooser.run();
+    chooser.call(kNavCBTerminate);
+    lastFolder = chooser.files->folder();
+    if (chooser.accepted) {
+        reply->validRecord = true;
+        reply->replacing = chooser.replaces;
+        reply->selection = chooser.result;
+        reply->path = chooser.resultPath;
+        if (chooser.purpose == Purpose::save) reply->saveFileName = UTF16FromUTF8(nameOf(chooser.resultPath));
+    }
+    DisposeDialog(chooser.dialog);
+    SetPort(port);
+    return chooser.accepted ? noErr : OSErr{userCanceledErr};
+}
+
+} // namespace
+
+OSErr NavGetDefaultDialogOptions(NavDialogOptions* options) {
+    *options = {};
+    return noErr;
+}
+
+OSErr NavDisposeReply(NavReplyRecord* reply) {
+    AEDisposeDesc(&reply->selection);
+    *reply = {};
+    return noErr;
+}
+
+OSErr NavGetFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
+                 NavPreviewUPP preview, NavObjectFilterUPP filter, const NavTypeList* types, void* data) {
+    NavChooser chooser(Purpose::open, options ? *options : NavDialogOptions(), event, preview, filter, types, data);
+    return choose(chooser, location, {}, reply);
+}
+
+OSErr NavPutFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event, OSType, OSType,
+                 void* data) {
+    NavChooser chooser(Purpose::save, options ? *options : NavDialogOptions(), event, nullptr, nullptr, nullptr, data);
+    return choose(chooser, location, UTF8FromPascal(chooser.options.savedFileName), reply);
+}
+
+OSErr NavChooseFolder(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
+                      NavObjectFilterUPP filter, void* data) {
+    NavChooser chooser(Purpose::folder, options ? *options : NavDialogOptions(), event, nullptr, filter, nullptr, data);
+    return choose(chooser, location, {}, reply);
+}
+
+DialogRef NavGetDialog(NavContext context) { return context->dialog; }
+
+OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void* parameter) {
+    if (!context || !context->dialog) return paramErr;
+    NavChooser& chooser = *context;
+    switch (message) {
+    case kNavCtlGetLocation:
+        return describe(chooser.files->folder(), static_cast<AEDesc*>(parameter));
+    case kNavCtlSetLocation:
+        return chooser.goTo(pathOf(static_cast<AEDesc*>(parameter))) ? noErr : fnfErr;
+    case kNavCtlGetSelection:
+        *static_cast<AEDesc*>(parameter) = chooser.selectedItems();
+        return noErr;
+    case kNavCtlSetSelection:
+        chooser.files->select(nameOf(pathOf(static_cast<AEDesc*>(parameter))));
+        return noErr;
+    case kNavCtlSelectCustomType: {
+        const auto& wanted = *static_cast<NavMenuItemSpec*>(parameter);
+        const auto& entries = chooser.options.popupExtension;
+        const auto found = std::ranges::find_if(entries, [&](const NavMenuItemSpec& one) {
+            return one.menuCreator == wanted.menuCreator && one.menuType == wanted.menuType;
+        });
+        if (found == entries.end() || !chooser.popup) return paramErr;
+        SetControl32BitValue(chooser.popup, static_cast<int32_t>(found - entries.begin() + 1));
+        chooser.followPopup();
+        return noErr;
+    }
+    case kNavCtlCancel:
+        chooser.finished = true;
+        return noErr;
+    case kNavCtlAccept:
+        chooser.wantsAccept = true;
+        return noErr;
+    case kNavCtlAddControlList:
+        AppendDITL(chooser.dialog, static_cast<Handle>(parameter), -kCustomArea);
+        return noErr;
+    case kNavCtlGetFirstControlID:
+        *static_cast<int16_t*>(parameter) = kOwnItems;
+        return noErr;
+    case kNavCtlGetEditFileName:
+        PascalFromUTF8(static_cast<unsigned char*>(parameter), chooser.textOf(kName));
+        return noErr;
+    case kNavCtlSetEditFileName:
+        if (chooser.textOf(kName) != UTF8FromPascal(static_cast<unsigned char*>(parameter))) {
+            chooser.setText(kName, UTF8FromPascal(static_cast<unsigned char*>(parameter)));
+            if (GetDialogKeyboardFocusItem(chooser.dialog) == kName) chooser.selectName();
+        }
+        return noErr;
+    default:
+        return paramErr;
+    }
+}

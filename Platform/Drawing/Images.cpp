@@ -1,0 +1,196 @@
+#include "Platform/Drawing/Images.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Drawing/PortDrawing.h"
+
+#include <QBuffer>
+#include <QByteArray>
+#include <QImage>
+#include <QImageReader>
+
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+constexpr size_t kPictureHead = 512; // of a drawing in a file of its own
+constexpr int kMegabytesAllowed = 2048;
+constexpr double kInchesPerMetre = 39.3700787;
+
+QByteArray bytesOf(std::span<const uint8_t> data) {
+    return QByteArray::fromRawData(reinterpret_cast<const char*>(data.data()), static_cast<qsizetype>(data.size()));
+}
+
+std::optional<ImagePixels> pixelsOf(const QImage& source) {
+    if (source.isNull()) return std::nullopt;
+    QImage image = source.convertToFormat(QImage::Format_ARGB32);
+    if (image.isNull()) return std::nullopt;
+    ImagePixels result;
+    result.width = image.width();
+    result.height = image.height();
+    result.hasAlpha = source.hasAlphaChannel();
+    if (source.dotsPerMeterX() > 0) result.dotsPerInch = source.dotsPerMeterX() / kInchesPerMetre;
+    result.pixels.reserve(static_cast<size_t>(result.width) * result.height);
+    for (int y = 0; y < result.height; ++y) {
+        const auto* row = reinterpret_cast<const uint32_t*>(image.constScanLine(y));
+        result.pixels.insert(result.pixels.end(), row, row + result.width);
+    }
+    return result;
+}
+
+// A stored drawing with or without the head of its file.
+std::optional<ImagePixels> decodeDrawing(std::span<const uint8_t> data) {
+    for (size_t head : {kPictureHead, size_t{0}}) {
+        if (data.size() < head + 14) continue;
+        const uint8_t* codes = &data[head + 10];
+        bool second = std::memcmp(codes, "\x00\x11\x02\xFF", 4) == 0, first = codes[0] == 0x11 && codes[1] == 0x01;
+        if (!first && !second) continue;
+        Handle handle = nullptr;
+        if (PtrToHand(&data[head], &handle, static_cast<int32_t>(data.size() - head)) != noErr) return std::nullopt;
+        auto picture = reinterpret_cast<PicHandle>(handle);
+        BigReader reader(&data[head], 10);
+        (*picture)->picSize = reader.Short();
+        (*picture)->picFrame = reader.GetRect();
+        std::optional<ImagePixels> pixels = PixelsFromPicture(picture);
+        KillPicture(picture);
+        return pixels;
+    }
+    return std::nullopt;
+}
+
+// The image library fills missing rows of such a file without a word.
+bool isCutBitmap(std::span<const uint8_t> data) {
+    if (data.size() < 54 || data[0] != 'B' || data[1] != 'M') return false;
+    auto field = [&](size_t at, int bytes) {
+        uint64_t value = 0;
+        while (bytes-- > 0)
+            value = value << 8 | data[at + bytes];
+        return value;
+    };
+    if (field(14, 4) < 40 || field(30, 4) != 0) return false; // old or packed
+    uint64_t rowBytes = (field(18, 4) * field(28, 2) + 31) / 32 * 4;
+    auto height = static_cast<uint64_t>(std::abs(static_cast<int64_t>(static_cast<int32_t>(field(22, 4)))));
+    return field(10, 4) + rowBytes * height > data.size();
+}
+
+std::optional<std::vector<uint8_t>> contentsOf(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) return std::nullopt;
+    return std::vector<uint8_t>{std::istreambuf_iterator<char>(file), {}};
+}
+
+} // namespace
+
+std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data) {
+    if (isCutBitmap(data)) return std::nullopt;
+    QImageReader::setAllocationLimit(kMegabytesAllowed);
+    QByteArray bytes = bytesOf(data);
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer);
+    reader.setDecideFormatFromContent(true);
+    if (reader.canRead()) return pixelsOf(reader.read());
+    return decodeDrawing(data);
+}
+
+std::optional<ImagePixels> ReadImageFile(const std::string& path) {
+    std::optional<std::vector<uint8_t>> data = contentsOf(path);
+    return data ? DecodeImage(*data) : std::nullopt;
+}
+
+bool ReadImageSize(const std::string& path, int* width, int* height) {
+    QImageReader reader(QString::fromStdString(path));
+    reader.setDecideFormatFromContent(true);
+    QSize size = reader.size();
+    if (!size.isValid()) return false;
+    *width = size.width();
+    *height = size.height();
+    return true;
+}
+
+static std::vector<uint8_t> encode(const ImagePixels& image, const char* format, int quality = -1) {
+    QImage picture(reinterpret_cast<const uchar*>(image.pixels.data()), image.width, image.height, image.width * 4,
+                   image.hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    picture.setDotsPerMeterX(static_cast<int>(std::lround(image.dotsPerInch * kInchesPerMetre)));
+    picture.setDotsPerMeterY(picture.dotsPerMeterX());
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    if (!picture.save(&buffer, format, quality)) return {};
+    return {bytes.begin(), bytes.end()};
+}
+
+static bool write(const std::string& path, const std::vector<uint8_t>& bytes) {
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    file.close();
+    return !bytes.empty() && file.good();
+}
+
+std::vector<uint8_t> EncodePNG(const ImagePixels& image) { return encode(image, "PNG"); }
+bool WritePNG(const std::string& path, const ImagePixels& image) { return write(path, EncodePNG(image)); }
+bool WriteJPEG(const std::string& path, const ImagePixels& image) { return write(path, encode(image, "JPEG", 100)); }
+
+bool WritePortPNG(const std::string& path, CGrafPtr port) {
+    const PixMap& map = MapOf(*port);
+    ImagePixels image;
+    image.width = RectWidthOf(map.bounds);
+    image.height = RectHeightOf(map.bounds);
+    for (int v = map.bounds.top; v < map.bounds.bottom; ++v)
+        for (int h = map.bounds.left; h < map.bounds.right; ++h)
+            image.pixels.push_back(InOrder(*PixelAt(map, h, v), map.order) | 0xFF000000);
+    return WritePNG(path, image);
+}
+
+// ---- Importer
+
+struct GraphicsImporter {
+    ImagePixels image;
+    CGrafPtr port = nullptr;
+};
+
+OSErr GetGraphicsImporterForFile(const FSSpec* file, GraphicsImportComponent* importer) {
+    *importer = nullptr;
+    std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(*file));
+    if (!image || image->width > 32767 || image->height > 32767) return paramErr;
+    *importer = new GraphicsImporter{std::move(*image), nullptr};
+    return noErr;
+}
+
+OSErr GraphicsImportGetNaturalBounds(GraphicsImportComponent importer, Rect* bounds) {
+    SetRect(bounds, 0, 0, importer->image.width, importer->image.height);
+    return noErr;
+}
+
+OSErr GraphicsImportGetImageDescription(GraphicsImportComponent importer, ImageDescriptionHandle* description) {
+    ImageDescription record;
+    record.width = static_cast<int16_t>(importer->image.width);
+    record.height = static_cast<int16_t>(importer->image.height);
+    record.hRes = record.vRes = static_cast<Fixed>(std::lround(importer->image.dotsPerInch * kFixedOne));
+    return PtrToHand(&record, reinterpret_cast<Handle*>(description), sizeof record);
+}
+
+OSErr GraphicsImportSetGWorld(GraphicsImportComponent importer, CGrafPtr port, GDHandle) {
+    importer->port = port;
+    return noErr;
+}
+
+OSErr GraphicsImportDraw(GraphicsImportComponent importer) {
+    PortGuard guard(importer->port ? importer->port : &CurrentPort());
+    ImagePixels& image = importer->image;
+    PixMap map;
+    GraphicsImportGetNaturalBounds(importer, &map.bounds);
+    map.rowBytes = image.width * 4;
+    map.baseAddr = reinterpret_cast<Ptr>(image.pixels.data());
+    PenGuard colors;
+    ForeColor(blackColor);
+    BackColor(whiteColor);
+    CopyBits(&map, GetPortBitMapForCopyBits(&CurrentPort()), &map.bounds, &map.bounds, srcCopy, nullptr);
+    return noErr;
+}
+
+OSErr CloseComponent(GraphicsImportComponent importer) {
+    delete importer;
+    return noErr;
+}

@@ -1,0 +1,75 @@
+// Pictures in and out: image files, and stored drawings (PICT) with their recording and playing.
+#pragma once
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Drawing/QuickDraw.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+// ---- Image files
+
+// 0xAARRGGBB words, not premultiplied; alpha is 255 where the file has none.
+struct ImagePixels {
+    int width = 0;
+    int height = 0;
+    std::vector<uint32_t> pixels;
+    double dotsPerInch = 72;
+    bool hasAlpha = false;
+};
+
+// PNG, JPEG, BMP, GIF, TIFF and PICT, told by their first bytes. Nothing for damaged or foreign data.
+std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data);
+std::optional<ImagePixels> ReadImageFile(const std::string& path);
+// The size without decoding the pixels.
+bool ReadImageSize(const std::string& path, int* width, int* height);
+
+std::vector<uint8_t> EncodePNG(const ImagePixels& image);
+bool WritePNG(const std::string& path, const ImagePixels& image);
+bool WriteJPEG(const std::string& path, const ImagePixels& image); // at full quality
+// The port's pixels, opaque.
+bool WritePortPNG(const std::string& path, CGrafPtr port);
+
+// The same through an importer, which draws the picture at its own size with its alpha in the top bytes.
+struct GraphicsImporter;
+using GraphicsImportComponent = GraphicsImporter*;
+struct ImageDescription {
+    int16_t width = 0;
+    int16_t height = 0;
+    Fixed hRes = 72 << 16;
+    Fixed vRes = 72 << 16;
+};
+using ImageDescriptionHandle = ImageDescription**;
+OSErr GetGraphicsImporterForFile(const FSSpec* file, GraphicsImportComponent* importer);
+OSErr GraphicsImportGetNaturalBounds(GraphicsImportComponent importer, Rect* bounds);
+// A handle that the caller disposes of.
+OSErr GraphicsImportGetImageDescription(GraphicsImportComponent importer, ImageDescriptionHandle* description);
+OSErr GraphicsImportSetGWorld(GraphicsImportComponent importer, CGrafPtr port, GDHandle device);
+OSErr GraphicsImportDraw(GraphicsImportComponent importer);
+OSErr CloseComponent(GraphicsImportComponent importer);
+
+// ---- Stored drawings
+
+// Heads a handle of its own size. Size and frame are native words in memory, as the converter for 'PICT' resources
+// makes them; the drawing codes behind them stay big-endian.
+struct Picture {
+    int16_t picSize = 0;
+    Rect picFrame;
+};
+using PicPtr = Picture*;
+using PicHandle = Picture**;
+
+// Drawing in the current port is recorded until ClosePicture, which ends the record in the same handle. Pixel copies,
+// rectangles and text are kept as pixels.
+PicHandle OpenPicture(const Rect* frame);
+void ClosePicture();
+void KillPicture(PicHandle picture);
+// Plays the picture, scaled from its frame to the rectangle. Damaged ones end early and say so.
+OSErr DrawPicture(PicHandle picture, const Rect* rect);
+// A 'PICT' resource; null when missing.
+PicHandle GetPicture(int16_t id);
+// One direct copy of pixels as a picture, and the reverse at the frame's size; null without memory or for bad data.
+PicHandle PictureFromPixels(const uint32_t* pixels, int width, int height, int rowWords);
+std::optional<ImagePixels> PixelsFromPicture(PicHandle picture);

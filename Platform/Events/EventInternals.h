@@ -1,0 +1,95 @@
+// What the files of the event and window code share; nobody else includes it.
+#pragma once
+
+#include "Platform/Events/CarbonEvents.h"
+#include "Platform/Host/Host.h"
+#include "Platform/Windows/Windows.h"
+
+#include <span>
+#include <vector>
+
+struct CarbonEvent {
+    struct Parameter {
+        OSType name = 0;
+        OSType type = 0;
+        std::vector<uint8_t> data;
+    };
+    uint32_t eventClass = 0;
+    uint32_t kind = 0;
+    EventTime time = 0;
+    int references = 1;
+    std::vector<Parameter> parameters;
+    WindowRef window = nullptr;         // where it happened
+    bool classicOnly = false;           // posted as a classic event: no handler sees it
+    std::vector<EventTargetRef> seenBy; // targets that had it already
+
+    // A place is kept as two doubles, so that fractions of a pixel survive.
+    void SetPlace(OSType name, double x, double y);
+};
+
+// Of kEventClassApplication: the desktop's window has another size, and the screen follows when it is this event's
+// turn.
+inline constexpr uint32_t kEventAppScreenResized = 100;
+
+struct EventReleaser {
+    void operator()(EventRef event) const { ReleaseEvent(event); }
+};
+using OwnedEvent = std::unique_ptr<CarbonEvent, EventReleaser>;
+OwnedEvent MakeEvent(uint32_t eventClass, uint32_t kind);
+
+inline uint32_t TicksOfEvent(EventRef event) { return static_cast<uint32_t>(event->time * 60 + 0.5); }
+// Event times are whole ticks, so that every way of computing ticks from them gives the same.
+inline EventTime TimeOfTicks(uint32_t ticks) { return ticks / 60.0; }
+
+void QueueEvent(OwnedEvent event);
+// Runs the handlers of activation events that wait; what they leave is handed out the classic way.
+void SettleActivation();
+// Events of a window that goes are dropped.
+void ForgetWindowEvents(WindowRef window);
+EventMask ClassicMaskOf(const CarbonEvent& event);
+
+bool HasHandlerFor(EventTargetRef target, EventTypeSpec type);
+// Sends the event where it belongs (window, application), then the standard handling. True when somebody took it.
+bool DispatchEvent(EventRef event);
+
+// Reads the desktop when that was not done in the last milliseconds.
+void GlanceAtDesktop();
+// Reads it now, after waiting up to `seconds` for input.
+void ReadDesktop(double seconds);
+// The pointer as it is now, in screen pixels.
+Point PointerPlace();
+// As they were when the desktop was last read.
+bool IsButtonHeld();
+// The first waiting event of these types, taken out; null when there is none.
+OwnedEvent TakeQueuedEvent(std::span<const EventTypeSpec> types);
+
+// Calls `follow` with each new place of the pointer until the button is up or it answers false.
+void FollowDrag(Point start, const PumpOptions& options, const std::function<bool(Point)>& follow);
+
+void RunDueTimers();
+double SecondsToNextTimer(); // below 0: there is none
+
+// The pointer moved without a button: cursor events, tracking regions.
+void FollowPointer(EventRef moved);
+void ForgetTrackingRegions(WindowRef window);
+// The desktop's window got another size.
+void ScreenResized(int width, int height);
+void ApplicationActivated(bool active);
+// Handlers of the first window that waits for redrawing run; the window that must be told the classic way, or null.
+WindowRef ServeUpdate(bool again);
+OSStatus StandardWindowHandling(WindowRef window, EventRef event);
+// Whether a dialog keeps this window from input.
+bool IsWindowBlocked(WindowRef window);
+
+void FilesArrived(const std::vector<std::string>& paths, bool dropped, Point where);
+void QuitRequested();
+void ScreensChanged();
+// Before the first event: the program was started without files, when none have come.
+void ProgramStarted();
+// Offers files that were dropped on a window to its drag handlers; false: the program is to open them.
+bool TakeDroppedFiles(EventRef event);
+bool DropFiles(const std::vector<std::string>& paths, Point where);
+// The pen's last coming or going is told again.
+void RepeatProximity();
+void ClipboardChanged();
+uintptr_t MessageOfAppleEvent(EventRef event);

@@ -1,0 +1,595 @@
+#include "Platform/Events/EventQueue.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Events/EventInternals.h"
+#include "Platform/Windows/WindowInternals.h"
+
+#include <deque>
+
+namespace {
+
+// How often loops that only look read the desktop, and how often they show what was drawn meanwhile.
+constexpr double kGlanceSeconds = 0.004;
+constexpr double kShowSeconds = 1 / 60.0;
+constexpr double kForever = 1e9;
+constexpr uint8_t kEscapeKey = 0x35;
+constexpr int kClickSlop = 3;
+
+struct {
+    std::deque<OwnedEvent> events;
+    uint32_t waiting = 0; // the classic masks of all events in it, and perhaps of some that are gone
+} queue;
+
+// The devices as they are now.
+struct {
+    double x = 0, y = 0;
+    uint32_t buttons = 0;
+    uint16_t modifiers = 0;
+    KeyMap keys = {};
+    double wheelX = 0, wheelY = 0; // what is left of turns smaller than a notch
+    uint64_t pen = 0;
+} devices;
+
+struct {
+    double time = -10;
+    Point where;
+    uint32_t count = 0;
+} lastClick;
+
+double lastGlance = -1;
+double lastShown = -1;
+bool mergesMoves = true;
+Point reportedMouse{-32768, -32768};
+
+bool IsPlainMove(const CarbonEvent& event) {
+    return event.eventClass == kEventClassMouse && event.kind == kEventMouseMoved && event.parameters.size() == 2;
+}
+
+void SetModifiers(CarbonEvent& event, uint32_t modifiers) {
+    SetParameter(&event, kEventParamKeyModifiers, typeUInt32, modifiers);
+}
+
+OwnedEvent EventOf(const HostInput& input, uint32_t eventClass, uint32_t kind) {
+    OwnedEvent event = MakeEvent(eventClass, kind);
+    if (input.time > 0) event->time = TimeOfTicks(TicksFromSeconds(input.time));
+    event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
+    SetModifiers(*event, input.modifiers);
+    return event;
+}
+
+void AddPen(CarbonEvent& event, const HostPen& pen) {
+    const auto scaled = [](double value, double low, double high, double factor) {
+        return std::lround(std::clamp(value, low, high) * factor);
+    };
+    TabletPointRec point;
+    point.absX = static_cast<int32_t>(devices.x);
+    point.absY = static_cast<int32_t>(devices.y);
+    point.absZ = static_cast<int32_t>(pen.z);
+    point.buttons = static_cast<uint16_t>(devices.buttons);
+    point.pressure = static_cast<uint16_t>(scaled(pen.pressure, 0, 1, 65535));
+    point.tiltX = static_cast<int16_t>(scaled(pen.tiltX, -64, 64, 32767 / 64.0));
+    point.tiltY = static_cast<int16_t>(scaled(-pen.tiltY, -64, 64, 32767 / 64.0));
+    point.rotation = static_cast<uint16_t>(scaled(pen.rotation, 0, 360, 64));
+    point.tangentialPressure = static_cast<int16_t>(scaled(pen.tangential, -1, 1, 32767));
+    point.deviceID = static_cast<uint16_t>(pen.id);
+    SetParameter(&event, kEventParamTabletEventType, typeUInt32, uint32_t{kEventTabletPoint});
+    SetParameter(&event, kEventParamTabletPointRec, typeTabletPointRec, point);
+}
+
+std::optional<TabletProximityRec> lastProximity;
+
+void QueueProximity(const TabletProximityRec& record) {
+    OwnedEvent event = MakeEvent(kEventClassTablet, kEventTabletProximity);
+    event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
+    SetParameter(event.get(), kEventParamTabletEventType, typeUInt32, uint32_t{kEventTabletProximity});
+    SetParameter(event.get(), kEventParamTabletProximityRec, typeTabletProximityRec, record);
+    QueueEvent(std::move(event));
+}
+
+void NoteProximity(const HostPen& pen, bool entering) {
+    TabletProximityRec record;
+    record.deviceID = static_cast<uint16_t>(pen.id);
+    record.pointerSerialNumber = static_cast<uint32_t>(pen.id);
+    record.uniqueID = pen.id;
+    record.capabilityMask = pen.capabilities;
+    record.pointerType = static_cast<uint8_t>(pen.end);
+    record.enterProximity = entering;
+    lastProximity = record;
+    QueueProximity(record);
+}
+
+// A pen that did not announce itself, or that was turned round, does so now.
+void NoticePen(const HostInput& input) {
+    const uint64_t pen = input.pen ? input.pen->id : 0;
+    if (!input.pen || pen == devices.pen) return;
+    devices.pen = pen;
+    NoteProximity(*input.pen, true);
+}
+
+uint32_t CountClick(const HostInput& input) {
+    const Point where = PointerPlace();
+    const double time = input.time > 0 ? input.time : SecondsSinceStart();
+    const bool again = time - lastClick.time < CurrentHost().DoubleClickSeconds() &&
+                       std::abs(where.h - lastClick.where.h) <= kClickSlop &&
+                       std::abs(where.v - lastClick.where.v) <= kClickSlop;
+    lastClick = {time, where, again ? lastClick.count + 1 : 1};
+    return lastClick.count;
+}
+
+void AcceptPointer(const HostInput& input) {
+    devices.x = input.x;
+    devices.y = input.y;
+    NoticePen(input);
+    uint32_t kind = devices.buttons ? kEventMouseDragged : kEventMouseMoved;
+    uint16_t button = input.button;
+    if (input.kind != HostInput::Kind::pointerMove) {
+        if (button < 1 || button > 2) return; // the program knows no third button
+        const uint32_t bit = 1u << (button - 1);
+        const bool down = input.kind == HostInput::Kind::pointerDown;
+        if (down == ((devices.buttons & bit) != 0)) return; // a press or release told twice
+        // One button at a time: a second one pressed meanwhile would begin a click within a click.
+        const uint32_t before = std::exchange(devices.buttons, down ? devices.buttons | bit : devices.buttons & ~bit);
+        if (down ? before != 0 : devices.buttons != 0) return;
+        kind = down ? kEventMouseDown : kEventMouseUp;
+    }
+    OwnedEvent event = EventOf(input, kEventClassMouse, kind);
+    if (kind == kEventMouseDown || kind == kEventMouseUp) {
+        // The second button asks for what control asks for.
+        if (button == 2) SetModifiers(*event, input.modifiers | controlKey);
+        SetParameter(event.get(), kEventParamMouseButton, typeMouseButton, button);
+        SetParameter(event.get(), kEventParamClickCount, typeUInt32,
+                     kind == kEventMouseDown ? CountClick(input) : lastClick.count);
+    }
+    if (input.pen) AddPen(*event, *input.pen);
+    if (mergesMoves && IsPlainMove(*event) && !queue.events.empty() && IsPlainMove(*queue.events.back()))
+        queue.events.pop_back();
+    QueueEvent(std::move(event));
+}
+
+void AcceptWheel(const HostInput& input) {
+    devices.x = input.x;
+    devices.y = input.y;
+    const auto turn = [&](double& rest, double notches, uint16_t axis) {
+        rest += notches;
+        const auto whole = static_cast<int32_t>(rest);
+        if (whole == 0) return;
+        rest -= whole;
+        OwnedEvent event = EventOf(input, kEventClassMouse, kEventMouseWheelMoved);
+        SetParameter(event.get(), kEventParamMouseWheelAxis, typeMouseWheelAxis, axis);
+        SetParameter(event.get(), kEventParamMouseWheelDelta, typeSInt32, whole);
+        QueueEvent(std::move(event));
+    };
+    turn(devices.wheelX, input.wheelX, kEventMouseWheelAxisX);
+    turn(devices.wheelY, input.wheelY, kEventMouseWheelAxisY);
+}
+
+void QueueKey(const HostInput& input, uint32_t kind, uint8_t character) {
+    OwnedEvent event = EventOf(input, kEventClassKeyboard, kind);
+    SetParameter(event.get(), kEventParamKeyMacCharCodes, typeChar, character);
+    SetParameter(event.get(), kEventParamKeyCode, typeUInt32, uint32_t{input.keyCode});
+    QueueEvent(std::move(event));
+}
+
+void AcceptKey(const HostInput& input) {
+    const bool up = input.kind == HostInput::Kind::keyUp;
+    if (input.keyCode < 128) {
+        uint8_t& byte = devices.keys[input.keyCode / 8];
+        const uint8_t bit = 1 << (input.keyCode % 8);
+        byte = up ? byte & ~bit : byte | bit;
+    }
+    const uint32_t kind = up                                         ? kEventRawKeyUp
+                          : input.kind == HostInput::Kind::keyRepeat ? kEventRawKeyRepeat
+                                                                     : kEventRawKeyDown;
+    if (input.text.empty()) { // a modifier key, or a dead key that waits for its letter
+        QueueEvent(EventOf(input, kEventClassKeyboard, kEventRawKeyModifiersChanged));
+        return;
+    }
+    const std::string characters = MacRomanFromUTF8(input.text, 0);
+    if (characters.empty()) {
+        if (!up) CurrentHost().Beep();
+        return;
+    }
+    for (const char character : characters)
+        QueueKey(input, kind, static_cast<uint8_t>(character));
+}
+
+void LoseButtons() {
+    if (!devices.buttons) return;
+    devices.buttons = 0;
+    HostInput release;
+    release.modifiers = devices.modifiers;
+    OwnedEvent event = EventOf(release, kEventClassMouse, kEventMouseUp);
+    SetParameter(event.get(), kEventParamMouseButton, typeMouseButton, uint16_t{kEventMouseButtonPrimary});
+    QueueEvent(std::move(event));
+}
+
+// Windows move with the screen, and that is told to their handlers: it waits for its turn. The last size counts.
+void QueueResize(int width, int height) {
+    const auto isResize = [](const OwnedEvent& event) {
+        return event->eventClass == kEventClassApplication && event->kind == kEventAppScreenResized;
+    };
+    std::erase_if(queue.events, isResize);
+    OwnedEvent event = MakeEvent(kEventClassApplication, kEventAppScreenResized);
+    event->SetPlace(kEventParamDimensions, width, height);
+    QueueEvent(std::move(event));
+    MarkScreen(ScreenBounds()); // until then the desktop shows the old picture in its new window
+}
+
+void Accept(const HostInput& input) {
+    using Kind = HostInput::Kind;
+    switch (input.kind) {
+    case Kind::pointerMove:
+    case Kind::pointerDown:
+    case Kind::pointerUp:
+        devices.modifiers = input.modifiers;
+        return AcceptPointer(input);
+    case Kind::wheel:
+        devices.modifiers = input.modifiers;
+        return AcceptWheel(input);
+    case Kind::penEnter:
+        return NoticePen(input);
+    case Kind::penLeave:
+        if (devices.pen && input.pen) NoteProximity(*input.pen, false);
+        devices.pen = 0;
+        return;
+    case Kind::keyDown:
+    case Kind::keyRepeat:
+    case Kind::keyUp:
+        devices.modifiers = input.modifiers;
+        return AcceptKey(input);
+    case Kind::resize:
+        return QueueResize(input.width, input.height);
+    case Kind::activate:
+    case Kind::deactivate:
+        if (input.kind == Kind::deactivate) {
+            LoseButtons();
+            devices.modifiers = 0;
+            std::ranges::fill(devices.keys, 0);
+        }
+        return ApplicationActivated(input.kind == Kind::activate);
+    case Kind::filesDropped:
+    case Kind::filesOpened:
+        return FilesArrived(input.files, input.kind == Kind::filesDropped,
+                            {static_cast<int16_t>(input.y), static_cast<int16_t>(input.x)});
+    case Kind::clipboardChanged:
+        return ClipboardChanged();
+    case Kind::closeRequest:
+        return QuitRequested();
+    }
+}
+
+void Show() {
+    lastShown = SecondsSinceStart();
+    PresentScreen();
+}
+
+std::deque<OwnedEvent>::iterator FindEvent(EventMask mask) {
+    if (!(queue.waiting & mask)) return queue.events.end();
+    // Activation comes before all that the user did meanwhile.
+    if (mask & activMask & queue.waiting) {
+        const auto found = std::ranges::find_if(
+            queue.events, [](const OwnedEvent& event) { return ClassicMaskOf(*event) == activMask; });
+        if (found != queue.events.end()) return found;
+    }
+    const auto found = std::ranges::find_if(
+        queue.events, [mask](const OwnedEvent& event) { return (ClassicMaskOf(*event) & mask) != 0; });
+    if (found == queue.events.end()) {
+        queue.waiting = 0;
+        for (const OwnedEvent& event : queue.events)
+            queue.waiting |= ClassicMaskOf(*event);
+    }
+    return found;
+}
+
+OwnedEvent Take(std::deque<OwnedEvent>::iterator place) {
+    OwnedEvent event = std::move(*place);
+    queue.events.erase(place);
+    return event;
+}
+
+// Hands events to their handlers until one is left for the caller.
+bool NextClassicEvent(EventMask mask, EventRecord* record) {
+    for (auto found = FindEvent(mask); found != queue.events.end(); found = FindEvent(mask)) {
+        const OwnedEvent event = Take(found);
+        if (!event->classicOnly && DispatchEvent(event.get())) continue;
+        if (ConvertEventRefToEventRecord(event.get(), record)) return true;
+    }
+    return false;
+}
+
+void MakeRecord(EventRecord* record, EventKind what, uintptr_t message) {
+    *record = {what, message, TickCount(), PointerPlace(), devices.modifiers};
+}
+
+bool NextUpdate(EventMask mask, EventRecord* record) {
+    if (!(mask & updateMask)) return false;
+    // Who asks for updates alone wants those that were put off.
+    const WindowRef window = ServeUpdate(mask == updateMask);
+    if (window) MakeRecord(record, updateEvt, reinterpret_cast<uintptr_t>(window));
+    return window != nullptr;
+}
+
+bool PointerLeft(RgnHandle region) {
+    const Point where = PointerPlace();
+    if (!region || where == reportedMouse || PtInRgn(where, region)) return false;
+    reportedMouse = where;
+    return true;
+}
+
+bool Matches(const CarbonEvent& event, std::span<const EventTypeSpec> types) {
+    return types.empty() || std::ranges::find(types, EventTypeSpec{event.eventClass, event.kind}) != types.end();
+}
+
+std::deque<OwnedEvent>::iterator FindEvent(std::span<const EventTypeSpec> types) {
+    return std::ranges::find_if(queue.events, [types](const OwnedEvent& event) { return Matches(*event, types); });
+}
+
+} // namespace
+
+void RepeatProximity() {
+    if (lastProximity) QueueProximity(*lastProximity);
+}
+
+// --- The queue
+
+void QueueEvent(OwnedEvent event) {
+    queue.waiting |= ClassicMaskOf(*event);
+    queue.events.push_back(std::move(event));
+}
+
+void ForgetWindowEvents(WindowRef window) {
+    std::erase_if(queue.events, [window](const OwnedEvent& event) { return event->window == window; });
+}
+
+void ReadDesktop(double seconds) {
+    Host& host = CurrentHost();
+    while (const auto input = host.Next(seconds)) {
+        Accept(*input);
+        seconds = 0;
+    }
+    lastGlance = SecondsSinceStart();
+}
+
+void GlanceAtDesktop() {
+    const double now = SecondsSinceStart();
+    if (now - lastGlance < kGlanceSeconds) return;
+    ReadDesktop(0);
+    if (now - lastShown >= kShowSeconds) Show();
+}
+
+namespace {
+
+// For loops that follow the devices by themselves. One that asks again and again only waits for the user, so a moment's
+// rest does no harm.
+void PollDevices() {
+    constexpr int kIdlePolls = 50;
+    static int polls = 0;
+    static double glance = 0;
+    polls = glance == lastGlance ? polls + 1 : 0;
+    if (polls >= kIdlePolls) {
+        Show();
+        ReadDesktop(0.002);
+    } else {
+        GlanceAtDesktop();
+    }
+    glance = lastGlance;
+}
+
+} // namespace
+
+void SettleActivation() {
+    for (size_t i = 0; i < queue.events.size(); ++i) {
+        if (ClassicMaskOf(*queue.events[i]) != activMask || queue.events[i]->classicOnly) continue;
+        const OwnedEvent event(RetainEvent(queue.events[i].get()));
+        event->classicOnly = true;
+        if (!DispatchEvent(event.get())) continue;
+        std::erase(queue.events, event);
+        i = -1;
+    }
+}
+
+bool WaitNextEvent(EventMask mask, EventRecord* event, uint32_t sleep, RgnHandle mouseRegion) {
+    const double end = SecondsSinceStart() + sleep / 60.0;
+    ReadDesktop(0);
+    if (static bool started = false; !std::exchange(started, true)) ProgramStarted();
+    for (;;) {
+        RunDueTimers();
+        if (NextClassicEvent(mask, event) || NextUpdate(mask, event)) return true;
+        if ((mask & osMask) && PointerLeft(mouseRegion)) {
+            MakeRecord(event, osEvt, mouseMovedMessage << 24);
+            return true;
+        }
+        Show();
+        const double rest = end - SecondsSinceStart();
+        if (rest <= 0 || CurrentHost().Gone()) break;
+        const double timer = SecondsToNextTimer();
+        ReadDesktop(timer >= 0 ? std::min(rest, timer) : rest);
+    }
+    MakeRecord(event, nullEvent, 0);
+    return false;
+}
+
+bool GetNextEvent(EventMask mask, EventRecord* event) {
+    ReadDesktop(0);
+    if (NextClassicEvent(mask, event) || NextUpdate(mask, event)) return true;
+    MakeRecord(event, nullEvent, 0);
+    return false;
+}
+
+bool EventAvail(EventMask mask, EventRecord* event) {
+    GlanceAtDesktop();
+    for (auto waiting = FindEvent(mask); waiting != queue.events.end(); ++waiting)
+        if ((ClassicMaskOf(**waiting) & mask) && ConvertEventRefToEventRecord(waiting->get(), event)) return true;
+    if (mask & updateMask)
+        for (const WindowRef window : AllWindows()) {
+            if (!IsWindowVisible(window) || !IsWindowUpdatePending(window)) continue;
+            MakeRecord(event, updateEvt, reinterpret_cast<uintptr_t>(window));
+            return true;
+        }
+    MakeRecord(event, nullEvent, 0);
+    return false;
+}
+
+void FlushEvents(EventMask which, EventMask stop) {
+    constexpr EventMask input = mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask;
+    which &= input;
+    ReadDesktop(0);
+    for (auto event = queue.events.begin(); event != queue.events.end();) {
+        const EventMask mask = ClassicMaskOf(**event);
+        if (mask & stop) break;
+        event = mask & which ? queue.events.erase(event) : event + 1;
+    }
+}
+
+OSErr PostEvent(EventKind what, uint32_t message) {
+    OwnedEvent event;
+    switch (what) {
+    case mouseDown:
+    case mouseUp:
+        event = MakeEvent(kEventClassMouse, what == mouseDown ? kEventMouseDown : kEventMouseUp);
+        break;
+    case keyDown:
+    case keyUp:
+    case autoKey:
+        event = MakeEvent(kEventClassKeyboard, what == keyDown ? kEventRawKeyDown
+                                               : what == keyUp ? kEventRawKeyUp
+                                                               : kEventRawKeyRepeat);
+        SetParameter(event.get(), kEventParamKeyMacCharCodes, typeChar, static_cast<uint8_t>(message & charCodeMask));
+        SetParameter(event.get(), kEventParamKeyCode, typeUInt32, (message & keyCodeMask) >> 8);
+        break;
+    default:
+        return paramErr;
+    }
+    event->SetPlace(kEventParamMouseLocation, devices.x, devices.y);
+    SetModifiers(*event, devices.modifiers);
+    event->classicOnly = true;
+    QueueEvent(std::move(event));
+    return noErr;
+}
+
+bool CheckEventQueueForUserCancel() {
+    GlanceAtDesktop();
+    if (!(queue.waiting & keyDownMask)) return false;
+    const auto found = std::ranges::find_if(queue.events, [](const OwnedEvent& event) {
+        EventRecord record;
+        if (ClassicMaskOf(*event) != keyDownMask) return false;
+        ConvertEventRefToEventRecord(event.get(), &record);
+        return (record.message & keyCodeMask) >> 8 == kEscapeKey ||
+               ((record.modifiers & cmdKey) && (record.message & charCodeMask) == '.');
+    });
+    if (found == queue.events.end()) return false;
+    Take(found);
+    return true;
+}
+
+// --- Event by event
+
+OSStatus ReceiveNextEvent(size_t count, const EventTypeSpec* types, double timeout, bool pull, EventRef* event) {
+    const std::span wanted(types, count);
+    GlanceAtDesktop();
+    auto found = FindEvent(wanted);
+    if (found == queue.events.end() && timeout != kEventDurationNoWait) {
+        const auto arrived = [&] { return (found = FindEvent(wanted)) != queue.events.end(); };
+        if (PumpUntil(arrived, {.timeout = timeout}) == PumpResult::closed) return eventLoopQuitErr;
+    }
+    if (found == queue.events.end()) return eventLoopTimedOutErr;
+    *event = pull ? Take(found).release() : RetainEvent(found->get());
+    return noErr;
+}
+
+EventRef FindQueuedEvent(size_t count, const EventTypeSpec* types) {
+    GlanceAtDesktop();
+    const auto found = FindEvent(std::span(types, count));
+    return found == queue.events.end() ? nullptr : found->get();
+}
+
+OwnedEvent TakeQueuedEvent(std::span<const EventTypeSpec> types) {
+    const auto found = FindEvent(types);
+    return found == queue.events.end() ? nullptr : Take(found);
+}
+
+OSStatus SetMouseCoalescingEnabled(bool enabled, bool* previous) {
+    if (previous) *previous = mergesMoves;
+    mergesMoves = enabled;
+    return noErr;
+}
+
+// --- The devices
+
+Point PointerPlace() {
+    return {static_cast<int16_t>(std::floor(devices.y)), static_cast<int16_t>(std::floor(devices.x))};
+}
+
+bool Button() { return GetCurrentButtonState() != 0; }
+
+uint32_t GetCurrentButtonState() {
+    PollDevices();
+    return devices.buttons;
+}
+
+uint32_t GetCurrentKeyModifiers() {
+    GlanceAtDesktop();
+    return devices.modifiers;
+}
+
+void GetGlobalMouse(Point* global) {
+    PollDevices();
+    *global = PointerPlace();
+}
+
+void GetMouse(Point* local) {
+    GetGlobalMouse(local);
+    GlobalToLocal(local);
+}
+
+void GetKeys(KeyMap keys) {
+    GlanceAtDesktop();
+    std::ranges::copy(devices.keys, keys);
+}
+
+bool IsButtonHeld() { return devices.buttons != 0; }
+
+bool StillDown() { return Button() && FindEvent(mUpMask) == queue.events.end(); }
+
+bool WaitMouseUp() {
+    if (StillDown()) return true;
+    const auto release = FindEvent(mUpMask);
+    if (release != queue.events.end()) Take(release);
+    return false;
+}
+
+bool WaitMouseMoved(Point initial) {
+    bool moved = false;
+    PumpUntil([&] {
+        moved = PointerPlace() != initial;
+        return moved || !devices.buttons;
+    });
+    return moved && devices.buttons;
+}
+
+uint32_t GetDblTime() { return static_cast<uint32_t>(CurrentHost().DoubleClickSeconds() * 60); }
+
+void Delay(uint32_t ticks, uint32_t* finalTicks) {
+    PumpUntil([] { return false; }, {.timeout = ticks / 60.0});
+    if (finalTicks) *finalTicks = TickCount();
+}
+
+void SysBeep(int16_t) { CurrentHost().Beep(); }
+
+// --- The inner loop
+
+PumpResult PumpUntil(const std::function<bool()>& condition, const PumpOptions& options) {
+    const double end = options.timeout < 0 ? kForever : SecondsSinceStart() + options.timeout;
+    for (;;) {
+        if (condition()) return PumpResult::done;
+        if (options.timers) RunDueTimers();
+        if (options.updates) ServeUpdate(false);
+        Show();
+        const double rest = end - SecondsSinceStart();
+        if (rest <= 0) return PumpResult::timedOut;
+        if (CurrentHost().Gone()) return PumpResult::closed;
+        const double timer = options.timers ? SecondsToNextTimer() : -1;
+        ReadDesktop(timer >= 0 ? std::min(rest, timer) : rest);
+    }
+}

@@ -1,0 +1,194 @@
+#include "Platform/Exchange/Scrap.h"
+
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Events/EventInternals.h"
+
+#include <cstring>
+
+namespace {
+
+constexpr const char* kPlainText = "text/plain";
+constexpr const char* kUnicodeText = "text/plain;charset=utf-8";
+constexpr const char* kPng = "image/png";
+
+struct Flavor {
+    ScrapFlavorType type = 0;
+    uint32_t flags = 0;
+    std::optional<std::vector<uint8_t>> data; // none: promised
+};
+
+struct {
+    uintptr_t state = 1;
+    bool own = false;
+    bool read = false; // another program's contents are known
+    std::vector<Flavor> flavors;
+    ScrapPromiseKeeperUPP keeper = nullptr;
+    const void* keeperData = nullptr;
+} scrap;
+
+ScrapRef Reference() { return reinterpret_cast<ScrapRef>(scrap.state); }
+
+std::vector<uint8_t> Bytes(std::string_view text) { return {text.begin(), text.end()}; }
+std::string_view Text(const std::vector<uint8_t>& data) {
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+}
+
+std::vector<uint8_t> TextFromDesktop(const std::vector<uint8_t>& data) {
+    std::string lines;
+    const std::string_view text = Text(data);
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '\n' && i > 0 && text[i - 1] == '\r') continue;
+        lines += text[i] == '\n' ? '\r' : text[i];
+    }
+    while (lines.ends_with('\0'))
+        lines.pop_back();
+    return Bytes(MacRomanFromUTF8(lines));
+}
+
+std::vector<uint8_t> TextForDesktop(const std::vector<uint8_t>& data) {
+    std::string text = UTF8FromMacRoman(Text(data));
+    std::ranges::replace(text, '\r', '\n');
+    return Bytes(text);
+}
+
+std::vector<uint8_t> PictureForDesktop(const std::vector<uint8_t>& data) {
+    Handle block = nullptr;
+    if (PtrToHand(data.data(), &block, static_cast<int32_t>(data.size())) != noErr) return {};
+    const OwnedHandle picture(block);
+    const auto pixels = PixelsFromPicture(reinterpret_cast<PicHandle>(block));
+    return pixels ? EncodePNG(*pixels) : std::vector<uint8_t>();
+}
+
+std::vector<uint8_t> PictureFromDesktop(const std::vector<uint8_t>& data) {
+    const auto image = DecodeImage(data);
+    if (!image) return {};
+    const OwnedHandle picture(
+        reinterpret_cast<Handle>(PictureFromPixels(image->pixels.data(), image->width, image->height, image->width)));
+    const std::span<uint8_t> bytes = HandleBytes(picture.get());
+    return {bytes.begin(), bytes.end()};
+}
+
+Flavor* Find(ScrapFlavorType type) {
+    const auto found = std::ranges::find(scrap.flavors, type, &Flavor::type);
+    return found == scrap.flavors.end() ? nullptr : &*found;
+}
+
+// The data, asked from the promise keeper when it is still owed; null when there is none.
+const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
+    Flavor* flavor = Find(type);
+    if (flavor && !flavor->data && scrap.keeper) {
+        scrap.keeper(Reference(), type, const_cast<void*>(scrap.keeperData));
+        flavor = Find(type);
+    }
+    return flavor && flavor->data ? &*flavor->data : nullptr;
+}
+
+std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
+    const bool picture = type == kPng;
+    const std::vector<uint8_t>* data = DataOf(picture ? kScrapFlavorTypePicture : kScrapFlavorTypeText);
+    if (!data) return {};
+    return picture ? PictureForDesktop(*data) : TextForDesktop(*data);
+}
+
+void OfferToDesktop() {
+    std::vector<std::string> types;
+    if (Find(kScrapFlavorTypeText)) types = {kUnicodeText, kPlainText};
+    if (Find(kScrapFlavorTypePicture)) types.emplace_back(kPng);
+    CurrentHost().OfferClipboard(std::move(types), ProvideToDesktop);
+}
+
+void ReadFromDesktop() {
+    if (scrap.own || scrap.read) return;
+    scrap.read = true;
+    scrap.flavors.clear();
+    Host& host = CurrentHost();
+    const std::vector<std::string> types = host.ClipboardTypes();
+    const auto offers = [&types](std::string_view type) {
+        return std::ranges::any_of(types, [type](const std::string& offered) { return offered.starts_with(type); });
+    };
+    for (const char* type : {kPng, "image/bmp", "image/tiff", "image/jpeg"}) {
+        if (!offers(type)) continue;
+        std::vector<uint8_t> picture = PictureFromDesktop(host.ClipboardData(type));
+        if (picture.empty()) continue;
+        scrap.flavors.push_back({kScrapFlavorTypePicture, 0, std::move(picture)});
+        break;
+    }
+    if (offers(kPlainText))
+        scrap.flavors.push_back({kScrapFlavorTypeText, 0, TextFromDesktop(host.ClipboardData(kPlainText))});
+}
+
+bool IsCurrent(ScrapRef reference) {
+    if (reference != Reference()) return false;
+    ReadFromDesktop();
+    return true;
+}
+
+} // namespace
+
+void ClipboardChanged() {
+    ++scrap.state;
+    scrap.own = scrap.read = false;
+    scrap.flavors.clear();
+}
+
+OSStatus GetCurrentScrap(ScrapRef* reference) {
+    GlanceAtDesktop();
+    *reference = Reference();
+    return noErr;
+}
+
+OSStatus GetScrapFlavorInfoList(ScrapRef reference, uint32_t* count, ScrapFlavorInfo* list) {
+    if (!IsCurrent(reference)) return internalScrapErr;
+    *count = std::min(*count, static_cast<uint32_t>(scrap.flavors.size()));
+    for (uint32_t i = 0; i < *count; ++i)
+        list[i] = {scrap.flavors[i].type, scrap.flavors[i].flags};
+    return noErr;
+}
+
+OSStatus GetScrapFlavorSize(ScrapRef reference, ScrapFlavorType type, int32_t* size) {
+    *size = 0;
+    return GetScrapFlavorData(reference, type, size, nullptr);
+}
+
+OSStatus GetScrapFlavorData(ScrapRef reference, ScrapFlavorType type, int32_t* size, void* data) {
+    if (!IsCurrent(reference)) return internalScrapErr;
+    const std::vector<uint8_t>* found = DataOf(type);
+    if (!found) return noTypeErr;
+    const auto whole = static_cast<int32_t>(found->size());
+    if (data && *size > 0) std::memcpy(data, found->data(), std::min(*size, whole));
+    *size = whole;
+    return noErr;
+}
+
+OSStatus ClearCurrentScrap() {
+    ++scrap.state;
+    scrap.own = true;
+    scrap.flavors.clear();
+    scrap.keeper = nullptr;
+    OfferToDesktop();
+    return noErr;
+}
+
+OSStatus PutScrapFlavor(ScrapRef reference, ScrapFlavorType type, uint32_t flags, int32_t size, const void* data) {
+    if (reference != Reference() || !scrap.own) return internalScrapErr;
+    if (size < 0 && data) return paramErr;
+    Flavor* flavor = Find(type);
+    const bool kept = flavor; // a promise that is being kept is offered already
+    if (!flavor) flavor = &scrap.flavors.emplace_back(Flavor{type, flags, {}});
+    const auto* bytes = static_cast<const uint8_t*>(data);
+    if (size >= 0) flavor->data.emplace(bytes, bytes + size);
+    if (!kept) OfferToDesktop();
+    return noErr;
+}
+
+OSStatus SetScrapPromiseKeeper(ScrapRef reference, ScrapPromiseKeeperUPP keeper, const void* data) {
+    if (reference != Reference()) return internalScrapErr;
+    scrap.keeper = keeper;
+    scrap.keeperData = data;
+    return noErr;
+}
+
+OSStatus LoadScrap() { return noErr; }
+OSStatus UnloadScrap() { return noErr; }

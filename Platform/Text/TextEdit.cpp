@@ -1,0 +1,590 @@
+#include "Platform/Text/TextEdit.h"
+
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Events/CarbonEvents.h"
+#include "Platform/Exchange/Scrap.h"
+#include "Platform/Look/Look.h"
+#include "Platform/Text/Fonts.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr int kMostText = 32000;
+constexpr uint32_t kCaretTicks = 32;
+constexpr size_t kMostUndo = 200;
+
+struct Edit {
+    int start = 0;
+    std::string removed, inserted;
+    int selStart = 0, selEnd = 0; // before it
+    bool typing = false;
+};
+
+struct Field : TERec {
+    TERec* master = this; // what a TEHandle points to
+    std::vector<int> lineStarts;
+    int anchor = 0, caret = 0; // selStart and selEnd in the order in which they were made
+    bool autoScroll = true;
+    bool usesLook = false; // the ground of fields, not the port's
+    bool caretShown = true;
+    uint32_t caretTime = 0;
+    std::vector<Edit> undo, redo;
+};
+
+Field& fieldOf(TEHandle record) { return static_cast<Field&>(**record); }
+
+std::string_view textOf(const Field& field) {
+    const int length = std::min<int>(field.teLength, GetHandleSize(field.hText));
+    return {length > 0 ? *field.hText : "", static_cast<size_t>(std::max(length, 0))};
+}
+
+Typeface fontOf(const Field& field) { return {field.txFont, field.txSize, static_cast<uint8_t>(field.txFace)}; }
+
+int widthOf(const Field& field, int from, int to) {
+    return MeasureText(fontOf(field), UTF8FromMacRoman(textOf(field).substr(from, to - from)));
+}
+
+// A field of one line scrolls sideways and never wraps.
+bool hasOneLine(const Field& field) { return RectHeightOf(field.viewRect) < 2 * field.lineHeight; }
+
+// The program may have written the open selection itself.
+void takeSelection(Field& field) {
+    const int length = static_cast<int>(textOf(field).size());
+    const int start = std::clamp<int>(field.selStart, 0, length), end = std::clamp<int>(field.selEnd, start, length);
+    if (std::min(field.anchor, field.caret) != start || std::max(field.anchor, field.caret) != end) {
+        field.anchor = start;
+        field.caret = end;
+    }
+}
+
+void select(Field& field, int anchor, int caret) {
+    const int length = static_cast<int>(textOf(field).size());
+    field.anchor = std::clamp(anchor, 0, length);
+    field.caret = std::clamp(caret, 0, length);
+    field.selStart = static_cast<int16_t>(std::min(field.anchor, field.caret));
+    field.selEnd = static_cast<int16_t>(std::max(field.anchor, field.caret));
+    field.caretShown = true;
+    field.caretTime = TickCount();
+}
+
+// --- Lines
+
+void layOut(Field& field) {
+    const std::string_view text = textOf(field);
+    field.lineStarts = {0};
+    if (!hasOneLine(field)) {
+        const int room = RectWidthOf(field.destRect);
+        int start = 0, lastBreak = 0, width = 0;
+        for (int i = 0; i < static_cast<int>(text.size()); ++i) {
+            if (text[i] == 13) {
+                field.lineStarts.push_back(start = lastBreak = i + 1);
+                width = 0;
+                continue;
+            }
+            width += widthOf(field, i, i + 1);
+            if (text[i] == ' ') {
+                lastBreak = i + 1;
+            } else if (width > room && i > start) {
+                start = lastBreak > start ? lastBreak : i;
+                lastBreak = start;
+                width = widthOf(field, start, i + 1);
+                field.lineStarts.push_back(start);
+            }
+        }
+    }
+    field.nLines = static_cast<int16_t>(field.lineStarts.size());
+}
+
+int lineEnd(const Field& field, size_t line) {
+    const std::string_view text = textOf(field);
+    if (line + 1 >= field.lineStarts.size()) return static_cast<int>(text.size());
+    const int end = field.lineStarts[line + 1];
+    return end > 0 && text[end - 1] == 13 ? end - 1 : end;
+}
+
+size_t lineOf(const Field& field, int position) {
+    const auto after = std::ranges::upper_bound(field.lineStarts, position);
+    return after - field.lineStarts.begin() - 1;
+}
+
+int lineLeft(const Field& field, size_t line) {
+    if (field.just == teFlushDefault) return field.destRect.left;
+    const int room = RectWidthOf(field.destRect) - widthOf(field, field.lineStarts[line], lineEnd(field, line));
+    return field.destRect.left + (field.just == teCenter ? std::max(room / 2, 0) : room - 1);
+}
+
+Point placeOf(const Field& field, int position) {
+    const size_t line = lineOf(field, position);
+    const int x = lineLeft(field, line) + widthOf(field, field.lineStarts[line], position);
+    return {static_cast<int16_t>(field.destRect.top + static_cast<int>(line) * field.lineHeight),
+            static_cast<int16_t>(std::clamp(x, INT16_MIN + 0, INT16_MAX + 0))};
+}
+
+int positionAt(const Field& field, Point local) {
+    const int row =
+        std::clamp((local.v - field.destRect.top) / std::max<int>(field.lineHeight, 1), 0, field.nLines - 1);
+    int x = lineLeft(field, row);
+    const int end = lineEnd(field, row);
+    for (int i = field.lineStarts[row]; i < end; ++i) {
+        const int width = widthOf(field, i, i + 1);
+        if (local.h < x + (width + 1) / 2) return i;
+        x += width;
+    }
+    return end;
+}
+
+bool isWordCharacter(char character) {
+    return static_cast<uint8_t>(character) >= 128 || std::isalnum(static_cast<uint8_t>(character)) ||
+           character == '_' || character == '\'';
+}
+
+int wordStart(std::string_view text, int position) {
+    while (position > 0 && !isWordCharacter(text[position - 1]))
+        --position;
+    while (position > 0 && isWordCharacter(text[position - 1]))
+        --position;
+    return position;
+}
+
+int wordEnd(std::string_view text, int position) {
+    const int length = static_cast<int>(text.size());
+    while (position < length && !isWordCharacter(text[position]))
+        ++position;
+    while (position < length && isWordCharacter(text[position]))
+        ++position;
+    return position;
+}
+
+// --- Drawing
+
+// Keeps the caret in view, and no more empty room than needed behind the text.
+void scrollToCaret(Field& field) {
+    if (!field.autoScroll) return;
+    const Rect& view = field.viewRect;
+    const Point caret = placeOf(field, field.caret);
+    if (hasOneLine(field)) {
+        const int text = widthOf(field, 0, static_cast<int>(textOf(field).size()));
+        int shift = 0;
+        if (text + 1 <= RectWidthOf(view)) {
+            if (field.just == teFlushDefault) shift = view.left - field.destRect.left;
+        } else {
+            if (caret.h > view.right - 1) shift = view.right - 1 - caret.h;
+            if (caret.h < view.left) shift = view.left - caret.h;
+            const int end = lineLeft(field, 0) + text + shift;
+            if (end < view.right - 1) shift += view.right - 1 - end;
+        }
+        OffsetRect(&field.destRect, shift, 0);
+        return;
+    }
+    const int bottom = caret.v + field.lineHeight;
+    const int shift = caret.v < view.top ? view.top - caret.v : bottom > view.bottom ? view.bottom - bottom : 0;
+    OffsetRect(&field.destRect, 0, shift);
+    if (field.destRect.top > view.top) OffsetRect(&field.destRect, 0, view.top - field.destRect.top);
+}
+
+void drawSelection(const Field& field, size_t line, int top) {
+    const int start = std::max<int>(field.selStart, field.lineStarts[line]);
+    const int end = std::min<int>(field.selEnd, lineEnd(field, line));
+    if (start > end || field.selStart == field.selEnd || !field.active) return;
+    const int left = lineLeft(field, line) + widthOf(field, field.lineStarts[line], start);
+    const int width = widthOf(field, start, end) + (field.selEnd > end ? 4 : 0);
+    Rect area;
+    SetRect(&area, left, top, left + width, top + field.lineHeight);
+    if (width > 0) Look::fill(area, Look::colours().selected);
+}
+
+void draw(Field& field) {
+    if (!field.inPort) return;
+    const PortGuard port(field.inPort);
+    const ClipGuard clip;
+    const PenGuard pen;
+    Region visible = field.inPort->clip & Region(field.viewRect);
+    if (visible.empty()) return;
+    SetClip(&visible);
+    if (field.usesLook) {
+        Look::fill(field.viewRect, Look::colours().field);
+        const RGBColor ink = Look::rgb(Look::colours().text);
+        RGBForeColor(&ink);
+    } else {
+        EraseRect(&field.viewRect);
+    }
+    const std::string_view text = textOf(field);
+    const int extra = hasOneLine(field) ? (RectHeightOf(field.viewRect) - field.lineHeight) / 2 : 0;
+    for (size_t line = 0; line < field.lineStarts.size(); ++line) {
+        const int top = field.destRect.top + static_cast<int>(line) * field.lineHeight + std::max(extra, 0);
+        if (top + field.lineHeight < field.viewRect.top || top > field.viewRect.bottom) continue;
+        drawSelection(field, line, top);
+        const int start = field.lineStarts[line];
+        DrawTextAt(fontOf(field), UTF8FromMacRoman(text.substr(start, lineEnd(field, line) - start)),
+                   lineLeft(field, line), top + field.fontAscent);
+    }
+    if (field.active && field.caretShown && field.selStart == field.selEnd) {
+        const Point caret = placeOf(field, field.caret);
+        const int left = std::min<int>(caret.h, field.viewRect.right - 1);
+        Rect line;
+        SetRect(&line, left, caret.v + std::max(extra, 0), left + 1, caret.v + std::max(extra, 0) + field.lineHeight);
+        PenNormal();
+        PaintRect(&line);
+    }
+}
+
+void refresh(Field& field) {
+    scrollToCaret(field);
+    draw(field);
+}
+
+// --- Changes
+
+bool replaceText(Field& field, int start, int end, std::string_view text) {
+    std::string all(textOf(field));
+    if (all.size() - (end - start) + text.size() > kMostText) return false;
+    all.replace(start, end - start, text);
+    SetHandleSize(field.hText, static_cast<int32_t>(all.size()));
+    if (MemError() != noErr) return false;
+    std::copy(all.begin(), all.end(), *field.hText);
+    field.teLength = static_cast<int16_t>(all.size());
+    layOut(field);
+    return true;
+}
+
+// Replaces the selection and remembers it. Typing of one word is one step.
+void edit(Field& field, int start, int end, std::string_view text, bool typing) {
+    const std::string removed(textOf(field).substr(start, end - start));
+    Edit step{start, removed, std::string(text), field.selStart, field.selEnd, typing};
+    if (!replaceText(field, start, end, text)) return;
+    field.redo.clear();
+    Edit* last = field.undo.empty() ? nullptr : &field.undo.back();
+    const bool continues = typing && last && last->typing && removed.empty() && !last->inserted.empty() &&
+                           last->start + static_cast<int>(last->inserted.size()) == start &&
+                           !(last->inserted.back() == ' ' && text != " ");
+    if (continues) {
+        last->inserted += text;
+    } else if (!removed.empty() || !text.empty()) {
+        if (field.undo.size() == kMostUndo) field.undo.erase(field.undo.begin());
+        field.undo.push_back(std::move(step));
+    }
+    const int caret = start + static_cast<int>(text.size());
+    select(field, caret, caret);
+}
+
+std::string clipboardText() {
+    ScrapRef scrap = nullptr;
+    int32_t size = 0;
+    if (GetCurrentScrap(&scrap) != noErr || GetScrapFlavorSize(scrap, kScrapFlavorTypeText, &size) != noErr) return {};
+    std::string text(std::max(size, 0), '\0');
+    if (GetScrapFlavorData(scrap, kScrapFlavorTypeText, &size, text.data()) != noErr) return {};
+    text.resize(std::clamp<size_t>(size, 0, text.size()));
+    return text;
+}
+
+// Where an arrow or another moving key leads from the caret; -1 for other keys.
+int destination(Field& field, int character, bool byWord, bool toEdge) {
+    const std::string_view text = textOf(field);
+    const int length = static_cast<int>(text.size());
+    const size_t line = lineOf(field, field.caret);
+    const auto sameColumn = [&](size_t target) {
+        Point place = placeOf(field, field.caret);
+        place.v = static_cast<int16_t>(field.destRect.top + static_cast<int>(target) * field.lineHeight);
+        return positionAt(field, place);
+    };
+    switch (character) {
+    case 28:
+        return toEdge ? field.lineStarts[line] : byWord ? wordStart(text, field.caret) : std::max(field.caret - 1, 0);
+    case 29:
+        return toEdge ? lineEnd(field, line) : byWord ? wordEnd(text, field.caret) : std::min(field.caret + 1, length);
+    case 30:
+        return line == 0 ? 0 : sameColumn(line - 1);
+    case 31:
+        return line + 1 == field.lineStarts.size() ? length : sameColumn(line + 1);
+    case 1:
+        return byWord ? 0 : field.lineStarts[line];
+    case 4:
+        return byWord ? length : lineEnd(field, line);
+    default:
+        return -1;
+    }
+}
+
+bool isMovingKey(int character) { return (character >= 28 && character <= 31) || character == 1 || character == 4; }
+
+void moveCaret(Field& field, int character, bool extend, bool byWord) {
+    int target = destination(field, character, byWord, false);
+    if (!extend && field.selStart != field.selEnd && !byWord) {
+        if (character == 28) target = field.selStart;
+        if (character == 29) target = field.selEnd;
+    }
+    select(field, extend ? field.anchor : target, target);
+}
+
+void erase(Field& field, bool forwards, bool byWord) {
+    int start = field.selStart, end = field.selEnd;
+    const std::string_view text = textOf(field);
+    if (start == end) {
+        if (forwards) {
+            end = byWord ? wordEnd(text, end) : std::min<int>(end + 1, static_cast<int>(text.size()));
+        } else {
+            start = byWord ? wordStart(text, start) : std::max(start - 1, 0);
+        }
+    }
+    if (start != end) edit(field, start, end, {}, false);
+}
+
+bool takeBack(Field& field, std::vector<Edit>& from, std::vector<Edit>& to, bool forwards) {
+    if (from.empty()) return false;
+    Edit step = std::move(from.back());
+    from.pop_back();
+    const std::string& gone = forwards ? step.removed : step.inserted;
+    const std::string& back = forwards ? step.inserted : step.removed;
+    if (!replaceText(field, step.start, step.start + static_cast<int>(gone.size()), back)) return false;
+    const int end = step.start + static_cast<int>(back.size());
+    if (forwards) {
+        select(field, end, end);
+    } else {
+        select(field, step.selStart, step.selEnd);
+    }
+    step.typing = false;
+    to.push_back(std::move(step));
+    refresh(field);
+    return true;
+}
+
+} // namespace
+
+TEHandle TENew(const Rect* destRect, const Rect* viewRect) {
+    GrafPtr port = nullptr;
+    GetPort(&port);
+    Handle text = NewHandle(0);
+    if (!port || !text) return nullptr;
+    Field* field = new Field;
+    field->destRect = *destRect;
+    field->viewRect = *viewRect;
+    field->hText = text;
+    field->txFont = port->txFont;
+    field->txFace = port->txFace;
+    field->txSize = port->txSize;
+    field->inPort = port;
+    const FontInfo info = MeasureTypeface(fontOf(*field));
+    field->fontAscent = info.ascent;
+    field->lineHeight = static_cast<int16_t>(info.ascent + info.descent + info.leading);
+    layOut(*field);
+    return &field->master;
+}
+
+void TEDispose(TEHandle record) {
+    if (!record) return;
+    DisposeHandle((*record)->hText);
+    delete &fieldOf(record);
+}
+
+void TESetText(const void* text, int32_t length, TEHandle record) {
+    Field& field = fieldOf(record);
+    const int size = std::clamp(length, 0, kMostText);
+    replaceText(field, 0, static_cast<int>(textOf(field).size()),
+                {static_cast<const char*>(text), static_cast<size_t>(size)});
+    field.undo.clear();
+    field.redo.clear();
+    select(field, size, size);
+    OffsetRect(&field.destRect, hasOneLine(field) ? field.viewRect.left - field.destRect.left : 0, 0);
+}
+
+CharsHandle TEGetText(TEHandle record) { return (*record)->hText; }
+
+void TESetSelect(int32_t start, int32_t end, TEHandle record) {
+    Field& field = fieldOf(record);
+    select(field, start, std::max(start, end));
+    refresh(field);
+}
+
+void TESetAlignment(int16_t alignment, TEHandle record) {
+    (*record)->just = alignment;
+    refresh(fieldOf(record));
+}
+
+int16_t TEFeatureFlag(int16_t feature, int16_t action, TEHandle record) {
+    Field& field = fieldOf(record);
+    bool* flag = feature == teFAutoScroll        ? &field.autoScroll
+                 : feature == teFWhiteBackground ? &field.usesLook
+                                                 : nullptr;
+    if (!flag) return 0;
+    const bool before = *flag;
+    if (action != teBitTest) *flag = action == teBitSet;
+    return before;
+}
+
+void TEAutoView(bool scrollCaretIntoView, TEHandle record) { fieldOf(record).autoScroll = scrollCaretIntoView; }
+
+void TECalText(TEHandle record) {
+    Field& field = fieldOf(record);
+    layOut(field);
+    takeSelection(field);
+}
+
+void TEActivate(TEHandle record) {
+    Field& field = fieldOf(record);
+    if (field.active) return;
+    field.active = 1;
+    takeSelection(field);
+    field.caretShown = true;
+    field.caretTime = TickCount();
+    draw(field);
+}
+
+void TEDeactivate(TEHandle record) {
+    if (!(*record)->active) return;
+    (*record)->active = 0;
+    draw(fieldOf(record));
+}
+
+void TEIdle(TEHandle record) {
+    Field& field = fieldOf(record);
+    if (!field.active || field.selStart != field.selEnd || TickCount() - field.caretTime < kCaretTicks) return;
+    field.caretShown = !field.caretShown;
+    field.caretTime = TickCount();
+    draw(field);
+}
+
+void TEClick(Point local, bool extend, TEHandle record) {
+    static struct {
+        uint32_t time = 0;
+        Point where{-100, -100};
+        int count = 0;
+    } last;
+    Field& field = fieldOf(record);
+    takeSelection(field);
+    const bool again = TickCount() - last.time < GetDblTime() && std::abs(local.h - last.where.h) < 4 &&
+                       std::abs(local.v - last.where.v) < 4;
+    last = {TickCount(), local, again ? last.count + 1 : 1};
+
+    const int first = positionAt(field, local);
+    const int anchor = extend ? field.anchor : first;
+    const auto follow = [&](Point where) {
+        const std::string_view text = textOf(field);
+        const int position = positionAt(field, where);
+        if (last.count >= 3) {
+            select(field, 0, static_cast<int>(text.size()));
+        } else if (last.count == 2) {
+            const int start = std::min(anchor, position), end = std::max(anchor, position);
+            const bool inWord = start < static_cast<int>(text.size()) && isWordCharacter(text[start]);
+            select(field, inWord ? wordStart(text, start + 1) : start, wordEnd(text, end));
+        } else {
+            select(field, anchor, position);
+        }
+        refresh(field);
+    };
+    follow(local);
+    MouseTrackingResult result = 0;
+    Point where = local;
+    while (TrackMouseLocationWithOptions(field.inPort, 0, 0.05, &where, nullptr, &result) == noErr ||
+           result == kMouseTrackingTimedOut) {
+        if (result == kMouseTrackingMouseUp) break;
+        follow(where);
+    }
+}
+
+void TEKey(int16_t character, TEHandle record) {
+    Field& field = fieldOf(record);
+    takeSelection(field);
+    if (isMovingKey(character)) {
+        moveCaret(field, character, false, false);
+    } else if (character == 8 || character == 127) {
+        erase(field, character == 127, false);
+    } else if (character >= ' ' || (character == 13 && !hasOneLine(field))) {
+        const char letter = static_cast<char>(character);
+        edit(field, field.selStart, field.selEnd, {&letter, 1}, true);
+    }
+    refresh(field);
+}
+
+void TEUpdate(const Rect* area, TEHandle record) {
+    Field& field = fieldOf(record);
+    const PortGuard port(field.inPort);
+    const ClipGuard clip;
+    Region visible = field.inPort->clip & Region(area ? *area : field.viewRect);
+    SetClip(&visible);
+    draw(field);
+}
+
+void TECopy(TEHandle record) {
+    Field& field = fieldOf(record);
+    takeSelection(field);
+    if (field.selStart == field.selEnd) return;
+    const std::string text(textOf(field).substr(field.selStart, field.selEnd - field.selStart));
+    ScrapRef scrap = nullptr;
+    if (ClearCurrentScrap() != noErr || GetCurrentScrap(&scrap) != noErr) return;
+    PutScrapFlavor(scrap, kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()), text.data());
+}
+
+void TECut(TEHandle record) {
+    TECopy(record);
+    TEDelete(record);
+}
+
+void TEPaste(TEHandle record) {
+    Field& field = fieldOf(record);
+    takeSelection(field);
+    std::string text = clipboardText();
+    if (text.empty()) return;
+    if (hasOneLine(field)) {
+        while (!text.empty() && text.back() == 13)
+            text.pop_back();
+        std::ranges::replace(text, '\r', ' ');
+    }
+    edit(field, field.selStart, field.selEnd, text, false);
+    refresh(field);
+}
+
+void TEDelete(TEHandle record) {
+    Field& field = fieldOf(record);
+    takeSelection(field);
+    if (field.selStart != field.selEnd) edit(field, field.selStart, field.selEnd, {}, false);
+    refresh(field);
+}
+
+bool TEUndo(TEHandle record) { return takeBack(fieldOf(record), fieldOf(record).undo, fieldOf(record).redo, false); }
+bool TERedo(TEHandle record) { return takeBack(fieldOf(record), fieldOf(record).redo, fieldOf(record).undo, true); }
+
+bool TEKeyEvent(const EventRecord& event, TEHandle record) {
+    Field& field = fieldOf(record);
+    takeSelection(field);
+    const int character = event.message & charCodeMask;
+    const bool command = event.modifiers & cmdKey, shift = event.modifiers & shiftKey;
+    if (isMovingKey(character)) {
+        if (hasOneLine(field) && (character == 30 || character == 31)) return false;
+        moveCaret(field, character, shift, command);
+    } else if (character == 8 || character == 127) {
+        erase(field, character == 127, command);
+    } else if (command) {
+        switch (std::tolower(character)) {
+        case 'a':
+            select(field, 0, kMostText);
+            break;
+        case 'c':
+            TECopy(record);
+            break;
+        case 'x':
+            TECut(record);
+            break;
+        case 'v':
+            TEPaste(record);
+            break;
+        case 'z':
+            shift ? TERedo(record) : TEUndo(record);
+            break;
+        case 'y':
+            TERedo(record);
+            break;
+        default:
+            return false;
+        }
+    } else if (character >= ' ' || (character == 13 && !hasOneLine(field))) {
+        TEKey(static_cast<int16_t>(character), record);
+    } else {
+        return false;
+    }
+    refresh(field);
+    return true;
+}

@@ -1,0 +1,142 @@
+#include "Platform/Windows/Help.h"
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Process.h"
+#include "Platform/Controls/ControlRecord.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr int kWidest = 260;
+constexpr int kPadding = 6;
+constexpr double kWatchSeconds = 0.1;
+
+struct {
+    WindowRef window = nullptr;
+    Rect hot; // the tag goes when the pointer leaves it
+    ControlRef waiting = nullptr;
+    EventLoopTimerRef timer = nullptr;
+    double delay = 0.5;
+    std::map<ControlRef, HMHelpContent> contents;
+} tags;
+
+void stopTimer() {
+    if (tags.timer) RemoveEventLoopTimer(tags.timer);
+    tags.timer = nullptr;
+}
+
+std::string textOf(const HMHelpContent& content) {
+    std::string text;
+    for (const HMHelpContent::Text& part : content.content) {
+        if (part.contentType != kHMCFStringContent || !part.tagCFString) continue;
+        if (!text.empty()) text += '\n';
+        text += UTF8FromCFString(part.tagCFString);
+    }
+    return text;
+}
+
+void watchPointer(EventLoopTimerRef, void*) {
+    Point pointer;
+    GetGlobalMouse(&pointer);
+    if (!PtInRect(pointer, &tags.hot)) HMHideTag();
+}
+
+void showTag(const std::string& text, const Rect& hot) {
+    HMHideTag();
+    if (text.empty()) return;
+    const Typeface font = Look::panelFont();
+    int width = 0, height = 0;
+    for (const std::string_view line : Look::lines(text, font, kWidest)) {
+        width = std::max(width, MeasureText(font, line));
+        height += Look::lineHeight(font);
+    }
+    Point pointer;
+    GetGlobalMouse(&pointer);
+    const Rect screen = ScreenBounds();
+    const int boxWidth = width + 2 * kPadding, boxHeight = height + 2 * kPadding - 2;
+    const int left = std::clamp<int>(pointer.h + 8, 2, std::max(2, screen.right - boxWidth - 2));
+    // Below the pointer, or above the hot area when there is no room.
+    const int top = pointer.v + 20 + boxHeight < screen.bottom ? pointer.v + 20 : hot.top - boxHeight - 4;
+    Rect bounds;
+    SetRect(&bounds, left, top, left + boxWidth, top + boxHeight);
+    if (CreateNewWindow(kHelpWindowClass, kWindowNoActivatesAttribute | kWindowIgnoreClicksAttribute, &bounds,
+                        &tags.window) != noErr) {
+        return;
+    }
+    {
+        const PortGuard port(GetWindowPort(tags.window));
+        Rect inside;
+        SetRect(&inside, 0, 0, boxWidth, boxHeight);
+        Look::helpTag(inside);
+        InsetRect(&inside, kPadding, kPadding - 1);
+        Look::paragraph(inside, text, font, Look::colours().text);
+    }
+    ShowWindow(tags.window);
+    tags.hot = hot;
+    stopTimer();
+    InstallEventLoopTimer(GetMainEventLoop(), kWatchSeconds, kWatchSeconds, watchPointer, nullptr, &tags.timer);
+}
+
+void pointerRested(EventLoopTimerRef, void*) {
+    ControlRef control = tags.waiting;
+    const auto content = tags.contents.find(control);
+    if (!IsValidControlHandle(control) || !control->isShown() || content == tags.contents.end())
+        return HMHideTag(), void();
+    Rect window, hot = control->bounds;
+    GetWindowBounds(control->window, kWindowContentRgn, &window);
+    OffsetRect(&hot, window.left, window.top);
+    showTag(textOf(content->second), hot);
+}
+
+} // namespace
+
+OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* content) {
+    std::erase_if(tags.contents, [](const auto& entry) { return !IsValidControlHandle(entry.first); });
+    if (!content) {
+        tags.contents.erase(control);
+    } else {
+        tags.contents[control] = *content;
+    }
+    return noErr;
+}
+
+OSStatus HMDisplayTag(const HMHelpContent* content) {
+    if (!content) return paramErr;
+    showTag(textOf(*content), content->absHotRect);
+    return noErr;
+}
+
+OSStatus HMHideTag() {
+    stopTimer();
+    tags.waiting = nullptr;
+    if (WindowRef window = std::exchange(tags.window, nullptr)) DisposeWindow(window);
+    return noErr;
+}
+
+OSStatus HMSetTagDelay(uint32_t milliseconds) {
+    tags.delay = milliseconds / 1000.0;
+    return noErr;
+}
+
+void TrackControlHelp(ControlRef control) {
+    if (control && control == tags.waiting) return;
+    HMHideTag();
+    if (!control || !tags.contents.contains(control)) return;
+    tags.waiting = control;
+    InstallEventLoopTimer(GetMainEventLoop(), tags.delay, 0, pointerRested, nullptr, &tags.timer);
+}
+
+// --- The help pages
+
+namespace {
+std::string helpPage(const std::string& name) { return ShippedFile("Help/" + name); }
+} // namespace
+
+OSStatus AHRegisterHelpBook(const FSRef*) { return helpPage("index.html").empty() ? fnfErr : noErr; }
+
+OSStatus AHGotoPage(CFStringRef, CFStringRef path, CFStringRef) {
+    const std::string page = helpPage(path ? UTF8FromCFString(path) : "index.html");
+    return page.empty() ? fnfErr : OpenWithDesktop(page);
+}

@@ -1,0 +1,36 @@
+// Help tags beside the pointer, and the help pages.
+#pragma once
+
+#include "Platform/Controls/Controls.h"
+
+inline constexpr int32_t kMacHelpVersion = 3;
+using HMContentType = uint32_t;
+inline constexpr HMContentType kHMNoContent = 'none';
+inline constexpr HMContentType kHMCFStringContent = 'cfst';
+inline constexpr int16_t kHMDefaultSide = 0;
+
+struct HMHelpContent {
+    struct Text {
+        HMContentType contentType = kHMNoContent;
+        CFStringRef tagCFString = nullptr; // kept alive by the caller
+    };
+    int32_t version = kMacHelpVersion;
+    Rect absHotRect; // of HMDisplayTag in global coordinates; all 0 means the whole control
+    int16_t tagSide = kHMDefaultSide;
+    Text content[2]; // the second, longer text is shown below the first
+};
+
+OSStatus HMSetControlHelpContent(ControlRef control, const HMHelpContent* content);
+// Shows a tag at once; it goes when the pointer leaves the hot rectangle, at a click and at a key.
+OSStatus HMDisplayTag(const HMHelpContent* content);
+OSStatus HMHideTag();
+// Milliseconds that the pointer rests before a control's tag comes.
+OSStatus HMSetTagDelay(uint32_t milliseconds);
+
+// The help pages that ship with the program open in the desktop's browser; fnfErr when there are none.
+OSStatus AHRegisterHelpBook(const FSRef* bundle);
+// Without a path the first page; the desktop opens pages at their top, so anchors don't count.
+OSStatus AHGotoPage(CFStringRef bookName, CFStringRef path, CFStringRef anchor);
+
+// The pointer rests at or leaves a control; called by the control layer.
+void TrackControlHelp(ControlRef control);

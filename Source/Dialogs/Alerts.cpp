@@ -1,0 +1,160 @@
+#include "Source/Dialogs/Alerts.h"
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/DocumentView/Monitors.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
+
+#include <cstring>
+#include <fstream>
+
+bool NoAlerts = false;
+
+namespace {
+
+constexpr int16_t kGeneralAlert = 6;
+constexpr int16_t kChoiceAlert = 146;
+constexpr int16_t kMessages = 1;
+constexpr int16_t kPluginMessages = 25;
+constexpr int16_t kPluginDetails = 27;
+constexpr int16_t kScriptErrors = 32;
+
+// The button that Return presses in the alert that is open.
+int16_t def_item = 1;
+
+bool alert_filter(DialogRef dialog, EventRecord* event, int16_t* item) {
+    if (event->what != keyDown) return false;
+    const int character = static_cast<int>(event->message & 0xFF);
+    int16_t hit = 0;
+    if (character == 27) hit = kStdCancelItemIndex;
+    if (character == 13 || character == 3) hit = def_item;
+    ControlRef button = nullptr;
+    if (hit == 0 || !IsActiveButton(dialog, hit) || GetDialogItemAsControl(dialog, hit, &button) != noErr) return false;
+    HiliteControl(button, kControlButtonPart);
+    Delay(8, nullptr);
+    HiliteControl(button, kControlNoPart);
+    *item = hit;
+    return true;
+}
+
+int16_t Log(const std::string& line) {
+    std::ofstream(FolderPath(kPreferencesFolderType) + "/alert_log.txt", std::ios::app) << line << '\n';
+    return kStdOkItemIndex;
+}
+int16_t LogText(ConstStr255Param text) { return Log("Alert: " + UTF8FromPascal(text)); }
+
+// The fixed part of an 'ALRT' record; the items follow from another resource.
+struct AlertTemplate {
+    Rect bounds;
+    int16_t items;
+    uint16_t stages;
+};
+constexpr uint16_t kSecondItemIsDefault = 8; // of the first stage
+
+using AlertCall = DialogItemIndex (*)(int16_t, ModalFilterUPP);
+
+int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filter) {
+    if (NoAlerts) return Log("Alert number '" + std::to_string(id) + "' was triggered.");
+    Handle resource = GetResource('ALRT', id);
+    if (!resource || GetHandleSize(resource) < static_cast<int32_t>(sizeof(AlertTemplate))) {
+        if (show == StopAlert)
+            SysBeep(1);
+        else
+            error("ALRT not found");
+        return kStdCancelItemIndex;
+    }
+    AlertTemplate alert;
+    std::memcpy(&alert, *resource, sizeof alert);
+    const Rect& monitor = Monitors::instance().getActive();
+    const int width = RectWidth(&alert.bounds), height = RectHeight(&alert.bounds);
+    const int left = monitor.left + (RectWidth(&monitor) - width) / 2;
+    const int top = monitor.top + (RectHeight(&monitor) - height) / 2;
+    alert.bounds = {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + height),
+                    static_cast<int16_t>(left + width)};
+    std::memcpy(*resource, &alert.bounds, sizeof alert.bounds);
+
+    def_item = alert.stages & kSecondItemIsDefault ? kStdCancelItemIndex : kStdOkItemIndex;
+    set_arrow_cursor();
+    return show(id, filter);
+}
+
+// A message, which may have places for the parameter texts, as the first of them in one of the two general alerts.
+int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
+    Str255 text;
+    PascalFromUTF8(text, SubstituteParamText(UTF8FromPascal(message)));
+    if (NoAlerts) return LogText(text);
+    ParamText(text, nullptr, nullptr, nullptr);
+    return ShowAlert(show, id);
+}
+
+int16_t ShowListed(AlertCall show, int16_t id, int16_t message) {
+    Str255 text;
+    GetIndString(text, kMessages, message);
+    return ShowMessage(show, id, text);
+}
+
+// Alerts that may come before the program has found its screen.
+void ShowPlain(ConstStr255Param text) {
+    if (NoAlerts) {
+        LogText(text);
+        return;
+    }
+    ParamText(text, nullptr, nullptr, nullptr);
+    StopAlert(kGeneralAlert, alert_filter);
+}
+
+} // namespace
+
+int16_t stop_alrt(int16_t id) { return ShowAlert(StopAlert, id); }
+int16_t caution_alrt(int16_t id) { return ShowAlert(CautionAlert, id); }
+int16_t caution_alrt(int16_t id, ModalFilterUPP keys) { return ShowAlert(CautionAlert, id, keys); }
+int16_t note_alrt(int16_t id) { return ShowAlert(NoteAlert, id); }
+
+int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {
+    DisposeSplash();
+    Str255 text;
+    if (given)
+        pstrcpy(text, given);
+    else
+        GetIndString(text, list, index);
+    return ShowMessage(StopAlert, kGeneralAlert, text);
+}
+
+int16_t stop_alert(int16_t message) { return stop_alert(kMessages, message, nullptr); }
+int16_t note_alert(int16_t message) { return ShowListed(NoteAlert, kGeneralAlert, message); }
+int16_t caution_alert(int16_t message) { return ShowListed(CautionAlert, kGeneralAlert, message); }
+int16_t stop_cancel_alert(int16_t message) { return ShowListed(StopAlert, kChoiceAlert, message); }
+
+void error(const char* message) { ShowPlain(PStr(message)); }
+
+void error_scripting(int16_t number) {
+    Str255 text;
+    GetIndString(text, kScriptErrors, number);
+    ShowPlain(text);
+}
+
+int16_t note_alert_plugin(int16_t message, OSType code, const char* detail) {
+    Str255 format;
+    GetIndString(format, kPluginMessages, message);
+    std::string text = p2string(format);
+    // The format takes the four characters of the code, one after another.
+    for (int shift = 24; shift >= 0; shift -= 8)
+        if (const size_t place = text.find("%c"); place != std::string::npos)
+            text.replace(place, 2, 1, static_cast<char>(code >> shift));
+    if (detail) text += detail;
+    return ShowMessage(NoteAlert, kGeneralAlert, PStr(text));
+}
+
+OSType unimplemented_msg(int16_t message, OSType code, const char* name) {
+    Str255 format;
+    GetIndString(format, kPluginDetails, 3);
+    std::string detail = p2string(format);
+    if (const size_t place = detail.find("%s"); place != std::string::npos) detail.replace(place, 2, name);
+    note_alert_plugin(message, code, detail.c_str());
+    return '!IMP';
+}

@@ -1,0 +1,192 @@
+#include "Source/Dialogs/DialogHandler.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Windows/Windows.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NumericFields.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+constexpr int16_t kOk = 1, kCancel = 2;
+constexpr char kEnter = 3, kReturn = 13, kEscape = 27, kDelete = 127;
+constexpr int16_t kHiddenFrom = 8192; // items lie far to the right then
+
+Point LocalTo(WindowRef window, Point where) {
+    const PortGuard port(GetWindowPort(window));
+    GlobalToLocal(&where);
+    return where;
+}
+
+bool IsPointerEvent(const EventRecord& event) {
+    return event.what == nullEvent || event.what == mouseDown || event.what == mouseUp;
+}
+
+} // namespace
+
+CDialogHandler::CDialogHandler(int16_t id, WindowRef edit_window, const Point* position, WindowRef behind)
+    : dialog(position ? GetCarbonDialog(id, nullptr, behind) : GetCenterDialogNoShow(id)), edit_window(edit_window) {
+    if (!dialog) return;
+    if (position) SetDialogPosition(dialog, position->h, position->v);
+    popup_initialize(dialog);
+    SetWRefCon(GetDialogWindow(dialog), reinterpret_cast<intptr_t>(this));
+}
+
+CDialogHandler::~CDialogHandler() {
+    for (slider* s : sliders)
+        dispose_slider(s);
+    if (!dialog) return;
+    popup_terminate(dialog);
+    DisposeDialog(dialog);
+}
+
+bool CDialogHandler::DoModal(bool keep_menus) {
+    if (!dialog) return false;
+    set_arrow_cursor();
+    ShowWindow(GetDialogWindow(dialog));
+    std::optional<ModalMenus> menus;
+    if (!keep_menus) menus.emplace();
+    constexpr int32_t kSleep = 6;
+    for (;;) {
+        EventRecord event;
+        GetModalEvent(everyEvent, &event, kSleep);
+        switch (HandleEvent(event)) {
+        case DialogChoice::Cancel:
+            OnCancel();
+            return false;
+        case DialogChoice::Ok:
+            if (ok_allowed && OnOk()) return true;
+            break;
+        default:
+            break;
+        }
+    }
+}
+
+bool CDialogHandler::IsOver(WindowRef window, const EventRecord& event) const {
+    WindowRef under = nullptr;
+    return window && FindWindow(event.where, &under) == inContent && under == window;
+}
+
+DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
+    const WindowRef own = GetDialogWindow(dialog);
+    if (event.what == nullEvent) OnNullEvent(event);
+    if (event.what == updateEvt) {
+        const PortGuard port(GetDialogPort(dialog));
+        OnUpdateEvent();
+    }
+    const bool is_own = !IsPointerEvent(event) || IsOver(own, event);
+    if (is_own && event.what != osEvt && IsDialogEvent(&event)) return HandleDialogEvent(event);
+    if (event.what == nullEvent) {
+        HandleOtherNullEvent(event);
+        return DialogChoice::None;
+    }
+    if (event.what == mouseDown && IsOver(edit_window, event)) {
+        OnEventEditWindow(event, LocalTo(edit_window, event.where));
+        return DialogChoice::None;
+    }
+    return OnDeactivate(event);
+}
+
+void CDialogHandler::HandleOtherNullEvent(const EventRecord& event) {
+    if (IsOver(edit_window, event))
+        NullEventEditWindow(event, LocalTo(edit_window, event.where));
+    else
+        set_arrow_cursor();
+}
+
+DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
+    if (event.what == keyDown || event.what == autoKey) {
+        const char character = static_cast<char>(event.message & charCodeMask);
+        if (OnKey(character, event)) return DialogChoice::None;
+        if (character == kEscape) return DialogChoice::Cancel;
+        if (character == kEnter || (character == kReturn && return_means_ok)) return DialogChoice::Ok;
+        if (character == kDelete) return DialogChoice::None;
+    }
+    if (event.what == nullEvent) set_arrow_cursor();
+    DialogRef hit = nullptr;
+    int16_t item = 0;
+    if (!DialogSelect(&event, &hit, &item) || hit != dialog) return DialogChoice::None;
+    if (item == kOk) return DialogChoice::Ok;
+    if (item == kCancel) return DialogChoice::Cancel;
+    key_dialog_slider(dialog, item, event);
+    if (slider* hit_slider = SliderIn(item)) {
+        const PortGuard port(GetDialogPort(dialog));
+        const Point where = LocalTo(GetDialogWindow(dialog), event.where);
+        track_slider(hit_slider, &where);
+    }
+    return OnEvent(item, event);
+}
+
+void CDialogHandler::DrawItem(DialogRef dialog, int16_t item) {
+    auto* handler = reinterpret_cast<CDialogHandler*>(GetWRefCon(GetDialogWindow(dialog)));
+    if (!handler || ItemArea(dialog, item).left >= kHiddenFrom) return;
+    slider* in_item = handler->SliderIn(item);
+    if (!in_item) return handler->HandleItem(item);
+    const PortGuard port(GetDialogPort(dialog));
+    draw_slider(in_item);
+}
+
+void CDialogHandler::AddHandler(int16_t item) { SetItemDrawing(dialog, item, DrawItem); }
+
+slider* CDialogHandler::MakeSlider(int16_t item, double minimum, double maximum, Fixed& value, const std::string& title,
+                                   SliderReport report, int16_t title_width, int16_t number_width) {
+    Rect area = ItemArea(dialog, item);
+    area.left = static_cast<int16_t>(area.left + title_width);
+    area.right = static_cast<int16_t>(area.right - number_width);
+    const auto fixed = [](double number) { return static_cast<Fixed>(number * kFixedOne + 0.5); };
+    slider* made = make_slider(&area, fixed(minimum), fixed(maximum), &value, dialog, nullptr, title.c_str(), report);
+    if (made) sliders.push_back(made);
+    AddHandler(item);
+    return made;
+}
+
+slider* CDialogHandler::SliderIn(int16_t item) const {
+    const auto found = std::ranges::find(sliders, item, &slider::item);
+    return found == sliders.end() ? nullptr : *found;
+}
+
+bool CDialogHandler::IsDblClicked(int16_t item) {
+    const uint32_t now = TickCount();
+    const bool twice = item == clicked_item && now - click_ticks <= GetDblTime();
+    clicked_item = twice ? int16_t{-1} : item;
+    click_ticks = now;
+    return twice;
+}
+
+Handle CDialogHandler::GetHandle(int16_t item) const { return ItemText(dialog, item); }
+void CDialogHandler::GetText(int16_t item, Str255 text) const { GetDialogItemText(GetHandle(item), text); }
+void CDialogHandler::SetText(int16_t item, const unsigned char* text) { SetDialogItemText(GetHandle(item), text); }
+void CDialogHandler::PutLong(int16_t item, int32_t value) { PutLongIText(GetHandle(item), value); }
+
+void CDialogHandler::SetControlValue(int16_t item, int16_t value) {
+    if (const ControlRef control = ItemControl(dialog, item)) ::SetControlValue(control, value);
+}
+
+void CDialogHandler::Enable(int16_t item) {
+    if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlNoPart);
+}
+
+void CDialogHandler::Disable(int16_t item) {
+    if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlInactivePart);
+}
+
+void CDialogHandler::FrameTitledBox(int16_t item, bool with_title) {
+    frame_the_titled_box(dialog, ItemArea(dialog, item), item, with_title);
+}
+
+void Popup::Empty() {
+    while (menu && CountMenuItems(menu))
+        DeleteMenuItem(menu, static_cast<int16_t>(CountMenuItems(menu)));
+}
+
+void Popup::Append(const unsigned char* text) {
+    if (menu) AppendMenuItemText(menu, text);
+}

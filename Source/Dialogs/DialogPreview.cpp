@@ -1,0 +1,252 @@
+#include "Source/Dialogs/DialogPreview.h"
+
+#include <algorithm>
+#include <new>
+#include <vector>
+
+#include "Platform/Events/CarbonEvents.h"
+#include "Platform/Look/Look.h"
+#include "Platform/Windows/Windows.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Picture.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+
+picture* preview_p = nullptr;
+bool preview_error = false;
+bool preview_gets_dropper = false;
+
+namespace {
+
+constexpr uint32_t kWhite = 0xFFFFFF;
+
+struct {
+    DialogRef dialog = nullptr;
+    Rect pane;
+    Rect source; // of the picture, in its own coordinates
+    picture* whole_picture = nullptr;
+    bool modifies_mask = false;
+    bool composited = false;
+    int offset_h = 0; // of the pane in the source
+    int offset_v = 0;
+    int mask_byte = 3;
+    Rect shown;                   // of the picture
+    std::vector<uint32_t> result; // the rows that the effect works on
+    std::vector<uint32_t> pixels; // what the pane shows
+} state;
+
+int shown_width() { return RectWidthOf(state.shown); }
+int shown_height() { return RectHeightOf(state.shown); }
+
+// Keeps the pane within the source.
+void find_shown_part() {
+    const int width = std::min(RectWidthOf(state.source), RectWidthOf(state.pane));
+    const int height = std::min(RectHeightOf(state.source), RectHeightOf(state.pane));
+    state.offset_h = std::clamp(state.offset_h, 0, RectWidthOf(state.source) - width);
+    state.offset_v = std::clamp(state.offset_v, 0, RectHeightOf(state.source) - height);
+    SetRect(&state.shown, 0, 0, width, height);
+    OffsetRect(&state.shown, state.source.left + state.offset_h, state.source.top + state.offset_v);
+}
+
+// The mask that the user works on, when it is shown instead of the picture.
+const mask_entry* selected_mask() {
+    const canvas* doc = canvas::main_buffer;
+    const mask_entry* entry = doc && !state.composited ? doc->get_selected_mask() : nullptr;
+    return is_channel(entry) && entry->mask ? entry : nullptr;
+}
+
+// A place of the picture in the document.
+Rect in_document(Rect r) {
+    OffsetRect(&r, preview_p->offset_h, preview_p->offset_v);
+    return r;
+}
+
+void read_mask_row(const mask_entry& entry, int row, int col, int count, uint32_t* pixels) {
+    uint8_t outside = 0;
+    int left = 0, top = 0;
+    if (const auto* mask = dynamic_cast<const layer_mask*>(entry.mask)) {
+        const Rect full = mask->GetFullRect();
+        left = full.left;
+        top = full.top;
+        outside = mask->outside_value;
+    } else if (entry.kind == MaskKind::LayerChannel && entry.layer) {
+        left = entry.layer->offset_h;
+        top = entry.layer->offset_v;
+    }
+    const int shift = 8 * state.mask_byte;
+    for (int i = 0; i < count; ++i)
+        pixels[i] = (pixels[i] & ~(0xFFu << shift)) | uint32_t{outside} << shift;
+    const int first = std::max(0, left - col);
+    const int end = std::min(count, left + 4 * kTileSide * entry.mask->pixels->GetXTiles() - col);
+    if (row >= top && row < top + kTileSide * entry.mask->pixels->GetYTiles() && first < end)
+        entry.mask->pixels->pb_get_mask(row - top, col + first - left, end - first, pixels + first, state.mask_byte,
+                                        false);
+}
+
+// The shown part of the picture, or of the document with all that lies over and under it.
+void read_source(std::vector<uint32_t>& pixels, bool composited) {
+    const Rect place = in_document(state.shown);
+    const int width = shown_width();
+    const mask_entry* mask = selected_mask();
+    composite_start();
+    for (int i = 0; i < shown_height(); ++i) {
+        uint32_t* row = &pixels[static_cast<size_t>(i) * width];
+        if (mask) {
+            if (state.mask_byte == 0)
+                canvas::main_buffer->color_plane->pb_get_extended(place.top + i, place.left, width, row);
+            read_mask_row(*mask, place.top + i, place.left, width, row);
+            for (int x = 0; x < width && composited; ++x)
+                row[x] = (row[x] >> 8 * state.mask_byte & 255) * 0x010101;
+        } else if (composited) {
+            pb_get_composited_extended(canvas::main_buffer, static_cast<int16_t>(place.top + i), place.left,
+                                       static_cast<int16_t>(width), row);
+        } else {
+            preview_p->color_plane->pb_get_extended(state.shown.top + i, state.shown.left, width, row);
+        }
+    }
+}
+
+void match_colors() {
+    if (!prefs.color_management) return;
+    uint32_t* pixels = state.pixels.data();
+    GetUmbraneCMM()->MatchPixelsPreview(pixels, pixels, shown_width() * shown_height());
+}
+
+} // namespace
+
+bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* pane, bool modifies_mask,
+                  bool composited, bool whole) {
+    preview_term();
+    state.dialog = dialog;
+    state.pane = *pane;
+    state.source = *source;
+    state.whole_picture = whole ? p : nullptr;
+    state.modifies_mask = modifies_mask;
+    state.composited = composited;
+    state.offset_h = std::max(0, RectWidthOf(*source) / 2 - RectWidthOf(*pane) / 2);
+    state.offset_v = std::max(0, RectHeightOf(*source) / 2 - RectHeightOf(*pane) / 2);
+    state.mask_byte = 3;
+    preview_error = preview_gets_dropper = false;
+    if (!p) return true;
+    const size_t largest = static_cast<size_t>(RectWidthOf(*pane)) * RectHeightOf(*pane);
+    try {
+        state.result.assign(largest, kWhite);
+        state.pixels.assign(largest, kWhite);
+    } catch (const std::bad_alloc&) {
+        preview_term();
+        return false;
+    }
+    preview_p = p;
+    find_shown_part();
+    return true;
+}
+
+void preview_term() {
+    preview_p = nullptr;
+    state.result = {};
+    state.pixels = {};
+}
+
+void preview_clip_rect(picture** p, Rect* r, bool whole) {
+    *p = whole && preview_p ? state.whole_picture : preview_p;
+    if (!*p) return;
+    find_shown_part();
+    *r = state.shown;
+}
+
+uint32_t* preview_write_start() {
+    if (!preview_p) return nullptr;
+    find_shown_part();
+    read_source(state.result, state.composited);
+    return state.result.data();
+}
+
+int16_t preview_write_next_scan(uint32_t* row, int16_t count) {
+    std::fill(row + std::min<int>(count, shown_width()), row + shown_width(), kWhite);
+    return static_cast<int16_t>(shown_width());
+}
+
+void preview_write_end(uint32_t* next_row, int16_t rows) {
+    if (!preview_p) return;
+    const int missing = std::max(0, shown_height() - rows);
+    std::fill_n(next_row, static_cast<size_t>(missing) * shown_width(), kWhite);
+    if (state.composited || selected_mask()) {
+        state.pixels = state.result;
+    } else {
+        const Rect place = in_document(state.shown);
+        composite_start();
+        pb_get_composited_bitmap_preview(canvas::main_buffer, state.pixels.data(), static_cast<int16_t>(shown_height()),
+                                         static_cast<int16_t>(shown_width()), &place, state.result.data(),
+                                         state.modifies_mask, preview_p);
+    }
+    match_colors();
+}
+
+void preview_mask_component(int16_t byte) { state.mask_byte = byte; }
+
+void draw_preview() {
+    constexpr uint32_t kGrey = 0x808080;
+    if (!state.dialog) return;
+    const PortGuard port(GetDialogPort(state.dialog));
+    if (!preview_p || preview_error) {
+        Look::fill(state.pane, kGrey);
+        return;
+    }
+    const Rect whole{0, 0, static_cast<int16_t>(shown_height()), static_cast<int16_t>(shown_width())};
+    Rect place = whole;
+    OffsetRect(&place, state.pane.left, state.pane.top);
+    Look::fill({state.pane.top, place.right, state.pane.bottom, state.pane.right}, kWhite);
+    Look::fill({place.bottom, state.pane.left, state.pane.bottom, place.right}, kWhite);
+    PixMap map;
+    map.baseAddr = reinterpret_cast<Ptr>(state.pixels.data());
+    map.rowBytes = 4 * shown_width();
+    map.bounds = whole;
+    map.pixelSize = 32;
+    const PenGuard colors;
+    ForeColor(blackColor);
+    BackColor(whiteColor);
+    CopyBits(&map, GetPortBitMapForCopyBits(GetDialogPort(state.dialog)), &whole, &place, ditherCopy, nullptr);
+}
+
+void preview_inval() {
+    if (preview_p) InvalWindowRect(GetDialogWindow(state.dialog), &state.pane);
+}
+
+bool preview_get_pixel(Point where, uint32_t* pixel) {
+    if (!preview_p || !PtInRect(where, &state.pane)) return false;
+    const int x = where.h - state.pane.left, y = where.v - state.pane.top;
+    *pixel =
+        x < shown_width() && y < shown_height() ? state.pixels[static_cast<size_t>(y) * shown_width() + x] : kWhite;
+    return true;
+}
+
+void preview_null_event(const EventRecord& event) {
+    if (!preview_p) return;
+    if (!PtInRect(event.where, &state.pane))
+        set_arrow_cursor();
+    else
+        Tessary::Umbrane::CCursor::set_cursor(
+            preview_gets_dropper && event.modifiers & cmdKey ? kDropperCursor : kHandCursor, false, nullptr);
+}
+
+void preview_mouse_down(const EventRecord& event) {
+    if (!preview_p || !PtInRect(event.where, &state.pane)) return;
+    Tessary::Umbrane::CCursor::set_cursor(kHandCursor, false, nullptr);
+    Point before = event.where, now = before;
+    for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetDialogPort(state.dialog), &now, &what) != noErr) break;
+        if (now == before) continue;
+        // The picture follows the hand.
+        state.offset_h += before.h - now.h;
+        state.offset_v += before.v - now.v;
+        before = now;
+        find_shown_part();
+        read_source(state.pixels, true);
+        match_colors();
+        draw_preview();
+    }
+    set_arrow_cursor();
+    preview_inval();
+}

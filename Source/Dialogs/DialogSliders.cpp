@@ -1,0 +1,309 @@
+#include "Source/Dialogs/DialogSliders.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <cstdio>
+#include <new>
+#include <utility>
+#include <vector>
+
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Events/CarbonEvents.h"
+#include "Platform/Look/Look.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Fonts/InterfaceFonts.h"
+#include "Source/Fonts/TextDrawing.h"
+#include "Source/Shell/Cursors.h"
+
+int16_t slider_space = 0;
+
+namespace {
+
+std::vector<slider*> in_dialogs;
+
+// The innermost item that the program draws there; 0 for none.
+int16_t drawn_item_at(DialogRef dialog, Point place) {
+    int16_t found = 0;
+    int smallest = INT_MAX;
+    for (int16_t item = 1; item <= CountDITL(dialog); ++item) {
+        int16_t kind = 0;
+        Rect area;
+        GetDialogItem(dialog, item, &kind, nullptr, &area);
+        const int size = RectWidthOf(area) * RectHeightOf(area);
+        if (kind != kUserDialogItem || !PtInRect(place, &area) || size >= smallest) continue;
+        smallest = size;
+        found = item;
+    }
+    return found;
+}
+
+constexpr int kTitleGap = 5, kReadoutGap = 7;
+
+void place_thumb(slider& s) { s.thumb = Look::sliderThumb(s.frame, s.track.left - s.frame.left + s.position, false); }
+
+int16_t position_of(const slider& s, int32_t value) {
+    const double span = static_cast<double>(s.maximum) - s.minimum;
+    if (span <= 0) return 0;
+    const auto share = static_cast<Fixed>((static_cast<double>(value) - s.minimum) / span * kFixedOne);
+    const int64_t position = (int64_t{share} * s.travel() + 32768) >> 16;
+    return static_cast<int16_t>(std::clamp<int64_t>(position, 0, s.travel()));
+}
+
+int32_t value_at(const slider& s, int16_t position) {
+    const int64_t span = int64_t{s.maximum} - s.minimum;
+    const int64_t value = s.minimum + span * FixRatio(position, s.travel()) / kFixedOne;
+    return static_cast<int32_t>(std::clamp<int64_t>(value, s.minimum, s.maximum));
+}
+
+void keep_value(slider& s, int32_t value) { *s.value = s.filter ? s.filter(*s.value, value) : value; }
+
+// Text beside the slider on its baseline.
+void draw_text(const slider& s, const Rect& area, int x, const unsigned char* text) {
+    const uint32_t color = s.disabled ? Look::colours().quiet : Look::colours().text;
+    if (s.background) {
+        s.background(s.owner, &area, true, static_cast<int16_t>(x), s.frame.bottom, text, s.disabled ? 0x777777 : 0);
+        return;
+    }
+    Look::fill(area, Look::colours().panel);
+    set_draw_color(color);
+    MoveTo(x, s.frame.bottom);
+    const ClipGuard clip;
+    ClipRect(&area);
+    DrawString(text);
+}
+
+Rect beside(const slider& s, int left, int right) {
+    return {static_cast<int16_t>(s.frame.top - 3), static_cast<int16_t>(left), static_cast<int16_t>(s.frame.bottom + 3),
+            static_cast<int16_t>(right)};
+}
+
+int title_width(const slider& s) {
+    return s.background ? s.background(nullptr, nullptr, false, 0, 0, s.title, 0) : StringWidth(s.title);
+}
+
+void draw_readout(slider& s) {
+    if (!s.show_readout || !s.report) return;
+    Str255 text = {};
+    if (!s.disabled) s.report(*s.value, text, false);
+    s.last_readout = *s.value;
+    const int left = s.frame.right + kTitleGap;
+    if (!s.fixed_readout) s.readout_width = std::max<int16_t>(s.readout_width, StringWidth(text) + kReadoutGap);
+    draw_text(s, beside(s, left, left + s.readout_width), s.frame.right + kReadoutGap, text);
+}
+
+void draw_track(const slider& s) {
+    Rect area = s.frame;
+    area.top = std::min(area.top, s.thumb.top);
+    area.bottom = std::max(area.bottom, s.thumb.bottom);
+    Look::fill(area, Look::colours().panel);
+    const bool focus = s.item && HasUserItemFocus(s.dialog, s.item);
+    Look::slider(s.frame, s.track.left - s.frame.left + s.position, {.active = !s.disabled, .focus = focus}, false);
+}
+
+// Drawing in the slider's window with the slider's font.
+class InWindow {
+public:
+    explicit InWindow(const slider& s) : port(GetWindowPort(s.window)) { setSliderFont(); }
+
+private:
+    PortGuard port;
+    PenGuard pen;
+};
+
+void move_thumb(slider& s, int16_t position) {
+    if (position == s.position) return;
+    s.position = position;
+    place_thumb(s);
+    keep_value(s, value_at(s, position));
+    {
+        const InWindow drawing(s);
+        draw_track(s);
+        if (*s.value != s.last_readout) draw_readout(s);
+    }
+    if (s.changed) s.changed();
+}
+
+void report_decimals(int32_t value, unsigned char* text, const char* format) {
+    char number[32];
+    std::snprintf(number, sizeof number, format, value / 65536.0);
+    fix_decimal(number);
+    SetPascal(text, strip_leading_blanks(number));
+}
+
+// Measures with the fonts that sliders are drawn in.
+int16_t width_of(const unsigned char* text, int16_t font, int16_t size) {
+    const PenGuard pen;
+    if (font == 3 && size == 9) {
+        setSliderFont();
+    } else if (font == 4 && size == 9) {
+        set_9pt_numeric_font();
+    } else {
+        TextFont(font);
+        TextSize(size);
+    }
+    return StringWidth(text);
+}
+
+} // namespace
+
+void setSliderFont() {
+    static const int16_t size = [] {
+        Str255 text = {};
+        int32_t number = 0;
+        GetIndString(text, 16031, 17);
+        if (text[0]) StringToNum(text, &number);
+        return static_cast<int16_t>(number > 0 ? number : 10);
+    }();
+    set_9pt_label_font();
+    TextSize(size);
+}
+
+slider* make_slider(const Rect* area, int32_t minimum, int32_t maximum, int32_t* value, WindowRef window,
+                    void (*changed)(), const char* title, SliderReport report, void* owner, bool show_readout) {
+    auto* s = new (std::nothrow) slider;
+    if (!s) return nullptr;
+    s->window = window;
+    s->frame = *area;
+    InsetRect(&s->frame, 1, 1);
+    s->frame.bottom = static_cast<int16_t>(s->frame.bottom - 3);
+    s->track = s->frame;
+    s->track.left += 4;
+    s->track.right -= 4;
+    if (title) SetPascal(s->title, title, sizeof s->title - 1);
+    s->minimum = minimum;
+    s->maximum = maximum;
+    s->value = value;
+    s->changed = changed;
+    s->report = report;
+    s->owner = owner;
+    s->show_readout = show_readout;
+    s->position = position_of(*s, value ? *value : minimum);
+    place_thumb(*s);
+    draw_slider(s);
+    return s;
+}
+
+slider* make_slider(const Rect* area, int32_t minimum, int32_t maximum, int32_t* value, DialogRef dialog,
+                    void (*changed)(), const char* title, SliderReport report) {
+    slider* s =
+        make_slider(area, minimum, maximum, value, GetDialogWindow(dialog), changed, title, report, nullptr, true);
+    if (!s) return nullptr;
+    s->dialog = dialog;
+    s->item = drawn_item_at(dialog, {static_cast<int16_t>((s->frame.top + s->frame.bottom) / 2), s->frame.left});
+    if (s->item) TakeKeysInUserItem(dialog, s->item);
+    in_dialogs.push_back(s);
+    return s;
+}
+
+void dispose_slider(slider* s) {
+    std::erase(in_dialogs, s);
+    delete s;
+}
+
+void draw_slider(slider* s) {
+    if (!s || !s->value) return;
+    s->position = position_of(*s, *s->value);
+    place_thumb(*s);
+    const InWindow drawing(*s);
+    draw_track(*s);
+    if (s->title[0]) {
+        const int right = s->frame.left - kTitleGap, left = right - title_width(*s);
+        draw_text(*s, beside(*s, left - 2, right), left, s->title);
+    }
+    draw_readout(*s);
+}
+
+void inval_slider(const slider* s) {
+    const InWindow drawing(*s);
+    const int em = CharWidth('M');
+    Rect all = beside(*s, s->frame.left - kTitleGap - s->title[0] * em, s->frame.right + kTitleGap + 5 * em);
+    InvalWindowRect(s->window, &all);
+}
+
+void set_slider(slider* s, int32_t value) {
+    set_slider_value(s, value);
+    const InWindow drawing(*s);
+    draw_track(*s);
+    if (*s->value != s->last_readout) draw_readout(*s);
+}
+
+void set_slider_value(slider* s, int32_t value) {
+    value = std::clamp(value, s->minimum, s->maximum);
+    keep_value(*s, value);
+    s->position = position_of(*s, value);
+    place_thumb(*s);
+}
+
+void set_slider_title(slider* s, const unsigned char* title) {
+    if (!s->title[0]) return;
+    const unsigned char before = s->title[0];
+    SetPascal(s->title, std::string(TextOf(title)), sizeof s->title - 1);
+    const InWindow drawing(*s);
+    const int longest = std::max(before, s->title[0]) * CharWidth('M');
+    const Rect area = beside(*s, s->frame.left - kTitleGap - longest, s->frame.left - 2);
+    InvalWindowRect(s->window, &area);
+}
+
+bool pt_in_slider(Point where, const slider* s) {
+    return s->moved_by_key || PtInRect(where, &s->frame) || PtInRect(where, &s->thumb);
+}
+
+void track_slider(slider* s, const Point* where) {
+    if (std::exchange(s->moved_by_key, false) || !s->value || s->disabled) return;
+    set_arrow_cursor();
+    const auto on_track = [&](int position) { return static_cast<int16_t>(std::clamp<int>(position, 0, s->travel())); };
+    if (!PtInRect(*where, &s->thumb)) move_thumb(*s, on_track(where->h - s->track.left));
+    const int grip = s->position - where->h;
+    Point now = *where;
+    for (MouseTrackingResult what = 0; what != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetWindowPort(s->window), &now, &what) != noErr) return;
+        move_thumb(*s, on_track(grip + now.h));
+    }
+}
+
+void key_dialog_slider(DialogRef dialog, int16_t item, const EventRecord& event) {
+    const auto found =
+        std::ranges::find_if(in_dialogs, [&](const slider* one) { return one->dialog == dialog && one->item == item; });
+    if (found == in_dialogs.end() || (event.what != keyDown && event.what != autoKey)) return;
+    slider* s = *found;
+    s->moved_by_key = true;
+    if (!s->value || s->disabled) return;
+    enum { kHome = 1, kEnd = 4, kLeft = 28, kRight, kUp, kDown };
+    const double step = (static_cast<double>(s->maximum) - s->minimum) / (event.modifiers & shiftKey ? 10 : 100);
+    const int character = static_cast<int>(event.message & charCodeMask);
+    double value = *s->value;
+    if (character == kHome) value = s->minimum;
+    if (character == kEnd) value = s->maximum;
+    if (character == kLeft || character == kDown) value -= step;
+    if (character == kRight || character == kUp) value += step;
+    set_slider(s, static_cast<int32_t>(std::clamp<double>(value, s->minimum, s->maximum)));
+    if (s->changed) s->changed();
+}
+
+void percent_report_proc(int32_t value, unsigned char* text, bool percent_sign) {
+    percent_to_pstring(static_cast<int16_t>(std::lround(value * 100 / 65536.0)), text, percent_sign);
+}
+void trimmed_percent_report_proc(int32_t value, unsigned char* text, bool percent_sign) {
+    percent_to_pstring_trimmed(static_cast<int16_t>(std::lround(value * 100 / 65536.0)), text, percent_sign);
+}
+void integer_pixels_report_proc(int32_t value, unsigned char* text, bool) {
+    SetPascal(text, std::to_string((int64_t{value} + 32768) >> 16) + " px");
+}
+void f41_report_proc(int32_t value, unsigned char* text, bool) { report_decimals(value, text, "%4.1f"); }
+void f42_report_proc(int32_t value, unsigned char* text, bool) { report_decimals(value, text, "%4.2f"); }
+void f43_report_proc(int32_t value, unsigned char* text, bool) { report_decimals(value, text, "%4.3f"); }
+
+int16_t slider_space_ind(int16_t list, int16_t index, int16_t font, int16_t size) {
+    Str255 text = {};
+    GetIndString(text, list, index);
+    const int16_t width = width_of(text, font, size);
+    slider_space = std::max(slider_space, width);
+    return width;
+}
+
+int16_t slider_space_string(const unsigned char* text, int16_t font, int16_t size) {
+    return width_of(text, font, size);
+}

@@ -1,0 +1,232 @@
+#include "Source/Dialogs/FileDialogs.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/FileTypeMap.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+constexpr size_t kLongestName = 100;
+constexpr int16_t kNewButtonItems = 907;
+
+// What a chooser's procedures need while it runs.
+struct Chooser {
+    std::span<const OSType> types;
+    UpdateEventProc update = nullptr;
+    NavEventUPP custom = nullptr;
+    bool saves = false;
+};
+
+class Location {
+public:
+    explicit Location(const SFDirectory* remembered) {
+        FSRef folder;
+        const bool known =
+            remembered && remembered->volume != 0 &&
+            FSMakeFSRef(static_cast<int16_t>(-remembered->volume), remembered->folder, nullptr, &folder) == noErr;
+        if (known) AECreateDesc('fsrf', &folder, sizeof folder, &descriptor);
+    }
+    ~Location() { AEDisposeDesc(&descriptor); }
+    Location(const Location&) = delete;
+    Location& operator=(const Location&) = delete;
+    AEDesc* Get() { return descriptor.dataHandle ? &descriptor : nullptr; }
+
+private:
+    AEDesc descriptor;
+};
+
+bool ShowItem(AEDesc* item, void* information, void* data, NavFilterModes) {
+    const auto& chooser = *static_cast<const Chooser*>(data);
+    return is_shown_in_chooser(item, *static_cast<const NavFileOrFolderInfo*>(information), chooser.types);
+}
+
+void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
+    const auto& chooser = *static_cast<const Chooser*>(data);
+    if (chooser.saves) {
+        Str255 name = {};
+        if (NavCustomControl(parameters->context, kNavCtlGetEditFileName, name) == noErr && name[0] > kLongestName) {
+            LimitFileName(name);
+            NavCustomControl(parameters->context, kNavCtlSetEditFileName, name);
+        }
+    }
+    EventRecord* event = message == kNavCBEvent ? parameters->eventData.eventDataParms.event : nullptr;
+    if (event && event->what == updateEvt && chooser.update) chooser.update(event);
+    if (chooser.custom) chooser.custom(message, parameters, data);
+}
+
+NavDialogOptions Options(const unsigned char* title) {
+    NavDialogOptions options;
+    NavGetDefaultDialogOptions(&options);
+    options.dialogOptionFlags |= kNavNoTypePopup | kNavDontAutoTranslate;
+    options.dialogOptionFlags &= ~(kNavAllowPreviews | kNavAllowMultipleFiles | kNavAllowStationery);
+    std::string_view text = TextOf(title);
+    if (text.ends_with('/')) text.remove_suffix(1);
+    SetPascal(options.windowTitle, text);
+    return options;
+}
+
+void Remember(SFDirectory* remembered, const FSSpec& file) {
+    if (remembered) *remembered = {file.parID, static_cast<int16_t>(-file.vRefNum)};
+}
+
+// The New button of the resource-file chooser, at the right of the chooser's own area.
+bool newPressed = false;
+
+void AlignNewButton(const NavCBRec& parameters) {
+    DialogRef dialog = NavGetDialog(parameters.context);
+    NSRightAlignControl(dialog, CountDITL(dialog), &parameters.customRect);
+}
+
+void OnNewButton(NavEventCallbackMessage message, NavCBRec* parameters, void*) {
+    switch (message) {
+    case kNavCBCustomize: {
+        Rect& area = parameters->customRect;
+        area.right = std::max<int16_t>(area.right, static_cast<int16_t>(area.left + 400));
+        area.bottom = std::max<int16_t>(area.bottom, static_cast<int16_t>(area.top + 30));
+        break;
+    }
+    case kNavCBStart: {
+        newPressed = false;
+        Handle items = GetResource('DITL', kNewButtonItems);
+        if (items && NavCustomControl(parameters->context, kNavCtlAddControlList, items) == noErr)
+            AlignNewButton(*parameters);
+        break;
+    }
+    case kNavCBAdjustRect:
+        AlignNewButton(*parameters);
+        break;
+    case kNavCBEvent: {
+        int16_t firstItem = 0;
+        NavCustomControl(parameters->context, kNavCtlGetFirstControlID, &firstItem);
+        if (parameters->eventData.itemHit <= firstItem) break;
+        newPressed = true;
+        NavCustomControl(parameters->context, kNavCtlCancel, nullptr);
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+} // namespace
+
+bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, std::span<const OSType> types) {
+    if (item->descriptorType != 'fsrf' || !info.visible) return false;
+    const auto isWanted = [&](OSType type) { return std::ranges::find(types, type) != types.end(); };
+    OSType type = info.fileInfo.fdType;
+    if (info.isFolder || types.empty() || isWanted(type)) return true;
+    FSRef file;
+    if (AEGetDescData(item, &file, sizeof file) != noErr) return false;
+    GetFileTypeFromExt(&file, type);
+    return isWanted(type);
+}
+
+void LimitFileName(unsigned char* name) {
+    std::string text(TextOf(name));
+    if (text.size() <= kLongestName) return;
+    constexpr size_t kEarliestDot = 18;
+    const size_t excess = text.size() - kLongestName;
+    const size_t dot = text.rfind('.');
+    const size_t end = dot != std::string::npos && dot >= std::max(kEarliestDot, excess) ? dot : text.size();
+    text.erase(end - excess, excess);
+    SetPascal(name, text);
+}
+
+OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved) {
+    *directory = {};
+    std::string name = UTF8FromPascal(saved->volumeName);
+    if (name.ends_with(':')) name.pop_back();
+    if (name.empty()) return noErr;
+    for (const VolumeInfo& volume : MountedVolumes()) {
+        if (volume.name != name) continue;
+        FSRef folder;
+        if (const OSErr error = FSMakeFSRef(volume.vRefNum, saved->folder, nullptr, &folder)) return error;
+        *directory = {saved->folder, static_cast<int16_t>(-volume.vRefNum)};
+        return noErr;
+    }
+    return nsvErr;
+}
+
+void put_saved_directory(const SFDirectory* directory, SavedDirectory* saved) {
+    *saved = {};
+    VolumeInfo volume;
+    if (directory->volume == 0 || GetVolumeInfo(static_cast<int16_t>(-directory->volume), &volume) != noErr) return;
+    PascalFromUTF8(saved->volumeName, volume.name + ':', 31);
+    saved->folder = directory->folder;
+}
+
+bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int typeCount, const OSType* types,
+                     UpdateEventProc update, NavEventUPP custom, SFDirectory* remembered) {
+    Chooser chooser{.types = {types, static_cast<size_t>(typeCount)}, .update = update, .custom = custom};
+    NavDialogOptions options = Options(title);
+    Location start(remembered);
+    NavReplyRecord reply;
+    const OSErr error = NavGetFile(start.Get(), &reply, &options, OnChooserEvent, nullptr, ShowItem, nullptr, &chooser);
+    const bool chosen = error == noErr && reply.validRecord && SpecFromPath(reply.path, file) == noErr;
+    NavDisposeReply(&reply);
+    if (!chosen) return false;
+    Remember(remembered, *file);
+    FInfo info;
+    type = FSpGetFInfo(file, &info) == noErr ? info.fdType : 0;
+    return true;
+}
+
+bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned char* defaultName, UpdateEventProc update,
+                     NavEventUPP custom, OSType type, SFDirectory* remembered) {
+    Chooser chooser{.update = update, .custom = custom, .saves = true};
+    NavDialogOptions options = Options(title);
+    pstrcpy(options.savedFileName, defaultName);
+    Location start(remembered);
+    NavReplyRecord reply;
+    const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, 'KVPC', &chooser);
+    const bool chosen =
+        error == noErr && reply.validRecord && FSSpecFromFullPathname(TQzStringUTF8::FromUTF8(reply.path), *file) == 0;
+    NavDisposeReply(&reply);
+    if (chosen) Remember(remembered, *file);
+    return chosen;
+}
+
+bool get_resource_filename(const unsigned char* title, unsigned char* name, int16_t* vRefNum, int32_t* dirID,
+                           OSType type1, OSType type2, OSType creator, SFDirectory* remembered) {
+    const OSType types[] = {type1, type2};
+    FSSpec file;
+    OSType type = 0;
+    if (!POpenFileDialog(&file, type, title,
+                         type2   ? 2
+                         : type1 ? 1
+                                 : 0,
+                         types, DoUpdateEvent, OnNewButton, remembered)) {
+        if (!newPressed) return false;
+        Str255 prompt, defaultName;
+        GetIndString(prompt, 1, 7);
+        GetIndString(defaultName, 1, 6);
+        if (!PSaveFileDialog(&file, prompt, defaultName, DoUpdateEvent, nullptr, type1, remembered)) return false;
+        FSpDelete(&file);
+        if (create_resource_file(file.name, file.vRefNum, file.parID, type1, creator, true, nullptr) != noErr)
+            return false;
+    }
+    pstrcpy(name, file.name);
+    *vRefNum = file.vRefNum;
+    *dirID = file.parID;
+    return true;
+}
+
+TextFileResult text_file_start(unsigned char* name, int16_t& vRefNum, int32_t& dirID, const unsigned char* prompt,
+                               OSType type, SFDirectory* saved, bool onlyThisType) {
+    const OSType types[] = {type, 'TEXT'};
+    const int typeCount = onlyThisType || type == 'TEXT' ? 1 : 2;
+    FSSpec file;
+    OSType chosen = 0;
+    if (!POpenFileDialog(&file, chosen, prompt, typeCount, types, DoUpdateEvent, nullptr, saved))
+        return kTextFileCancelled;
+    pstrcpy(name, file.name);
+    vRefNum = file.vRefNum;
+    dirID = file.parID;
+    return text_file_start(name, vRefNum, dirID);
+}

@@ -1,0 +1,36 @@
+// The choosers with which every command opens and saves files.
+#pragma once
+
+#include "Platform/Dialogs/Navigation.h"
+
+#include <span>
+
+// The folder that a command remembers while the program runs; volume 0 is none.
+struct SFDirectory {
+    int32_t folder = 0;
+    int16_t volume = 0; // its number, negated
+};
+// The same as settings keep it.
+struct SavedDirectory {
+    unsigned char volumeName[32] = {}; // with a colon at its end
+    int32_t folder = 0;
+};
+OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved);
+void put_saved_directory(const SFDirectory* directory, SavedDirectory* saved);
+
+using UpdateEventProc = void (*)(EventRecord* event);
+// Redraws the window of an update event while a file dialog is open.
+void DoUpdateEvent(EventRecord* event);
+
+// True when a file was chosen. Without types, every file is offered; `custom` also gets every message of the chooser.
+bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int typeCount, const OSType* types,
+                     UpdateEventProc update = nullptr, NavEventUPP custom = nullptr, SFDirectory* remembered = nullptr);
+bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned char* defaultName, UpdateEventProc update,
+                     NavEventUPP custom, OSType type, SFDirectory* remembered = nullptr);
+// Chooses a resource file of one or two types, or makes a new one of the first type.
+bool get_resource_filename(const unsigned char* title, unsigned char* name, int16_t* vRefNum, int32_t* dirID,
+                           OSType type1, OSType type2, OSType creator, SFDirectory* remembered);
+// Whether a chooser of files of these types lists an item; without types, every file is listed.
+bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, std::span<const OSType> types);
+// Cuts a name that someone typed to 100 characters, before its extension when that is near the end.
+void LimitFileName(unsigned char* name);

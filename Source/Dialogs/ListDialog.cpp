@@ -1,0 +1,97 @@
+#include "Source/Dialogs/ListDialog.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Controls/Lists.h"
+#include "Platform/Look/Look.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Shell/MenuBar.h"
+
+namespace {
+
+enum Item : int16_t { kChoose = 1, kCancel = 2, kList = 3, kDoubleClick = 20 };
+
+ListHandle shown_list = nullptr; // of the dialog in front
+
+int selected_row() {
+    Cell cell;
+    return LGetSelect(true, &cell, shown_list) ? cell.v : -1;
+}
+
+void fill(const std::vector<std::string>& names, int selected) {
+    LSetDrawingMode(false, shown_list);
+    LDelRow(0, 0, shown_list);
+    LAddRow(static_cast<int16_t>(names.size()), 0, shown_list);
+    for (size_t i = 0; i < names.size(); ++i) {
+        Cell cell;
+        cell.v = static_cast<int16_t>(i);
+        LSetCell(names[i].data(), static_cast<int16_t>(names[i].size()), cell, shown_list);
+        if (static_cast<int>(i) == selected) LSetSelect(true, cell, shown_list);
+    }
+    LSetDrawingMode(true, shown_list);
+    LAutoScroll(shown_list);
+}
+
+void draw_list(DialogRef dialog, DialogItemIndex item) {
+    const Rect area = ItemArea(dialog, item);
+    FrameRect(&area);
+    LUpdate(nullptr, shown_list);
+}
+
+bool filter_events(DialogRef dialog, EventRecord* event, DialogItemIndex* item) {
+    if (modal_event_filter(event, dialog, item)) return true;
+    if (event->what == keyDown || event->what == autoKey) return LKey(*event, shown_list);
+    if (event->what != mouseDown) return false;
+    Point where = event->where;
+    GlobalToLocal(&where);
+    const Rect area = ItemArea(dialog, kList);
+    if (!PtInRect(where, &area)) return false;
+    if (!LClick(where, event->modifiers, shown_list)) return false;
+    *item = kDoubleClick;
+    return true;
+}
+
+} // namespace
+
+int choose_from_list(int16_t id, std::vector<std::string>& names, int selected,
+                     const std::function<void(int16_t item)>& other) {
+    constexpr int16_t kNoDialog = 217, kRowHeight = 18;
+    const DialogRef dialog = GetCenterDialogNoShow(id);
+    if (!dialog) {
+        stop_alert(kNoDialog);
+        return -1;
+    }
+    SetItemDrawing(dialog, kList, draw_list);
+    Rect area = ItemArea(dialog, kList);
+    InsetRect(&area, 1, 1);
+    area.right -= Look::kScrollBarWidth;
+    const ListBounds one_column{0, 0, 0, 1};
+    const ListHandle outer = shown_list;
+    shown_list = LNew(&area, &one_column, {kRowHeight, static_cast<int16_t>(area.right - area.left)}, nullptr,
+                      GetDialogWindow(dialog), true, false, false, true);
+    (*shown_list)->selFlags = static_cast<int8_t>(lOnlyOne | lNoNilHilite);
+    fill(names, selected);
+    ShowWindow(GetDialogWindow(dialog));
+
+    int chosen = -1;
+    {
+        const ModalMenus modal;
+        for (DialogItemIndex item = 0; item != kCancel && chosen < 0;) {
+            if (const ControlRef choose = ItemControl(dialog, kChoose))
+                selected_row() < 0 ? DeactivateControl(choose) : ActivateControl(choose);
+            ModalDialog(filter_events, &item);
+            if (item == kChoose || item == kDoubleClick) {
+                chosen = selected_row();
+            } else if (item != kCancel && item != kList) {
+                const auto before = names;
+                other(item);
+                if (names != before) fill(names, 0);
+            }
+        }
+    }
+    LDispose(shown_list);
+    shown_list = outer;
+    DisposeDialog(dialog);
+    return chosen;
+}

@@ -1,0 +1,36 @@
+#include "Source/Dialogs/NameDialog.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Dialogs/Alerts.h"
+
+NameDialog::NameDialog(int16_t id, const std::string& proposed, size_t longest)
+    : CDialogHandler(id, nullptr), longest(longest) {
+    if (!Dialog()) return;
+    SetText(kName, PStr(proposed));
+    SelectDialogItemText(Dialog(), kName, 0, 32767);
+}
+
+std::string NameDialog::Typed() const {
+    Str255 text;
+    GetText(kName, text);
+    return std::string(TextOf(text));
+}
+
+void NameDialog::OnNullEvent(const EventRecord&) {
+    const bool good = IsGood(Typed());
+    if (ok_allowed == good) return;
+    ok_allowed = good;
+    ok_allowed ? Enable(kOk) : Disable(kOk);
+}
+
+bool NameDialog::OnOk() {
+    constexpr int16_t kTooLong = 335;
+    const std::string typed = Typed();
+    if (typed.size() > longest) {
+        stop_alert(kTooLong);
+        return false;
+    }
+    if (!IsGood(typed)) return false;
+    name = typed;
+    return true;
+}

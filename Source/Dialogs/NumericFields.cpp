@@ -1,0 +1,180 @@
+#include "Source/Dialogs/NumericFields.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+constexpr int16_t kNoWholeNumber = 12, kOutOfRange = 13, kNoNumber = 87;
+
+// How many of a unit make an inch.
+double PerInch(int16_t unit) {
+    switch (unit) {
+    case 3:
+        return 2.54;
+    case 4:
+        return 72.27;
+    case 5:
+        return 6.0225;
+    case 6:
+        return 0.5;
+    default:
+        return 1;
+    }
+}
+
+constexpr int16_t kInches = 2, kColumns = 6, kPercent = 7;
+
+// The number at the beginning of a text; "inf" and "nan" are words here.
+double Scan(std::string_view text) {
+    double value = 0;
+    text = text.substr(0, text.find_first_not_of("0123456789.eE+-"));
+    if (text.starts_with('+')) text.remove_prefix(1);
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
+
+void SetText(Handle item, const std::string& text) { SetDialogItemText(item, PStr(text)); }
+
+std::string WithDecimals(double value, int decimals) {
+    char text[400];
+    std::snprintf(text, sizeof text, "%.*f", decimals, value);
+    fix_decimal(text);
+    return text;
+}
+
+template <class Number>
+bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) {
+    Str255 text;
+    GetDialogItemText(item, text);
+    const bool silent = minimum > maximum;
+    const auto refuse = [silent, item](int16_t message) {
+        if (silent) return false;
+        stop_alert(message);
+        SelectItemText(item);
+        return false;
+    };
+    bool digits = false;
+    for (const char c : TextOf(text)) {
+        if (c >= '0' && c <= '9')
+            digits = true;
+        else if (c != ' ' && (c != '-' || digits))
+            return refuse(kNoWholeNumber);
+    }
+    if (!digits) return refuse(kNoWholeNumber);
+    int32_t number = 0;
+    StringToNum(text, &number);
+    if (!silent && (number < minimum || number > maximum)) return refuse(kOutOfRange);
+    *value = static_cast<Number>(number);
+    return true;
+}
+
+} // namespace
+
+double pixels2units(double pixels, int16_t unit, double resolution, double reference) {
+    if (unit == kPercent) return pixels * 100 / reference;
+    return unit >= kInches && unit <= kColumns ? pixels / (resolution / PerInch(unit)) : pixels;
+}
+
+double units2pixels(double value, int16_t unit, double resolution, double reference) {
+    if (unit == kPercent) return value * reference / 100;
+    return unit >= kInches && unit <= kColumns ? value * (resolution / PerInch(unit)) : value;
+}
+
+bool GetDoubleFromString(const unsigned char* text, double* value, double minimum, double maximum, bool alert) {
+    const bool anything = minimum > maximum;
+    const auto refuse = [&](int16_t message) {
+        if (alert && !anything) stop_alert(message);
+        return false;
+    };
+    std::string number(TextOf(text));
+    number.erase(0, number.find_first_not_of(' '));
+    std::ranges::replace(number, GetDecimalPoint(), '.');
+    if (number.find_first_not_of("0123456789.eE+-%") != std::string::npos) return refuse(kNoNumber);
+    const double read = Scan(number);
+    if (!anything && !(read >= minimum && read <= maximum)) return refuse(kOutOfRange);
+    *value = read;
+    return true;
+}
+
+bool GetDoubleIText(Handle item, double* value, double minimum, double maximum, bool alert) {
+    Str255 text;
+    GetDialogItemText(item, text);
+    if (GetDoubleFromString(text, value, minimum, maximum, alert)) return true;
+    if (alert) SelectItemText(item);
+    return false;
+}
+
+bool GetLongIText(Handle item, int32_t* value, int32_t minimum, int32_t maximum) {
+    return GetWholeNumber(item, value, minimum, maximum);
+}
+
+bool GetShortIText(Handle item, int16_t* value, int16_t minimum, int16_t maximum) {
+    return GetWholeNumber(item, value, minimum, maximum);
+}
+
+double QGetDoubleIText(Handle item) {
+    Str255 text;
+    GetDialogItemText(item, text);
+    std::string number(TextOf(text));
+    number.erase(0, number.find_first_not_of(' '));
+    std::ranges::replace(number, GetDecimalPoint(), '.');
+    return number.starts_with('.') || number.starts_with('+') ? 0 : Scan(number);
+}
+
+void PutDoubleIText(Handle item, double value) { SetText(item, WithDecimals(value, 1)); }
+void PutDoubleITextPrec(Handle item, double value, int16_t decimals) { SetText(item, WithDecimals(value, decimals)); }
+void PutLongIText(Handle item, int32_t value) { SetText(item, std::to_string(value)); }
+
+void PutDoubleUText(Handle item, double value, int16_t unit) {
+    if (unit == 1) return PutLongIText(item, static_cast<int32_t>(std::lround(value)));
+    std::string text = WithDecimals(value, 3);
+    while (text.back() == '0' && text[text.size() - 2] != GetDecimalPoint())
+        text.pop_back();
+    SetText(item, text);
+}
+
+Handle ItemText(DialogRef dialog, int16_t item) {
+    Handle text = nullptr;
+    GetDialogItem(dialog, item, nullptr, &text, nullptr);
+    return text;
+}
+
+void EditControlHelper::TrapUpDownArrow(int16_t item, int32_t minimum, int32_t maximum, int32_t step) {
+    fields.push_back({item, true, double(minimum), double(maximum), double(step), nullptr, nullptr});
+}
+
+void EditControlHelper::TrapUpDownArrow(int16_t item, double minimum, double maximum, double step, const int16_t* unit,
+                                        const double* resolution) {
+    fields.push_back({item, false, minimum, maximum, step, unit, resolution});
+}
+
+bool EditControlHelper::HandleEvent(int16_t item, const EventRecord& event) {
+    constexpr int kUp = 0x7E, kDown = 0x7D;
+    const int key = static_cast<int>(event.message >> 8 & 0xFF);
+    if ((event.what != keyDown && event.what != autoKey) || (key != kUp && key != kDown)) return false;
+    const auto field = std::ranges::find(fields, item, &Field::item);
+    if (field == fields.end()) return false;
+
+    const int16_t unit = field->unit && field->resolution ? *field->unit : int16_t{1};
+    const double resolution = field->resolution ? *field->resolution : 1;
+    const auto shown = [&](double pixels) { return pixels2units(pixels, unit, resolution, pixels); };
+    const Handle text = ItemText(dialog, item);
+    double value = 0;
+    if (!GetDoubleIText(text, &value, shown(field->minimum), shown(field->maximum), false)) return false;
+    value = units2pixels(value, unit, resolution, value) + (key == kUp ? field->step : -field->step);
+    value = shown(std::clamp(value, field->minimum, field->maximum));
+    if (field->whole)
+        PutLongIText(text, static_cast<int32_t>(value));
+    else if (field->unit && field->resolution)
+        PutDoubleUText(text, value, unit);
+    else
+        PutDoubleIText(text, value);
+    SelectDialogItemText(dialog, item, 0, 32767);
+    return true;
+}

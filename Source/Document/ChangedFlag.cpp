@@ -1,0 +1,33 @@
+#include "Source/Document/ChangedFlag.h"
+
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Selections/Masks/Channels.h"
+
+bool CChangesBool::m_MainLoopChange = false;
+bool CChangesBool::m_WasTracking = false;
+
+CChangesBool& CChangesBool::operator=(bool changed) {
+    value = changed;
+    canvas* doc = canvas::main_buffer;
+    if (!changed || !doc) return *this;
+    m_MainLoopChange = true;
+    if (!doc->thumbnails) return *this;
+    doc->thumbnails->DirtyCombined();
+    if (const mask_entry* mask = doc->get_selected_mask(); mask && mask->mask) {
+        doc->thumbnails->Dirty(mask->mask);
+        return *this;
+    }
+    if (!doc->current_layer) {
+        doc->thumbnails->Dirty(doc);
+        return *this;
+    }
+    CruiserIterator items(&doc->children, true, true);
+    while (cruiser* item = items.next_item()) {
+        if (!item->selected) continue;
+        item->SetCacheDirty(true);
+        doc->thumbnails->Dirty(item);
+    }
+    return *this;
+}

@@ -1,0 +1,187 @@
+#include "Source/FileIO/Jpeg/JpegCodec.h"
+
+#include <csetjmp>
+#include <cstdio>
+#include <istream>
+#include <iterator>
+#include <ostream>
+#include <vector>
+
+#include <jpeglib.h>
+// After the library itself.
+#include <jerror.h>
+
+namespace {
+
+constexpr double kInchesPerCentimetre = 2.54;
+
+// The library ends its work by a jump out of it. Nothing between here and there may need a destructor.
+struct Errors {
+    jpeg_error_mgr base;
+    jmp_buf recovery;
+    bool failed = false;
+    char text[JMSG_LENGTH_MAX] = "";
+
+    jpeg_error_mgr* Install() {
+        jpeg_std_error(&base);
+        base.error_exit = [](j_common_ptr info) {
+            auto* errors = reinterpret_cast<Errors*>(info->err);
+            info->err->format_message(info, errors->text);
+            longjmp(errors->recovery, 1);
+        };
+        base.output_message = [](j_common_ptr info) {
+            info->err->format_message(info, reinterpret_cast<Errors*>(info->err)->text);
+        };
+        return &base;
+    }
+
+    template <class Call>
+    bool Run(Call call) {
+        if (failed) return false;
+        if (setjmp(recovery))
+            failed = true;
+        else
+            call();
+        return !failed;
+    }
+};
+
+} // namespace
+
+// --- Reading
+
+struct JpegReader::Library {
+    Errors errors;
+    jpeg_decompress_struct info{};
+    std::vector<uint8_t> file, row;
+    bool unknown_colours = false;
+
+    void Begin() {
+        jpeg_create_decompress(&info);
+        jpeg_mem_src(&info, file.data(), file.size());
+        jpeg_read_header(&info, true);
+        const J_COLOR_SPACE colours = info.jpeg_color_space;
+        unknown_colours = colours != JCS_GRAYSCALE && colours != JCS_RGB && colours != JCS_YCbCr;
+        if (unknown_colours) return;
+        info.out_color_space = colours == JCS_GRAYSCALE ? JCS_GRAYSCALE : JCS_RGB;
+        jpeg_start_decompress(&info);
+    }
+};
+
+JpegReader::JpegReader(std::istream& in) : library(std::make_unique<Library>()) {
+    Library& l = *library;
+    in.seekg(0);
+    l.file.assign(std::istreambuf_iterator<char>(in), {});
+    l.info.err = l.errors.Install();
+    if (!l.errors.Run([&l] { l.Begin(); })) return;
+    l.row.resize(size_t{l.info.output_width} * static_cast<size_t>(l.info.output_components));
+}
+
+JpegReader::~JpegReader() { jpeg_destroy_decompress(&library->info); }
+
+JpegReader::State JpegReader::GetState() const {
+    if (library->errors.failed) return State::damaged;
+    return library->unknown_colours ? State::unknownColours : State::good;
+}
+std::string JpegReader::Problem() const { return library->errors.text; }
+
+int32_t JpegReader::Width() const { return static_cast<int32_t>(library->info.image_width); }
+int32_t JpegReader::Height() const { return static_cast<int32_t>(library->info.image_height); }
+
+double JpegReader::Resolution() const {
+    constexpr int kPerInch = 1, kPerCentimetre = 2;
+    const jpeg_decompress_struct& info = library->info;
+    if (info.density_unit == kPerInch) return info.X_density;
+    return info.density_unit == kPerCentimetre ? info.X_density * kInchesPerCentimetre : 0;
+}
+
+bool JpegReader::ReadRow(uint32_t* pixels) {
+    Library& l = *library;
+    uint8_t* row = l.row.data();
+    JDIMENSION read = 0;
+    if (!l.errors.Run([&l, &row, &read] { read = jpeg_read_scanlines(&l.info, &row, 1); }) || read == 0) return false;
+    const bool grey = l.info.out_color_space == JCS_GRAYSCALE;
+    for (JDIMENSION x = 0; x < l.info.output_width; ++x) {
+        const uint8_t* p = row + (grey ? x : 3 * x);
+        pixels[x] = grey ? *p * 0x010101u : static_cast<uint32_t>(p[0] << 16 | p[1] << 8 | p[2]);
+    }
+    return true;
+}
+
+// --- Writing
+
+struct JpegWriter::Library {
+    Errors errors;
+    jpeg_compress_struct info{};
+    std::vector<uint8_t> row;
+
+    // To the stream in blocks.
+    struct Destination {
+        jpeg_destination_mgr base{};
+        std::ostream* out = nullptr;
+        JOCTET block[65536];
+
+        void Offer() {
+            base.next_output_byte = block;
+            base.free_in_buffer = sizeof block;
+        }
+        void Write(j_compress_ptr info, size_t size) {
+            out->write(reinterpret_cast<const char*>(block), static_cast<std::streamsize>(size));
+            if (!*out) ERREXIT(info, JERR_FILE_WRITE);
+            Offer();
+        }
+        static Destination& Of(j_compress_ptr info) { return *reinterpret_cast<Destination*>(info->dest); }
+    } destination;
+
+    void Begin(int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch) {
+        jpeg_create_compress(&info);
+        destination.base.init_destination = [](j_compress_ptr c) { Destination::Of(c).Offer(); };
+        destination.base.empty_output_buffer = [](j_compress_ptr c) -> boolean {
+            Destination::Of(c).Write(c, sizeof destination.block);
+            return true;
+        };
+        destination.base.term_destination = [](j_compress_ptr c) {
+            Destination& to = Destination::Of(c);
+            to.Write(c, sizeof to.block - to.base.free_in_buffer);
+        };
+        info.dest = &destination.base;
+        info.image_width = static_cast<JDIMENSION>(width);
+        info.image_height = static_cast<JDIMENSION>(height);
+        info.input_components = 3;
+        info.in_color_space = JCS_RGB;
+        jpeg_set_defaults(&info);
+        jpeg_set_quality(&info, static_cast<int>(static_cast<float>(wanted.quality) * 100), true);
+        info.smoothing_factor = static_cast<int>(100 * static_cast<float>(wanted.smoothing));
+        info.dct_method = JDCT_ISLOW;
+        info.density_unit = 1;
+        info.X_density = info.Y_density = static_cast<UINT16>(dots_per_inch);
+        info.optimize_coding = true;
+        if (wanted.progressive) jpeg_simple_progression(&info);
+        jpeg_start_compress(&info, true);
+    }
+};
+
+JpegWriter::JpegWriter(std::ostream& out, int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch)
+    : library(std::make_unique<Library>()) {
+    Library& l = *library;
+    l.row.resize(3 * static_cast<size_t>(width));
+    l.destination.out = &out;
+    l.info.err = l.errors.Install();
+    l.errors.Run([&l, width, height, &wanted, dots_per_inch] { l.Begin(width, height, wanted, dots_per_inch); });
+}
+
+JpegWriter::~JpegWriter() { jpeg_destroy_compress(&library->info); }
+
+bool JpegWriter::WriteRow(const uint32_t* pixels) {
+    Library& l = *library;
+    for (size_t x = 0; x < l.row.size() / 3; ++x)
+        for (size_t channel = 0; channel < 3; ++channel)
+            l.row[3 * x + channel] = static_cast<uint8_t>(pixels[x] >> (16 - 8 * channel));
+    uint8_t* row = l.row.data();
+    return l.errors.Run([&l, &row] { jpeg_write_scanlines(&l.info, &row, 1); });
+}
+
+bool JpegWriter::Finish() {
+    Library& l = *library;
+    return l.errors.Run([&l] { jpeg_finish_compress(&l.info); }) && l.errors.base.num_warnings == 0;
+}

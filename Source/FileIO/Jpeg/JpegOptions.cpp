@@ -1,0 +1,106 @@
+#include "Source/FileIO/Jpeg/JpegOptions.h"
+#include "Source/Core/ResourceHelpers.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/ExportPreview.h"
+#include "Source/FileIO/Jpeg/JpegDocument.h"
+#include "Source/Shell/Cursors.h"
+
+#include <sstream>
+
+jpeg_quality jpeg_options;
+
+namespace {
+
+// The document after it went through a file of the chosen quality.
+class Preview : public ExportPreview {
+public:
+    using ExportPreview::ExportPreview;
+
+    void Show(const jpeg_quality& wanted) {
+        const WaitCursor wait;
+        std::stringstream file;
+        write_JPEG_pixels(file, doc, wanted);
+        canvas* to = Renew();
+        JpegReader reader(file);
+        std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+        const bool good = to && reader.GetState() == JpegReader::State::good;
+        for (int y = 0; good && y < doc.height && reader.ReadRow(row.data()); ++y)
+            to->color_plane->pb_put(y, 0, doc.width, row.data());
+        UpdatePreview();
+    }
+};
+
+class OptionsDialog : public CDialogHandler {
+public:
+    explicit OptionsDialog(canvas& doc) : CDialogHandler(196, nullptr), preview(doc, Dialog(), kPreview) {
+        if (!Dialog()) return;
+        constexpr int16_t kTitles = 2, kTitleWidth = 76, kNumberWidth = 40;
+        quality = MakeSlider(kQuality, 0, 1, values[0], IndexedString(kTitles, 150), percent_report_proc, kTitleWidth,
+                             kNumberWidth);
+        MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth,
+                   kNumberWidth);
+        AddHandler(kPreview);
+        SetControlValue(kProgressive, wanted.progressive);
+        ShowButton();
+        preview.Show(wanted);
+    }
+
+private:
+    enum Item : int16_t { kBest = 3, kLowest = 6, kQuality, kSmoothing, kProgressive, kPreview = 15 };
+    static constexpr double kLevels[] = {1, 0.8, 0.65, 0.25}; // of the buttons
+
+    static Fixed Share(double value) { return static_cast<Fixed>(value * kFixedOne + 0.5); }
+
+    // The button of the next level that is as good.
+    void ShowButton() {
+        int chosen = kLowest;
+        while (chosen > kBest && values[0] > Share(kLevels[chosen - kBest]))
+            --chosen;
+        for (int16_t item = kBest; item <= kLowest; ++item)
+            SetControlValue(item, item == chosen);
+    }
+
+    void HandleItem(int16_t) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        preview.UpdatePreview();
+    }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        EventRecord local = event;
+        GlobalToLocal(&local.where);
+        if (item == kPreview) {
+            preview.DoPreviewMouse(local);
+            return DialogChoice::None;
+        }
+        if (item == kProgressive)
+            SetControlValue(item, wanted.progressive = !wanted.progressive);
+        else if (item >= kBest && item <= kLowest)
+            set_slider(quality, Share(kLevels[item - kBest]));
+        wanted.quality = values[0] / double{kFixedOne};
+        wanted.smoothing = values[1] / double{kFixedOne};
+        ShowButton();
+        if (item != kProgressive) preview.Show(wanted);
+        return DialogChoice::None;
+    }
+
+    bool OnOk() override {
+        jpeg_options = wanted;
+        return true;
+    }
+
+    jpeg_quality wanted = jpeg_options;
+    Fixed values[2] = {Share(wanted.quality), Share(wanted.smoothing)};
+    slider* quality = nullptr;
+    Preview preview;
+};
+
+} // namespace
+
+bool JPEG_options(canvas& doc) { return OptionsDialog(doc).DoModal(); }

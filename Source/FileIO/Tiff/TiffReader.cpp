@@ -1,0 +1,316 @@
+#include "Source/FileIO/Tiff/TiffReader.h"
+
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Tiff/TiffCodecs.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/Cursors.h"
+
+#include <algorithm>
+#include <fstream>
+#include <map>
+
+namespace {
+
+enum Tag : uint16_t {
+    kNewSubfileType = 254,
+    kSubfileType,
+    kWidth,
+    kLength,
+    kBits,
+    kCompression,
+    kPhotometric = 262,
+    kStripPlaces = 273,
+    kSamples = 277,
+    kRowsPerStrip,
+    kStripSizes,
+    kResolution = 282,
+    kPlanar = 284,
+    kResolutionUnit = 296,
+    kPredictor = 317,
+    kPalette = 320,
+};
+enum Photometric : uint32_t { kWhiteIsZero, kBlackIsZero, kRgb, kPaletteColours, kCmyk = 5 };
+enum Message : int16_t {
+    kReading = 27,
+    kNoImage = 36,
+    kOtherCompression,
+    kOtherBits,
+    kOtherPlanes,
+    kNoTiff,
+    kOtherColours,
+    kDamaged,
+};
+
+// Numbers in the byte order of the file. What lies beyond its end is 0.
+class File {
+public:
+    explicit File(std::istream& stream) : in(stream) {
+        in.seekg(0, std::ios::end);
+        size = static_cast<uint32_t>(std::clamp<int64_t>(in.tellg(), 0, UINT32_MAX));
+        const std::vector<uint8_t> mark = Bytes(0, 2);
+        big = mark == std::vector<uint8_t>{'M', 'M'};
+        sound = (big || mark == std::vector<uint8_t>{'I', 'I'}) && Number(2, 2) == 42;
+    }
+
+    std::vector<uint8_t> Bytes(uint32_t place, uint32_t count) {
+        std::vector<uint8_t> bytes(std::min(count, place < size ? size - place : 0));
+        in.clear();
+        in.seekg(place);
+        in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+        return bytes;
+    }
+    uint32_t Number(uint32_t place, int width) {
+        const std::vector<uint8_t> bytes = Bytes(place, static_cast<uint32_t>(width));
+        uint32_t number = 0;
+        for (size_t i = 0; i < bytes.size(); ++i)
+            number = number << 8 | bytes[big ? i : bytes.size() - 1 - i];
+        return number;
+    }
+
+    uint32_t size = 0;
+    bool sound = false;
+
+private:
+    std::istream& in;
+    bool big = false;
+};
+
+// A value of the directory: its numbers stand in the entry when they fit, else elsewhere.
+struct Entry {
+    uint32_t count = 0, place = 0;
+    int width = 4;
+};
+
+class Directory {
+public:
+    // The first that describes a picture in full size.
+    bool Find(File& file) {
+        for (uint32_t place = file.Number(4, 4), tried = 0; place && tried < 100; ++tried) {
+            const uint32_t count = file.Number(place, 2);
+            entries.clear();
+            for (uint32_t i = 0; i < count; ++i)
+                Read(file, place + 2 + 12 * i);
+            constexpr uint32_t kReduced = 1, kMask = 4, kFullSize = 1;
+            const bool full = Value(file, kSubfileType, kFullSize) == kFullSize;
+            if (full && !(Value(file, kNewSubfileType) & (kReduced | kMask))) return true;
+            place = file.Number(place + 2 + 12 * count, 4);
+        }
+        return false;
+    }
+    uint32_t Count(Tag tag) const { return entries.contains(tag) ? entries.at(tag).count : 0; }
+    uint32_t Value(File& file, Tag tag, uint32_t otherwise = 0, uint32_t index = 0) const {
+        const auto found = entries.find(tag);
+        if (found == entries.end() || index >= found->second.count) return otherwise;
+        return file.Number(found->second.place + index * static_cast<uint32_t>(found->second.width),
+                           found->second.width);
+    }
+
+private:
+    void Read(File& file, uint32_t place) {
+        constexpr int kWidths[] = {1, 1, 1, 2, 4, 4}; // of types; a fraction is two numbers of 4
+        const uint32_t type = file.Number(place + 2, 2);
+        Entry entry{file.Number(place + 4, 4), place + 8, type < std::size(kWidths) ? kWidths[type] : 4};
+        if (type == 5) entry.count = entry.count < UINT32_MAX / 2 ? entry.count * 2 : 0;
+        if (uint64_t{entry.count} * static_cast<uint64_t>(entry.width) > 4) entry.place = file.Number(place + 8, 4);
+        entries.emplace(static_cast<uint16_t>(file.Number(place, 2)), entry);
+    }
+
+    std::map<uint16_t, Entry> entries;
+};
+
+struct Image {
+    uint32_t width = 0, height = 0, bits = 1, samples = 1, photometric = 0, planes = 1, predictor = 1;
+    uint16_t compression = 1;
+    uint32_t strip_rows = 0;
+    std::vector<uint32_t> places, sizes; // of the strips, those of a plane together
+    uint32_t palette[256] = {};
+
+    uint32_t Colours() const { return photometric == kRgb ? 3 : photometric == kCmyk ? 4 : 1; }
+    bool HasChannel() const { return planes == 1 && Colours() > 1 && samples > Colours(); }
+    uint32_t RowSize() const { return (width * bits * (planes > 1 ? 1 : samples) + 7) / 8; }
+    uint32_t StripsInPlane() const { return (height + strip_rows - 1) / strip_rows; }
+};
+
+// The message that says why the picture can't be read; 0 when it can.
+int16_t Describe(File& file, const Directory& tags, Image& image) {
+    const auto value = [&](Tag tag, uint32_t otherwise = 0) { return tags.Value(file, tag, otherwise); };
+    image.width = value(kWidth);
+    image.height = value(kLength);
+    image.bits = value(kBits, 1);
+    image.compression = static_cast<uint16_t>(value(kCompression, 1));
+    image.photometric = value(kPhotometric);
+    image.predictor = value(kPredictor, 1);
+    image.planes = value(kPlanar, 1);
+    if (!image.width || !image.height) return kNoImage;
+
+    constexpr uint16_t kKnown[] = {TiffCompression::None, TiffCompression::Huffman, TiffCompression::Lzw,
+                                   TiffCompression::PackBits, TiffCompression::ThunderScan};
+    const bool lzw = image.compression == TiffCompression::Lzw;
+    if (std::ranges::find(kKnown, image.compression) == std::end(kKnown) || (lzw && image.predictor > 2))
+        return kOtherCompression;
+    if (!lzw) image.predictor = 1;
+    if (image.photometric > kPaletteColours && image.photometric != kCmyk) return kOtherColours;
+    const bool grey = image.photometric <= kBlackIsZero, palette = image.photometric == kPaletteColours;
+    image.samples = grey || palette ? 1 : value(kSamples, 1);
+    if (image.samples < image.Colours() || image.samples > 16) return kOtherColours;
+    const bool known =
+        image.bits == 8 || (image.bits == 4 && (grey || palette)) || (grey && (image.bits == 6 || image.bits == 1));
+    if (!known) return kOtherBits;
+    if (image.planes == 2 && image.samples == 1) image.planes = 1;
+    if (image.planes != 1 && !(image.planes == 2 && image.photometric == kRgb && image.samples == 3))
+        return kOtherPlanes;
+
+    image.strip_rows = std::clamp(value(kRowsPerStrip, image.height), 1u, image.height);
+    const uint32_t strips = image.StripsInPlane() * (image.planes > 1 ? image.samples : 1);
+    for (uint32_t i = 0; i < std::min(strips, tags.Count(kStripPlaces)); ++i) {
+        image.places.push_back(tags.Value(file, kStripPlaces, 0, i));
+        image.sizes.push_back(tags.Value(file, kStripSizes, file.size, i));
+    }
+    const uint32_t colours = 1u << image.bits;
+    for (uint32_t i = 0; palette && i < colours; ++i)
+        for (uint32_t channel = 0; channel < 3; ++channel)
+            image.palette[i] = image.palette[i] << 8 | tags.Value(file, kPalette, 0, channel * colours + i) >> 8;
+    return 0;
+}
+
+// --- Rows
+
+// The bytes of one plane, strip after strip.
+class Plane {
+public:
+    Plane(File& file, const Image& image, uint32_t number) : file(file), image(image), number(number) {}
+
+    // Rows that the file lacks are white.
+    std::span<const uint8_t> Next(bool& damaged) {
+        const size_t size = image.RowSize();
+        if (row % image.strip_rows == 0) Load();
+        const size_t at = row++ % image.strip_rows * size;
+        if (at + size <= strip.size()) return {strip.data() + at, size};
+        damaged |= expected;
+        strip.resize(at);
+        strip.resize(at + size, image.photometric == kWhiteIsZero ? 0 : 255);
+        return {strip.data() + at, size};
+    }
+
+private:
+    void Load() {
+        const size_t index = size_t{number} * image.StripsInPlane() + row / image.strip_rows;
+        strip.clear();
+        expected = index < image.places.size();
+        if (!expected) return;
+        const size_t rows = std::min(image.strip_rows, image.height - row), size = image.RowSize();
+        strip = unpack_strip(image.compression, file.Bytes(image.places[index], image.sizes[index]), rows, size,
+                             static_cast<int>(image.width));
+        if (image.predictor != 2) return;
+        const size_t step = image.planes > 1 ? 1 : image.samples;
+        for (size_t i = 0; i < strip.size(); ++i)
+            if (i % size >= step) strip[i] = static_cast<uint8_t>(strip[i] + strip[i - step]);
+    }
+
+    File& file;
+    const Image& image;
+    const uint32_t number;
+    uint32_t row = 0;
+    bool expected = false;
+    std::vector<uint8_t> strip;
+};
+
+uint32_t Grey(uint32_t value) { return value * 0x010101; }
+
+uint32_t FromCmyk(const uint8_t* s) {
+    const auto light = [s](int ink) { return static_cast<uint32_t>(255 - std::min(255, s[ink] + s[3])); };
+    return light(0) << 16 | light(1) << 8 | light(2);
+}
+
+// A pixel of pictures with one sample, of any number of bits.
+uint32_t FromBits(const Image& image, std::span<const uint8_t> row, uint32_t x) {
+    uint32_t value = image.bits == 8 ? row[x] : 0;
+    for (uint32_t bit = x * image.bits; image.bits < 8 && bit < (x + 1) * image.bits; ++bit)
+        value = value << 1 | (row[bit / 8] >> (7 - bit % 8) & 1);
+    if (image.photometric == kPaletteColours) return image.palette[value];
+    const uint32_t most = (1u << image.bits) - 1;
+    if (image.photometric == kWhiteIsZero) value = most - value;
+    return Grey(image.bits == 1 ? value * 255 : value * 256 / (most + 1));
+}
+
+void ReadRow(const Image& image, std::vector<Plane>& planes, std::vector<uint32_t>& pixels, std::vector<uint8_t>& extra,
+             bool& damaged) {
+    std::vector<std::span<const uint8_t>> rows;
+    for (Plane& plane : planes)
+        rows.push_back(plane.Next(damaged));
+    for (uint32_t x = 0; x < image.width; ++x) {
+        const uint8_t* s = rows[0].data() + size_t{x} * image.samples;
+        if (rows.size() == 3)
+            pixels[x] = static_cast<uint32_t>(rows[0][x] << 16 | rows[1][x] << 8 | rows[2][x]);
+        else if (image.photometric == kRgb)
+            pixels[x] = static_cast<uint32_t>(s[0] << 16 | s[1] << 8 | s[2]);
+        else if (image.photometric == kCmyk)
+            pixels[x] = FromCmyk(s);
+        else
+            pixels[x] = FromBits(image, rows[0], x);
+        if (image.HasChannel()) extra[x] = s[image.Colours()];
+    }
+}
+
+} // namespace
+
+bool read_TIFF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
+    File file(in);
+    Directory tags;
+    if (!file.sound || !tags.Find(file)) return false;
+    rows = static_cast<int16_t>(std::min<uint32_t>(tags.Value(file, kLength), INT16_MAX));
+    columns = static_cast<int16_t>(std::min<uint32_t>(tags.Value(file, kWidth), INT16_MAX));
+    return true;
+}
+
+canvas* open_TIFF(std::istream& in, const read_request& wishes) {
+    File file(in);
+    Directory tags;
+    Image image;
+    const int16_t problem = !file.sound        ? int16_t{kNoTiff}
+                            : !tags.Find(file) ? int16_t{kNoImage}
+                                               : Describe(file, tags, image);
+    if (problem) return stop_alert(problem), nullptr;
+    set_wait_cursor();
+    const bool fits = image.width <= kLargestSide && image.height <= kLargestSide;
+    canvas* doc = fits ? make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width),
+                                      &wishes.file, 0, true)
+                       : nullptr;
+    if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
+    user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
+    if (channel) new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
+
+    std::vector<Plane> planes;
+    for (uint32_t i = 0; i < (image.planes > 1 ? image.samples : 1); ++i)
+        planes.emplace_back(file, image, i);
+    std::vector<uint32_t> pixels(image.width);
+    std::vector<uint8_t> extra(image.width);
+    bool damaged = false;
+    {
+        const ProgressScope progress(kReading);
+        for (int row = 0; row < doc->height; ++row) {
+            ReadRow(image, planes, pixels, extra, damaged);
+            for (uint32_t& pixel : pixels)
+                pixel |= wishes.placing ? 0 : 0xFF000000;
+            doc->color_plane->pb_put(row, 0, doc->width, pixels.data());
+            if (channel) channel->pixels->pb_put_mask_packed(row, 0, doc->width, extra.data());
+            wk_fraction(double(row) / doc->height, false);
+        }
+    }
+    constexpr uint32_t kCentimetres = 3;
+    constexpr float kCentimetresInInch = 2.54f, kUsual = 72;
+    const bool metric = tags.Value(file, kResolutionUnit, 2) == kCentimetres;
+    const uint32_t divisor = tags.Value(file, kResolution, 0, 1);
+    const auto resolution =
+        static_cast<float>(divisor ? tags.Value(file, kResolution) / static_cast<double>(divisor) : 0);
+    doc->resolution = resolution < 1 ? kUsual : resolution * (metric ? kCentimetresInInch : 1);
+    doc->units[3] = metric ? 2 : 1;
+    if (damaged) {
+        read_in_part = true;
+        stop_alert(kDamaged);
+    }
+    return doc;
+}
