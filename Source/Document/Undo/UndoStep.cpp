@@ -241,9 +241,6 @@ void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool m
     if (doc->undo_off || !step) return;
     const KeepUndoStep keep(step);
     Rect r = *rect;
-    r.bottom = std::min(r.bottom, target->height);
-    r.right = std::min(r.right, target->width);
-
     if (mask_only && step->mask) {
         // Layer masks have a place of their own in the document.
         if (auto* mask = dynamic_cast<layer_mask*>(step->mask)) {
@@ -253,6 +250,8 @@ void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool m
         save_tiles(step, step->mask->pixels, step->color, r, 4 * kTileSide);
         return;
     }
+    r.bottom = std::min(r.bottom, target->height);
+    r.right = std::min(r.right, target->width);
     save_tiles(step, target->color_plane, step->color, r, kTileSide);
     for (const auto& [copy, kept, plane] : kUndoPlanes)
         if (step->*kept) save_tiles(step, target->*plane, step->*copy, r, kTileSide);
