@@ -2,8 +2,9 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Memory.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/Shapes/Shape.h"
 
-#include <array>
 #include <cstring>
 #include <vector>
 
@@ -11,27 +12,13 @@ namespace {
 
 constexpr size_t kHeaderSize = 22, kColumns = 2, kRows = 4, kStart = 18; // places in a paper's record
 
-// How much four cells count for a place between the middle two, for 256 places, in 8192ths.
-using Weights = std::array<int, 4>;
-const std::array<Weights, 256> kCubic = [] {
-    std::array<Weights, 256> table{};
-    for (size_t i = 0; i < table.size(); ++i) {
-        const double t = static_cast<double>(i) / 256;
-        const auto share = [](double weight) { return static_cast<int>(weight * 8192); };
-        const int before = share(-t * (t - 1) * (t - 2) / 6), left = share((t + 1) * (t - 1) * (t - 2) / 2),
-                  right = share(-(t + 1) * t * (t - 2) / 2);
-        table[i] = {before, left, right, 8192 - before - left - right};
-    }
-    return table;
-}();
-
 // Calls put(i, sum) for each new cell of a line that repeats.
 template <typename Read, typename Put>
 void resize_line(int count, int new_count, Read read, Put put) {
     const Fixed step = FixRatio(static_cast<int16_t>(count), static_cast<int16_t>(new_count));
     int64_t place = 0;
     for (int i = 0; i < new_count; ++i, place += step) {
-        const Weights& weights = kCubic[place >> 8 & 255];
+        const cubic_weights& weights = cubic_table[place >> 8 & 255];
         int sum = 0;
         for (int tap = 0; tap < 4; ++tap)
             sum += weights[static_cast<size_t>(tap)] * read((static_cast<int>(place >> 16) + tap - 1 + count) % count);
