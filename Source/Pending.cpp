@@ -356,8 +356,6 @@ void update_rt_corner_info(bool) {}
 // Shapes
 bool shape_name_dialog(bool) { return false; }
 void move_control_points(UmbrEditArea&, const Fixed*) {}
-shape* copyshape(const shape*) { return nullptr; }
-void shape_bounds(shape*) {}
 bool average_legal(const UmbrEditArea*) { return false; }
 bool make_compound_legal(const UmbrEditArea*) { return false; }
 bool release_compound_legal(const UmbrEditArea*) { return false; }
@@ -366,13 +364,10 @@ bool convert_shapes_to_selections_legal() { return false; }
 int tween_legal(const UmbrEditArea*) { return 1; }
 void shapes_update(UmbrEditArea&) {}
 void inval_shapes(cruiser_group*) {}
-void translate_shape(shape*, const Fixed*) {}
 bool display_shape_marquee = true;
 void ShapesPB_OnColorPalFgChange(uint32_t) {}
 void ShapesPB_OnColorPalBgChange(uint32_t) {}
 bool shape_to_floater(shape*) { return false; }
-void render_shape(shape*, const Rect*, int16_t, uint32_t*, int16_t, int16_t, const Rect*, bool, bool, bool) {}
-void screen_render_shape(shape*, const COffsetAffine2D&, uint32_t*, int16_t, int16_t, const Rect*, bool) {}
 bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Shell

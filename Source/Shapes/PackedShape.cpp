@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/Alerts.h"
 
 #include <algorithm>
 
@@ -27,10 +28,14 @@ void for_each_field(Shape& s, Field field, Gap gap) {
     field(s.fill_opacity), field(s.stroke_opacity);
 }
 
-std::unique_ptr<shape> unpack(BigReader& in, int depth) {
+// In a block the children stand behind a count of their own.
+enum class Framing { file, block };
+
+std::unique_ptr<shape> unpack(BigReader& in, Framing framing, int depth) {
     auto item = std::make_unique<shape>();
     uint32_t children = 0;
-    if (depth > kDeepest || !input_shape(*item, in, children) || item->n_points < 0) return nullptr;
+    if (depth > kDeepest || !input_shape(*item, in, children) || item->n_points < 0 || item->n_points > kMostPoints)
+        return nullptr;
 
     const size_t words = (item->n_points + size_t{1}) * kWordsOfPoint;
     const std::span<const uint8_t> points = in.Bytes(words * sizeof(uint32_t));
@@ -42,13 +47,16 @@ std::unique_ptr<shape> unpack(BigReader& in, int depth) {
         std::memcpy(*item->point_handle + i, &word, sizeof word);
     }
 
+    item->repeat_first();
+
     if (const size_t note = in.UShort()) {
         BigReader text(in.Bytes(note + (note & 1)));
         item->AddNote(PStr(text.Pascal()));
         if (!text.Good()) return nullptr;
     }
+    if (framing == Framing::block) children = in.UShort();
     for (uint32_t i = 0; i < children; ++i) {
-        std::unique_ptr<shape> child = unpack(in, depth + 1);
+        std::unique_ptr<shape> child = unpack(in, framing, depth + 1);
         if (!child) return nullptr;
         insqueue(item->children.prev, child.release());
     }
@@ -76,13 +84,14 @@ bool input_shape(shape& item, BigReader& in, uint32_t& children) {
     };
     for_each_field(item, read, [&](size_t n) { in.Skip(n); });
     item.kind = CruiserKind::Shape;
+    item.flags &= ~kPathInUse;
     item.name[0] = std::min<uint8_t>(item.name[0], sizeof item.name - 1);
     item.offset_h = item.bounds.left;
     item.offset_v = item.bounds.top;
     return true;
 }
 
-void filepack_shape(BigWriter& out, const shape& item) {
+static void pack(BigWriter& out, const shape& item, Framing framing) {
     externalize_shape(out, item);
     const size_t words = (item.n_points + size_t{1}) * kWordsOfPoint;
     for (size_t i = 0; i < words; ++i) {
@@ -93,8 +102,36 @@ void filepack_shape(BigWriter& out, const shape& item) {
     const size_t note = item.note && item.note[0] ? item.note[0] + size_t{1} : 0;
     out.Short(static_cast<int>(note));
     if (note) out.Bytes({item.note.get(), note}).Zeros(note & 1);
+    if (framing == Framing::block) out.Short(countqueue(&item.children));
     for (const shape* member : listed<const shape>(item.children))
-        filepack_shape(out, *member);
+        pack(out, *member, framing);
 }
 
-std::unique_ptr<shape> fileunpack_shape(BigReader& in) { return unpack(in, 0); }
+void filepack_shape(BigWriter& out, const shape& item) { pack(out, item, Framing::file); }
+
+std::unique_ptr<shape> fileunpack_shape(BigReader& in) { return unpack(in, Framing::file, 0); }
+
+std::vector<uint8_t> pack_shapes(const shape* first, int16_t count) {
+    BigWriter out;
+    out.Short(count);
+    const queue* link = first;
+    for (int16_t i = 0; i < count; ++i, link = link->next)
+        pack(out, *static_cast<const shape*>(link), Framing::block);
+    return out.Release();
+}
+
+bool unpack_shapes(std::span<const uint8_t> block, queue* into, void (*callback)(shape*)) {
+    constexpr int16_t kDamagedShape = 549;
+    BigReader in(block);
+    int left = in.Short();
+    for (; left > 0; --left) {
+        shape* item = unpack(in, Framing::block, 0).release();
+        if (!item) break;
+        item->keep_known_methods();
+        insqueue(into->prev, item);
+        if (callback) callback(item);
+    }
+    if (left == 0 && in.Good()) return true;
+    stop_alert(kDamagedShape);
+    return false;
+}

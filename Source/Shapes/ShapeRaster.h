@@ -13,6 +13,8 @@ void render_shape(shape* item, const Rect* source, int16_t reduction, uint32_t* 
 // The same under a view.
 void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pixels, int16_t rows, int16_t columns,
                          const Rect* area, bool stroke);
+// The same into the pixels of a new layer, which takes the name and opacity; false when a tile cannot be had.
+bool tile_render_shape(shape* item, layer* target, bool stroke);
 // New layers that are linked nowhere, as the shape's flags ask; false when one cannot be made.
 bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke);
 // Puts such layers in place of the current shape, with undo records; false when nothing has changed.

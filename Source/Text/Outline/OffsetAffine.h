@@ -18,6 +18,7 @@ public:
     void Transform(const CFixedPoint2& in, CFixedPoint2& out) const;
     void Transform(double* p) const;           // 65536.0 is one unit
     void VecTransform(CFixedVector2& v) const; // the matrix alone
+    void TransformBounds(CBounds* bounds) const;
     Fixed GetScale() const;
 
 private:
@@ -28,3 +29,7 @@ private:
     Fixed tx = 0, ty = 0;
     Fixed sx = 0, sy = 0;
 };
+
+inline CFixedVector2 operator-(const CFixedPoint2& p, const CFixedPoint2& q) {
+    return {static_cast<Fixed>(int64_t{p.x} - q.x), static_cast<Fixed>(int64_t{p.y} - q.y)};
+}
