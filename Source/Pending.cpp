@@ -152,6 +152,7 @@ int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
 void InvalidateMixerWells() {}
+int16_t GetMixerPaletteCursor() { return -1; }
 bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
 void CopyToMixerBrushWells(const uint32_t*, bool) {}
 void CopyTo2DMixerBrushWells(const uint32_t*) {}
@@ -236,33 +237,24 @@ void separation_terminate() {}
 Rect DockedMargins() { return {}; }
 
 // Palettes
+void InfoPal_SetSelRect(Rect) {}
+void set_obj_with_focus(palette_obj*) {}
+int16_t CScoreCardMgr::GetCount() { return 0; }
+score_card_object* CScoreCardMgr::GetAt(int16_t) { return nullptr; }
 int16_t InfoPal_GetRGBMode() { return 0; }
 int16_t InfoPal_GetPreviewMode() { return 0; }
 void InfoPal_SetMousePt(Point) {}
-int16_t selection_list_mode() { return 0; }
-int16_t image_list_mode() { return 0; }
-std::unique_ptr<CThumbnails> CreateThumbnailContainer() { return nullptr; }
-int layer_thumbnail_mode() { return 0; }
-int mask_thumbnail_mode() { return 0; }
 void save_interface_data(int16_t, const std::string&, ResType) {}
 bool palettes_hidden = false;
 void hide_palettes(bool) {}
 void show_palettes(bool) {}
 void end_palettes_hidden() {}
-WindowRef get_global_tool_tip() { return nullptr; }
-void dispose_global_tool_tip() {}
-void set_global_tool_tip(WindowRef) {}
-WindowRef create_tool_tip(const unsigned char*, Point, WindowRef) { return nullptr; }
 PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
     static PaletteModeVisibilityHandler handler;
     return handler;
 }
 bool PaletteModeVisibilityHandler::isVisible() const { return true; }
 bool palette_mode_wants_source() { return false; }
-uint32_t window_background_color = 0x1F1F21;
-void enable_disable_palette_object(bool, palette_obj*, bool) {}
-void get_object_function(palette_obj*, unsigned char* name) { name[0] = 0; }
-void set_object_label(palette_obj*, const unsigned char*) {}
 void deactivate_obj_with_focus() {}
 void idle_obj_with_focus() {}
 int palette_visibility(int16_t) { return 2; }
@@ -270,13 +262,6 @@ void show_tool_controls(int16_t, int16_t) {}
 palette_obj* get_obj_with_focus() { return nullptr; }
 bool key_to_obj_with_focus(const EventRecord&) { return false; }
 void reset_show_hide_score_card(int16_t, unsigned char*) {}
-void update_void_dispatcher(int16_t, bool) {}
-void update_bool_dispatcher(int16_t, bool, bool) {}
-void enable_disable_objects_in_updt_cat(bool, int16_t, bool) {}
-void update_short_dispatcher(int16_t, int16_t, bool) {}
-void update_fixed_dispatcher(int16_t, Fixed, bool) {}
-void update_pixel_dispatcher(int16_t, uint32_t, bool) {}
-void update_text_dispatcher(int16_t, const unsigned char*, bool) {}
 
 // PluginHost
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -371,7 +356,6 @@ bool shape_to_floater(shape*) { return false; }
 bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Shell
-bool run_control_function(int16_t, palette_obj*, const CMDParams&) { return false; }
 void do_html_help(int16_t, int16_t, bool) {}
 void do_html_help(const std::wstring&, const std::wstring&, bool) {}
 void do_video_browser(const std::string&) {}
@@ -424,6 +408,13 @@ void water_color_layer::draw_R(const Rect*, bool) {}
 void do_new_water_color_layer(bool, bool) {}
 
 // Workspaces
+std::vector<size_t> CWorkspaceManager::ApplyWorkspaceSettings(const std::vector<std::string>& keys, const std::string&,
+                                                              const std::string&) {
+    std::vector<size_t> all(keys.size());
+    for (size_t i = 0; i < all.size(); ++i)
+        all[i] = i;
+    return all;
+}
 void CWorkspaceManager::Initialize(MenuRef) {}
 
 // Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.

@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Cursors.h"
@@ -41,6 +42,7 @@ cruiser& cruiser::operator=(const cruiser& other) {
 }
 
 cruiser::~cruiser() {
+    CThumbnails::Forget(this);
     if (flags & kCruiserCloneReference) update_void_dispatcher(UpdateCategory::CloneSource, false);
     DestroyLMCache();
     dispose_layer_mask(this);

@@ -103,7 +103,7 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->rulers = std::make_unique<ruler_rec>();
     doc->guides = std::make_unique<guide_lists_rec>();
     start_mask_list(doc);
-    doc->thumbnails = CreateThumbnailContainer();
+    doc->thumbnails = CreateThumbnailContainer(doc);
     return doc;
 }
 

@@ -296,21 +296,44 @@ constexpr const char* command_names[] = {
 };
 static_assert(std::size(command_names) == 832);
 
+using Numbers = std::unordered_map<std::string_view, int16_t>;
+
+void AddNames(Numbers& numbers, int16_t number, std::string_view names) {
+    while (!names.empty()) {
+        const size_t end = names.find('|');
+        numbers.emplace(names.substr(0, end), number);
+        names = end == names.npos ? std::string_view() : names.substr(end + 1);
+    }
+}
+
+int16_t Find(const Numbers& numbers, std::string_view name) {
+    const auto found = numbers.find(name);
+    return found == numbers.end() ? -1 : found->second;
+}
+
 } // namespace
 
 int16_t NameToCommand(std::string_view name) {
-    static const auto numbers = [] {
-        std::unordered_map<std::string_view, int16_t> map;
-        for (int16_t number = 0; number < static_cast<int16_t>(std::size(command_names)); ++number) {
-            std::string_view rest = command_names[number];
-            while (!rest.empty()) {
-                const size_t end = rest.find('|');
-                map.emplace(rest.substr(0, end), number);
-                rest = end == rest.npos ? std::string_view() : rest.substr(end + 1);
-            }
-        }
-        return map;
+    static const Numbers numbers = [] {
+        Numbers all;
+        for (int16_t number = 0; number < std::ssize(command_names); ++number)
+            AddNames(all, number, command_names[number]);
+        return all;
     }();
-    const auto found = numbers.find(name);
-    return found == numbers.end() ? -1 : found->second;
+    return Find(numbers, name);
+}
+
+int16_t NameToCategory(std::string_view name) {
+    static const Numbers numbers = [] {
+        Numbers all;
+#define CATEGORY(number, constant, names) AddNames(all, number, names);
+#include "Source/Palettes/UpdateCategories.inc"
+#undef CATEGORY
+        return all;
+    }();
+    return Find(numbers, name);
+}
+
+int16_t NameToRadioButtonDoubleClick(std::string_view name) {
+    return name == "Tool" ? 0 : name == "Mixer Tool" ? 1 : -1;
 }

@@ -1,9 +1,11 @@
-// The names by which palettes and menus bind their controls and items to what they do.
+// The names by which palettes and menus bind their controls and items to what they do. They match exactly; any other
+// name gives -1. Several names may share a number.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
 #include <string_view>
 
-// 0 to 831, or -1 for a name that is no function. Several names may share a number.
-int16_t NameToCommand(std::string_view name);
+int16_t NameToCommand(std::string_view name);  // 0 to 831
+int16_t NameToCategory(std::string_view name); // see UpdateCategories.inc
+int16_t NameToRadioButtonDoubleClick(std::string_view name);

@@ -1,15 +1,57 @@
-// Showing and hiding palettes, and their tool tips.
+// Showing and hiding palettes, their size, their saved layouts and their tool tips.
 #pragma once
 
 #include "Platform/Windows/Windows.h"
+
+#include <optional>
+
+struct palette;
+struct palette_obj;
+struct score_card_object;
 
 extern bool palettes_hidden; // all at once, to be shown again
 void hide_palettes(bool remember);
 void show_palettes(bool remembered); // only those that were shown before
 void end_palettes_hidden();
+void update_show_hide();
+void ShowHidePaletteWindow(palette* p, bool show, bool updateObject, bool force);
+void OnPaletteVisibilityChange(palette* p, bool visible); // tells its controls
 
-// One tool tip at a time.
+// --- Size
+
+inline int16_t get_property_bar_width() { return 900; } // at least
+void resize_palette(palette* p, int dv, int dh);
+void palette_grow_box_hit(palette* p, const EventRecord& event);
+// With a card, that takes the change of height.
+void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool freeWidth);
+
+// --- Layouts
+
+extern int16_t palette_layout_mode;
+void rebuild_palette_layout_menu();
+bool restore_palette_layout(ResType type, int16_t id); // of the settings file; false when it is not there
+void cleanup_palettes(int16_t item);                   // a layout of the menu, from 1; below that the default one
+
+// --- Tool tips, one at a time
+
+bool get_tool_tips_on();
 WindowRef get_global_tool_tip();
 void dispose_global_tool_tip();
 void set_global_tool_tip(WindowRef tip); // unless there is one
 WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef window);
+WindowRef create_popup_window(const Rect& global);
+std::string object_tool_tip(palette_obj* control, Point where); // Mac Roman; empty for none
+WindowRef show_tool_tip(palette* p, Point where);
+
+// Is given the events of a window, takes the tip away when the pointer moves further than the slop, and says when it
+// has rested long enough for one.
+class ToolTipTimer {
+public:
+    explicit ToolTipTimer(int slop) : slop_(slop) {}
+    bool IsDue(const EventRecord& event);
+
+private:
+    int slop_;
+    Point place_;
+    std::optional<uint32_t> since_;
+};

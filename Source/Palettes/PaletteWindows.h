@@ -1,19 +1,84 @@
-// The windows of the palettes, by number.
+// The windows of compiled palettes: finding them, their states, the keyboard's focus, and docking.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Windows/Windows.h"
 
-// Shows a tool's controls in the property bar, with a choice in their first group (-1: none).
-void show_tool_controls(int16_t state, int16_t choice);
+#include <memory>
+#include <vector>
+
+class menu_window_object;
+struct palette;
+struct palette_obj;
+struct palette_state;
+
 namespace PaletteNumber {
-enum : int16_t { Tools = 1, Brushes = 2, Controls = 3 };
+enum : int16_t {
+    Tools = 1,
+    Brushes = 2,
+    Controls = 3,     // the property bar
+    CardContents = 4, // never shown: its states hold the controls of cards until these are made
+    BrushCreator = 5,
+    FirstWithCards = 6,
+};
 }
 
-// 1 shown, 0 hidden, 2 there is no such palette.
-int palette_visibility(int16_t number);
+// All palettes, by number. It owns them.
+struct CPaletteMgr {
+    static palette* GetAt(int16_t number); // null when there is none
+    static palette* SetAt(int16_t number, std::unique_ptr<palette> p);
+    static int16_t GetCount(); // one more than the last number
+};
+std::vector<palette*> all_palettes();
+inline palette* find_palette_using_index(int16_t number) { return CPaletteMgr::GetAt(number); }
+palette* find_palette(WindowRef window);
+void DisposePalette(palette* p);
+void dispose_all_palettes();
 
-// The control that gets the keys.
-struct palette_obj* get_obj_with_focus();
-bool key_to_obj_with_focus(const struct EventRecord& event); // true when it was for the control
-void deactivate_obj_with_focus();                            // also runs its command, when a text was changed
-void idle_obj_with_focus();                                  // its caret blinks
+// Gives a palette its hidden window and the object that serves it.
+bool create_floating_palette(palette* p, const Rect& bounds);
+menu_window_object* FindPaletteWindowObj(const palette* p);
+bool is_palette_visible(const palette* p);
+int palette_visibility(int16_t number); // 1 shown, 0 hidden, 2 there is no such palette
+void toggle_palette(palette* p);
+void palette_to_front(WindowRef window);
+Rect palette_bounds(const palette* p); // of its content, on the screen
+void size_palette(palette* p, int width, int height);
+
+void palette_mouse_down(palette* p, const EventRecord& event);
+// Scrolls what lies under a place of the screen; false when that is no palette.
+bool palette_wheel(Point global, int lines);
+
+// --- States
+
+void change_palette_state(palette* p, int16_t id, bool toFront);
+void temp_switch_palette_states(palette* p); // between its two sizes
+// Shows a tool's controls in the property bar, with a choice in their first group (-1: none).
+void show_tool_controls(int16_t state, int16_t choice);
+// Of the state's controls in a hilite group. Flat colours show it up to `split`.
+void update_hilite(palette_state* state, int16_t group, int16_t split, bool on, bool redraw);
+
+// --- The control that gets the keys
+
+palette_obj* get_obj_with_focus();
+void set_obj_with_focus(palette_obj* control);
+bool key_to_obj_with_focus(const EventRecord& event); // true when it was for the control
+void deactivate_obj_with_focus();                     // also runs its function
+void idle_obj_with_focus();                           // its caret blinks
+
+// --- Places
+
+// Lays the bars along the top of the screen, and the two docked palettes of cards at its right edge.
+void adjust_docking_windows();
+bool is_docked(const palette* p);
+// What the palettes in sight take of the screen's left, top and right.
+Rect palette_margins();
+void palettes_follow_screen(); // after its size changed
+bool palettes_are_snapped_together(const palette* a, const palette* b);
+std::vector<palette*> compute_palettes_already_snapped_to(palette* p); // with itself first
+
+namespace ScreenEdge {
+enum : int16_t { Left = 1, Top = 2, Right = 4, Bottom = 8 };
+}
+int16_t find_snap_borders(const Rect& global); // the edges that it touches
+void edge_snap(int16_t edges, Rect* global);
+void verify_onscreen(Rect* global, int16_t edges);

@@ -84,15 +84,17 @@ void windoid_object::mouse_down_event(const EventRecord& event) {
 
 // --- The selector window
 
+void selector_window_object::attach(CSelectorWindow* next) {
+    if (selector) selector->activate_event({.what = activateEvt});
+    selector = next;
+}
+
 void selector_window_object::update_event(const EventRecord& event) {
     if (selector) selector->update_event(event);
 }
 
 void selector_window_object::activate_event(const EventRecord& event) {
-    if (!(event.modifiers & activeFlag)) {
-        HideWindow(window);
-        list = nullptr;
-    }
+    if (!(event.modifiers & activeFlag)) HideWindow(window);
     if (selector) selector->activate_event(event);
 }
 

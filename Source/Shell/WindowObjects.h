@@ -102,7 +102,7 @@ public:
     selector_window_object() : window_object(kSelectorWindowObject) {}
 
     CSelectorWindow* selector = nullptr;
-    void* list = nullptr; // of the selector's cells; null while the window is hidden
+    void attach(CSelectorWindow* next); // the one before lets go of its list
 
     void update_event(const EventRecord& event) override;
     void activate_event(const EventRecord& event) override;

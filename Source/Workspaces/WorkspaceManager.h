@@ -26,6 +26,10 @@ public:
     static bool InitWorkspaceFiles();
     static bool InitWorkspacePrefs();
 
+    // Which of these items of a library the workspace shows, in its order: their indexes.
+    std::vector<size_t> ApplyWorkspaceSettings(const std::vector<std::string>& keys, const std::string& className,
+                                               const std::string& itemKey);
+
     // Lists the workspaces in their menu.
     static void Initialize(MenuRef menu);
 

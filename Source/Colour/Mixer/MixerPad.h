@@ -16,3 +16,5 @@ void CopyToMixerBrushWells(const uint32_t* wells, bool reversed);
 void CopyTo2DMixerBrushWells(const uint32_t* table); // 100 by 100
 bool ChargeWellFromMixer();
 uint32_t MixerWellColor(float x, float y);
+
+int16_t GetMixerPaletteCursor(); // of the pad's current tool

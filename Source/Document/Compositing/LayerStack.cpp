@@ -251,6 +251,15 @@ void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t c
     composite_colors(doc, {out, {false, row, col, count}}, {.stop = stop, .layer_masks = !stop});
 }
 
+void pb_get_thumbnail_row(canvas* doc, int16_t row, uint32_t* out) {
+    const Target target{out, {false, row, 0, doc->width}};
+    if (doc->is_hidden())
+        std::fill_n(out, doc->width, 0xFFFFFFFF);
+    else
+        read_wet_combined(doc, target.line, out);
+    lay_items(doc, target, {.layer_masks = true, .as_masks = false});
+}
+
 uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col) {
     uint32_t pixel = 0xFFFFFFFF;
     lay_items(group, {&pixel, {false, row, col, 1}}, {.layer_masks = true, .raster_copies = false});

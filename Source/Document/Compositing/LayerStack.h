@@ -25,6 +25,9 @@ void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, in
 // One row without the light of impasto, below an item or all of it.
 void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out);
 
+// A whole row for the document's thumbnail: unlit, no layer shown as its mask, and a hidden canvas as white.
+void pb_get_thumbnail_row(canvas* doc, int16_t row, uint32_t* out);
+
 // What a group holds at one pixel of the document, on white.
 uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col);
 

@@ -1,19 +1,97 @@
-// The small pictures of a document, its layers and masks.
+// The small pictures of a document, its layers and masks, and what the two lists that show them have in common.
 #pragma once
 
-#include <memory>
+#include "Source/Palettes/Lists/ListBuddies.h"
 
-// One document's thumbnails. They are made when asked for and stay until their owner changes.
+#include <map>
+
+struct canvas;
+struct cruiser;
+struct layer_mask;
+struct user_mask;
+
+// One document's thumbnails. They have the document's proportions, with `size` pixels on the longer side; they are made
+// when asked for, and are good until their owner changes.
 class CThumbnails {
 public:
-    virtual ~CThumbnails() = default;
-    virtual void Dirty(const void* owner) = 0;
-    virtual void DirtyCombined() = 0; // the picture of the whole document
-    virtual void Empty() = 0;
+    explicit CThumbnails(canvas* document = nullptr); // null: whichever is active
+    ~CThumbnails();
+
+    // Null without an owner, for a group, and without memory.
+    PixMapHandle Get(canvas* document, int16_t size); // with all its layers
+    PixMapHandle Get(cruiser* item, int16_t size);    // by itself; a document: its canvas alone
+    PixMapHandle Get(user_mask* channel, int16_t size);
+    PixMapHandle Get(layer_mask* mask, int16_t size);
+
+    bool IsDirty(const void* owner, int16_t size) const;
+    void Dirty(const void* owner) { owners_.erase(owner); }
+    void DirtyCombined() { combined_.clear(); }
+    void Empty();
+    // For an owner that is freed: another may come to the same address.
+    static void Forget(const void* owner);
+
+private:
+    struct MapDisposer {
+        void operator()(PixMapHandle map) const;
+    };
+    using Sizes = std::map<int16_t, std::unique_ptr<PixMap*, MapDisposer>>;
+    // Composites a row of the document over the line.
+    using LineSource = std::function<void(int row, std::span<uint32_t> line)>;
+    PixMapHandle Get(Sizes& sizes, const canvas* document, int16_t size, bool checkered, const LineSource& source);
+
+    canvas* document_;
+    std::map<const void*, Sizes> owners_;
+    Sizes combined_;
+};
+std::unique_ptr<CThumbnails> CreateThumbnailContainer(canvas* document = nullptr);
+
+// A list of rows with thumbnails.
+class CThumbListUmbrane : public CPalettedBuddy {
+public:
+    void OnDraw(WindowRef window, const Rect& area) override;
+    void OnRefresh(WindowRef window, const Rect& area); // only the rows whose thumbnails have changed
+
+    virtual int16_t GetItemHeight() = 0;
+    virtual int16_t GetStartIndex() = 0;
+    virtual int16_t GetLastIndex() = 0; // one after the last
+    virtual bool IsItemThumbDirty(int16_t index) { return true; }
+    // `area` is that of the whole list; RowOf gives the item's.
+    virtual void OnDrawItem(int16_t index, Rect area, WindowRef window) = 0;
+    virtual void OnResizeHeight(int16_t height) = 0;
+
+protected:
+    Rect RowOf(int index, const Rect& area);
+    void DrawItemBackground(bool selected, const Rect& row);
+    void DrawTextLabel(const unsigned char* text, const Rect& rect);
+    void DrawPixMap(PixMapHandle map, int16_t size, Point topLeft); // centred in a square; the map may be null
+    void DrawBox(const Rect& rect, bool highlighted, bool emphasised, bool filled);
+    // At the left of a row; `rect` becomes the place of the eye.
+    void DrawEyeBox(WindowRef window, Rect& rect, bool highlighted, bool open);
+    bool IsDoubleClick(Point where, int16_t index);
+
+private:
+    ClickMemory last_click;
+    int16_t last_index = -1;
+    bool refreshing = false;
 };
 
-std::unique_ptr<CThumbnails> CreateThumbnailContainer();
+// How large layers and masks show theirs: 0 not at all, 1 small, 2 medium, 3 large.
+class CThumbListSettings {
+public:
+    static CThumbListSettings* GetThumbListSettings();
+    void Init(); // from the settings file
+    void WriteSettings() const;
 
-// How large layers and masks show theirs in the palettes: 0 none, 1 small, 2 medium, 3 large.
-int layer_thumbnail_mode();
-int mask_thumbnail_mode();
+    int16_t GetFloaterMenuMode() const { return layers; }
+    int16_t GetMaskMenuMode() const { return masks; }
+    int16_t GetFloaterThumbnailSize() const { return kSizes[layers]; }
+    int16_t GetMaskThumbnailSize() const { return kSizes[masks]; }
+    void FloatersThumbnailModeChange(int16_t mode);
+    void MasksThumbnailModeChange(int16_t mode);
+
+private:
+    static constexpr int16_t kSizes[] = {14, 32, 64, 96};
+    int16_t layers = 1, masks = 1;
+};
+inline int layer_thumbnail_mode() { return CThumbListSettings::GetThumbListSettings()->GetFloaterMenuMode(); }
+inline int mask_thumbnail_mode() { return CThumbListSettings::GetThumbListSettings()->GetMaskMenuMode(); }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/ControlNames.h"
+#include "Source/Palettes/ControlTables.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 
@@ -13,17 +14,15 @@ void function_dispatcher(const unsigned char* name, palette_obj* control, int32_
     CMDParams params(static_cast<int16_t>(menuSelection >> 16), static_cast<int16_t>(menuSelection), true);
     params.keyEvent.modifiers = static_cast<uint32_t>(int32_t{modifiers});
 
-    constexpr int16_t kInvokePluginLayer = 172;
-    constexpr int16_t kSetCloneSource = 353;
-    const int16_t number =
-        params.menuID && params.menuID == MenuIDPFloaters ? kInvokePluginLayer : NameToCommand(function);
+    if (params.menuID && params.menuID == MenuIDPFloaters) return menu_update(); // its items only choose
+    const int16_t number = NameToCommand(function);
     if (number < 0) {
         execute_command(function, params);
         return;
     }
-    if (number == kSetCloneSource)
-        choose_clone_source(params.menuItem);
-    else if (!run_control_function(number, control, params))
+    if (const auto& row = control_tables().functions[number])
+        row({control, params, static_cast<int16_t>(params.menuID), static_cast<int16_t>(params.menuItem), modifiers});
+    else
         execute_command(static_cast<uint32_t>(number), params);
     menu_update();
 }

@@ -6,9 +6,5 @@
 struct palette_obj;
 
 // `menuSelection` is menu id and item when a menu made the choice, else 0. A name that is no function is taken for a
-// command's GUID.
+// command's GUID. Functions that are no commands are rows of ControlTables.h.
 void function_dispatcher(const unsigned char* name, palette_obj* control, int32_t menuSelection, int16_t modifiers);
-
-// The functions that palette controls and older menus have beside the commands: settings that follow a control's value,
-// and its buttons. False when the number is none of them.
-bool run_control_function(int16_t number, palette_obj* control, const CMDParams& params);

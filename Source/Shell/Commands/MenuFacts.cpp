@@ -401,8 +401,9 @@ std::optional<int> program_fact(int16_t category) {
 // A document that isn't there is not changed and shows nothing.
 bool is_no_without_document(int16_t category) {
     using namespace MenuFact;
-    return one_of(category, {Unsaved, Pattern, HasFile, ImpastoShown, MarqueeShown, Rulers, SnapsToRulers, RulersShown,
-                             Guides, SnapsToGuides, GuidesShown, GridShown, PerspectiveGridShown, SnapsToGrid});
+    return one_of(category,
+                  {Unsaved, MenuFact::Pattern, HasFile, ImpastoShown, MarqueeShown, Rulers, SnapsToRulers, RulersShown,
+                   Guides, SnapsToGuides, GuidesShown, GridShown, PerspectiveGridShown, SnapsToGrid});
 }
 
 // An entry of a string list for each of the two answers.

@@ -1,0 +1,119 @@
+#include "Platform/Basics/Text.h"
+#include "Source/DocumentView/Monitors.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/ScoreCards.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/CustomCommands.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+
+#include <ranges>
+
+static WindowRef global_tool_tip = nullptr;
+
+bool get_tool_tips_on() { return prefs.tool_tips; }
+WindowRef get_global_tool_tip() { return global_tool_tip; }
+
+void set_global_tool_tip(WindowRef tip) {
+    if (!global_tool_tip) global_tool_tip = tip;
+}
+
+void dispose_global_tool_tip() {
+    if (global_tool_tip) DisposeWindow(std::exchange(global_tool_tip, nullptr));
+}
+
+bool ToolTipTimer::IsDue(const EventRecord& event) {
+    constexpr uint32_t kRest = 10;
+    if (!get_tool_tips_on() || in_moveable_modal) return false;
+    const bool close = std::abs(event.where.h - place_.h) <= slop_ && std::abs(event.where.v - place_.v) <= slop_;
+    if (!close || event.what == mouseDown) {
+        dispose_global_tool_tip();
+        since_.reset();
+        place_ = event.where;
+        return false;
+    }
+    if (!since_) since_ = event.when, place_ = event.where;
+    if (event.when - *since_ <= kRest || global_tool_tip) return false;
+    since_.reset();
+    return true;
+}
+
+WindowRef create_popup_window(const Rect& global) {
+    WindowRef window = nullptr;
+    if (CreateNewWindow(kHelpWindowClass, kWindowNoUpdatesAttribute, &global, &window) == noErr) ShowWindow(window);
+    return window;
+}
+
+WindowRef create_tool_tip(const unsigned char* text, Point local, WindowRef window) {
+    constexpr int kLineHeight = 13, kMarginH = 6, kMarginV = 3;
+    if (in_modal_menu_state || TextOf(text).empty()) return nullptr;
+    std::vector<std::string_view> lines;
+    int width = 0;
+    for (const auto line : std::views::split(TextOf(text), '\r'))
+        width = std::max(width, label_width(lines.emplace_back(line.begin(), line.end())));
+    const Rect size =
+        make_rect(0, 0, kLineHeight * static_cast<int>(lines.size()) + 2 * kMarginV, width + 2 * kMarginH);
+    Rect place = global_rect(window, offset_rect(size, local.h + 5, local.v + 20));
+    Monitors::instance().fitRectToScreen(place);
+    // Pushed up from the screen's edge it would lie under the pointer.
+    if (const Rect pointer = global_rect(window, make_rect(local.v, local.h, local.v + 1, local.h + 1));
+        rects_overlap(place, pointer))
+        place = offset_rect(place, 0, pointer.top - 4 - place.bottom);
+    const WindowRef tip = create_popup_window(place);
+    if (!tip) return nullptr;
+    const PortGuard port(GetWindowPort(tip));
+    Look::helpTag(size);
+    for (int top = kMarginV; const std::string_view line : lines) {
+        draw_value(line, make_rect(top, kMarginH, top + kLineHeight, size.right));
+        top += kLineHeight;
+    }
+    return tip;
+}
+
+std::string object_tool_tip(palette_obj* control, Point where) {
+    using Tessary::Umbrane::Commands::CCustomPalCommand;
+    std::string own = control->names().tool_tip;
+    switch (control->type) {
+    case ControlType::MaskedPicture: {
+        const PicView pic(static_cast<masked_24_bit_object*>(control)->picture.get());
+        Point at;
+        SetPt(&at, where.h - control->hit_rect.left, where.v - control->hit_rect.top);
+        if (const Rect all = pic.bounds(); PtInRect(at, &all) && pic.row(at.v)[at.h] >> 24 == 255) return {};
+        break;
+    }
+    case ControlType::PictureButton:
+        if (const auto* command = dynamic_cast<CCustomPalCommand*>(control->command.get());
+            command && !command->GetToolTip().empty())
+            own = command->GetToolTip();
+        break;
+    case ControlType::DrawingArea:
+        if (CPalettedBuddy* buddy = static_cast<quickdraw_rect_object*>(control)->buddy.get()) {
+            Str255 text = {};
+            if (!buddy->OnToolTip(control->hit_rect, where, text)) return {};
+            if (text[0]) own = TextOf(text);
+        }
+        break;
+    case ControlType::CheckBox:
+        return own;
+    case ControlType::Label:
+    case ControlType::ScoreCard:
+    case ControlType::ScrollBar:
+    case ControlType::MenuBar:
+    case ControlType::Browser:
+        return {};
+    }
+    return own == "(none)" ? "" : own.empty() ? control->name : own;
+}
+
+WindowRef show_tool_tip(palette* p, Point where) {
+    const std::vector<palette_obj*> controls = p->shown_controls();
+    for (palette_obj* control : std::views::reverse(controls)) {
+        palette_obj* found = control->FindObject(where);
+        const std::string text = found ? object_tool_tip(found, where) : "";
+        if (!text.empty()) return create_tool_tip(PStr(display_string(text)), where, p->window);
+    }
+    return nullptr;
+}
