@@ -134,6 +134,10 @@ bool StageWords::NextIsNumber() const {
     return error == std::errc() && end == text.data() + text.size();
 }
 
+bool StageWords::NextIsPlace() const {
+    return NextIsNumber() || NextIsQuoted() || (!AtEnd() && words_[next_].text == "page");
+}
+
 bool StageWords::Take(const std::string& word) {
     const bool next = !AtEnd() && !words_[next_].quoted && words_[next_].text == word;
     next_ += next;
@@ -160,7 +164,9 @@ uint32_t StageWords::Colour() {
 }
 
 std::pair<double, double> StageWords::Place() {
+    onPage_ |= placeOnPage && Take("page");
     if (NextIsQuoted()) {
+        onPage_ = false;
         const std::string title = Text();
         const WindowRef window = FindWindowTitled(title);
         if (!window) throw StageFailure{"no window \"" + title + "\""};
@@ -170,7 +176,8 @@ std::pair<double, double> StageWords::Place() {
         top_ = content.top;
     }
     const double x = Number();
-    return {left_ + x, top_ + Number()};
+    const double y = Number();
+    return onPage_ ? placeOnPage(x, y) : std::pair(left_ + x, top_ + y);
 }
 
 // --- Verbs
@@ -221,7 +228,7 @@ struct StageVerbs {
         };
         std::vector<Sample> corners;
         const HostPen::End end = words.Take("eraser") ? HostPen::End::eraser : HostPen::End::pen;
-        while (words.NextIsNumber() || words.NextIsQuoted()) {
+        while (words.NextIsPlace()) {
             const auto [x, y] = words.Place();
             corners.push_back({x, y, words.Number()});
         }
@@ -434,17 +441,24 @@ constexpr NamedVerb verbs[] = {
 
 // --- The run
 
-Stage::Stage(const std::string& scenarioFile, std::span<const NamedVerb> own) : file_(scenarioFile), own_(own) {
-    std::ifstream file(scenarioFile);
-    if (!file) throw StageFailure{"can't read " + scenarioFile};
-    int number = 0;
-    for (std::string line; std::getline(file, line);)
-        AddLine(line, ++number);
+std::vector<StageLine> ReadScenario(const std::string& name) {
+    std::ifstream file(name);
+    if (!file) throw StageFailure{"can't read " + name};
+    std::vector<StageLine> lines;
+    for (std::string text; std::getline(file, text);)
+        lines.push_back({name + ":" + std::to_string(lines.size() + 1), text});
+    return lines;
 }
 
-void Stage::AddLine(const std::string& text, int number) {
-    const std::string line = file_ + ":" + std::to_string(number) + ": " + text;
-    StageWords words(line, SplitWords(text));
+Stage::Stage(const std::string& scenarioFile, const std::vector<StageLine>& lines, std::span<const NamedVerb> own)
+    : file_(scenarioFile), own_(own) {
+    for (const StageLine& line : lines)
+        AddLine(line);
+}
+
+void Stage::AddLine(const StageLine& source) {
+    const std::string line = source.where + ": " + source.text;
+    StageWords words(line, SplitWords(source.text));
     if (words.AtEnd()) return;
     const std::string verb = words.Text();
     if (verb == "screen") {
@@ -467,6 +481,13 @@ void Stage::Attach(MemoryHost& host) {
 
 void Stage::Then(Action action, double rest) {
     steps_.insert(steps_.begin() + static_cast<ptrdiff_t>(added_++), {line_, rest, std::move(action)});
+}
+
+void Stage::Unattended(const std::function<void()>& work) {
+    unattended_ = true;
+    work();
+    unattended_ = false;
+    rested_ = 0;
 }
 
 void Stage::MovePointer(double x, double y) {
@@ -510,6 +531,11 @@ void Stage::Fail(const std::string& reason) {
 // The program is about to wait. It gets its rest first, so that timers and idle work keep up with the user; a loop that
 // follows the pointer needs none.
 double Stage::Idle(double seconds) {
+    if (unattended_) {
+        rested_ += seconds;
+        if (rested_ >= kUserWait) Fail("the program waits for an answer");
+        return seconds;
+    }
     const double rest = steps_.empty() ? kPatience : steps_.front().rest;
     const bool follows = seconds >= kUserWait && rest <= kRest;
     if (rested_ < rest && !follows) {
@@ -537,9 +563,9 @@ double Stage::Idle(double seconds) {
 }
 
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,
-             std::span<const NamedVerb> verbs) {
+             std::span<const NamedVerb> verbs, const std::function<std::vector<StageLine>(const std::string&)>& read) {
     try {
-        Stage stage(scenarioFile, verbs);
+        Stage stage(scenarioFile, read(scenarioFile), verbs);
         auto host = std::make_unique<MemoryHost>(stage.ScreenWidth(), stage.ScreenHeight());
         stage.Attach(*host);
         const int result = program(std::move(host));

@@ -19,11 +19,18 @@ struct NamedVerb {
     StageVerb run;
 };
 
+struct StageLine {
+    std::string where; // for the report of a failure
+    std::string text;
+};
+std::vector<StageLine> ReadScenario(const std::string& file);
+
 // The program gets the host and returns when it quits; it may bring verbs of its own. Pictures go to the current
 // folder. 0 when all went well; the first thing that does not is told with its line, together with a picture of the
 // screen.
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,
-             std::span<const NamedVerb> verbs = {});
+             std::span<const NamedVerb> verbs = {},
+ const std::function<std::vector<StageLine>(const std::string&)>& read = ReadScenario);
 
 // The words of one line of a scenario, taken one after the other.
 class StageWords {
@@ -38,14 +45,18 @@ public:
     bool AtEnd() const { return next_ == words_.size(); }
     bool NextIsQuoted() const { return !AtEnd() && words_[next_].quoted; }
     bool NextIsNumber() const;
+    bool NextIsPlace() const;
     bool Take(const std::string& word); // when it comes next
     std::string Text();
     double Number();
     uint32_t Colour(); // "#rrggbb"
     // "120 40", or with a window's title before it a place in its content; the title holds for the places that follow.
     std::pair<double, double> Place();
+    // Set by a program that has pages: where on the screen a place is that stands behind the word "page".
+    static inline std::pair<double, double> (*placeOnPage)(double x, double y) = nullptr;
 
 private:
+    bool onPage_ = false;
     double left_ = 0, top_ = 0;
     std::string line_;
     std::vector<Word> words_;
@@ -59,7 +70,7 @@ struct StageFailure {
 
 class Stage {
 public:
-    Stage(const std::string& scenarioFile, std::span<const NamedVerb> own);
+    Stage(const std::string& scenarioFile, const std::vector<StageLine>& lines, std::span<const NamedVerb> own);
 
     int ScreenWidth() const { return screenWidth_; }
     int ScreenHeight() const { return screenHeight_; }
@@ -70,6 +81,8 @@ public:
     // `rest` seconds.
     using Action = std::function<void(Stage&)>;
     void Then(Action action, double rest = kRest);
+    // For a verb that calls into the program: no steps run meanwhile, and a question to the user is a failure.
+    void Unattended(const std::function<void()>& work);
     void Play(HostInput input) { host_->Play(std::move(input)); }
     void MovePointer(double x, double y);
     void PressButton(bool down, uint8_t button = 1);
@@ -86,7 +99,7 @@ private:
     };
     double Idle(double seconds);
     [[noreturn]] void Fail(const std::string& reason);
-    void AddLine(const std::string& text, int number);
+    void AddLine(const StageLine& source);
 
     int screenWidth_ = 1440, screenHeight_ = 900;
     std::string file_;
@@ -97,6 +110,7 @@ private:
     std::string line_; // of the running one
     double rested_ = 0;
     double quitting_ = 0;
+    bool unattended_ = false;
     double x_ = 0, y_ = 0;
     uint16_t modifiers_ = 0;
 

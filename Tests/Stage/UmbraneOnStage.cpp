@@ -5,6 +5,14 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/Stage.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Windows/Windows.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Shell/MenuBar.h"
+#include "Tests/Stage/RoundTrip.h"
 
 namespace {
 
@@ -22,14 +30,44 @@ void TakeBrush(Stage&, StageWords& words) {
     standard_build_test(true);
 }
 
-constexpr NamedVerb kVerbs[] = {{"colour", TakeColours}, {"brush", TakeBrush}};
+void NewPicture(Stage&, StageWords& words) {
+    const auto width = static_cast<int16_t>(words.Number()), height = static_cast<int16_t>(words.Number());
+    if (!new_file(width, height, 72, 1, 1, 2, 0xFFFFFF, 0, nullptr)) throw StageFailure{"no new picture"};
+}
+
+void Discard(Stage&, StageWords&) { close_all_documents(false); }
+
+void ChooseLayers(Stage&, StageWords& words) {
+    if (!set_float_path(PStr(words.Text()))) throw StageFailure{"no such layers"};
+    menu_update();
+}
+
+std::pair<double, double> PlaceOnPage(double x, double y) {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->GetEditArea()) throw StageFailure{"no picture is open"};
+    const Fixed place[2] = {RoundHalfAway(x * kFixedOne), RoundHalfAway(y * kFixedOne)};
+    Point local;
+    doc->_picture_fixed_to_window_point(place, &local);
+    Rect content;
+    GetWindowBounds(doc->GetEditArea()->GetWindow(), kWindowContentRgn, &content);
+    return {content.left + local.h, content.top + local.v};
+}
+
+constexpr NamedVerb kVerbs[] = {
+    {"colour", TakeColours},   {"brush", TakeBrush},           {"new", NewPicture}, {"discard", Discard},
+    {"layers", ChooseLayers}, {"start", StartRoundTrip}, {"round-trip", CheckRoundTrip},
+};
 
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 2) {
-        std::fputs("usage: umbrane_on_stage SCENARIO\n", stderr);
+    if (argc < 2 || argc > 3) {
+        std::fputs("usage: umbrane_on_stage SCENARIO | TABLE.rows [TITLE]\n", stderr);
         return 2;
     }
-    return RunStage(argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); }, kVerbs);
+    StageWords::placeOnPage = PlaceOnPage;
+    const auto read = [only = argc > 2 ? argv[2] : ""](const std::string& file) {
+        return file.ends_with(".rows") ? ScenarioOfTable(file, only) : ReadScenario(file);
+    };
+    return RunStage(argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); }, kVerbs, read);
 }

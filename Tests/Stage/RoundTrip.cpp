@@ -1,0 +1,249 @@
+#include "Tests/Stage/RoundTrip.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/MenuBar.h"
+#include "Tests/Stage/DocumentState.h"
+
+#include <filesystem>
+#include <set>
+#include <sstream>
+
+namespace {
+
+constexpr const char *kStartFile = "start.rif", *kEndFile = "end.rif", *kScriptText = "round-trip.txt";
+
+canvas& Document() {
+    if (!canvas::main_buffer) throw StageFailure{"no document is open"};
+    return *canvas::main_buffer;
+}
+
+void Expect(const DocumentState& wanted, const std::string& when) {
+    const std::string differences = DocumentState(Document()).DifferencesFrom(wanted);
+    if (!differences.empty()) throw StageFailure{when + " the document has" + differences};
+}
+
+// The document keeps its own name.
+void SaveCopy(const char* file) {
+    canvas& doc = Document();
+    const TQzStringUTF8 folder = doc.getPathPOSIX(), name = doc.getNameOnDisk();
+    doc.setPathPOSIX(TQzStringUTF8::FromUTF8(std::filesystem::current_path().string() + "/"));
+    doc.setNameOnDisk(TQzStringUTF8::FromUTF8(file));
+    const bool written = write_out_file(&doc, true, true, false, false) == 0;
+    doc.setPathPOSIX(folder);
+    doc.setNameOnDisk(name);
+    if (!written) throw StageFailure{"the document can't be saved"};
+}
+
+// Runs a check on a file in a window of its own.
+void WithOpened(const char* file, const std::function<void()>& check) {
+    canvas* own = canvas::main_buffer;
+    FSSpec spec;
+    if (SpecFromPath(std::filesystem::absolute(file).string(), &spec) != noErr || !open_file(&spec, true, true, false))
+        throw StageFailure{"the saved document can't be opened"};
+    check();
+    close_file(false);
+    make_buffer_active(own);
+}
+
+// What commands act on. Neither Undo nor a file brings it back.
+class Chosen {
+public:
+    Chosen() = default;
+    explicit Chosen(canvas& doc) {
+        const std::vector<cruiser*> items = AllItems(doc);
+        for (size_t i = 0; i < items.size(); ++i) {
+            marks_.push_back({items[i]->selected, items[i]->open});
+            if (items[i] == doc.current_layer) current_ = i;
+        }
+        for (const mask_entry* line : listed<mask_entry>(doc.masks)) {
+            if (line == doc.selected_mask) break;
+            ++mask_;
+        }
+    }
+
+    void Restore(canvas& doc) const {
+        const std::vector<cruiser*> items = AllItems(doc);
+        for (size_t i = 0; i < items.size() && i < marks_.size(); ++i)
+            std::tie(items[i]->selected, items[i]->open) = marks_[i];
+        set_floating_picture(&doc, current_ < items.size() ? items[current_] : nullptr);
+        mask_list_reset();
+        int number = 0;
+        for (mask_entry* line : listed<mask_entry>(doc.masks))
+            if (number++ == mask_ && line != doc.selected_mask) select_mask(&doc, line);
+        menu_update();
+    }
+
+private:
+    static std::vector<cruiser*> AllItems(cruiser_group& group) {
+        std::vector<cruiser*> items;
+        for (cruiser* item : listed<cruiser>(group.children)) {
+            items.push_back(item);
+            if (auto* members = dynamic_cast<cruiser_group*>(item))
+                std::ranges::copy(AllItems(*members), std::back_inserter(items));
+        }
+        return items;
+    }
+
+    std::vector<std::pair<bool, bool>> marks_; // selected, open
+    size_t current_ = SIZE_MAX;
+    int mask_ = 0;
+};
+
+struct Start {
+    DocumentState state;
+    Chosen chosen;
+    std::array<int16_t, std::extent_v<decltype(canvas::name_counters)>> nameCounters;
+    int16_t maskNameCounter;
+    void* checkpoint;
+    std::unique_ptr<session_channel> recording;
+
+    void Restore(canvas& doc) const {
+        chosen.Restore(doc);
+        std::ranges::copy(nameCounters, doc.name_counters);
+        doc.mask_name_counter = maskNameCounter;
+    }
+};
+std::optional<Start> started;
+
+// How many times it took.
+int UndoTo(const Start& start) {
+    int count = 0;
+    for (; get_undo_checkpoint() != start.checkpoint; ++count) {
+        if (!newest_undo_step(&Document())) throw StageFailure{"the undo steps from before the start are gone"};
+        undo(false);
+    }
+    Expect(start.state, "after Undo");
+    return count;
+}
+
+int16_t Store(session_channel& recording) {
+    token_end(&recording);
+    if (recording.flags & session_channel::kFailed) throw StageFailure{"the recording can't be stored"};
+    delete_session(PStr("Recorded"));
+    name_session(recording, PStr("Recorded"), true);
+    return recording.first_chunk_id;
+}
+
+int16_t ThroughText(int16_t script) {
+    const std::string path = std::filesystem::absolute(kScriptText).string();
+    if (!export_session(script, path.c_str()) || !import_session(path.c_str(), PStr("Read")))
+        throw StageFailure{std::string("the script does not get through its text, ") + kScriptText};
+    return find_session(PStr("Read"));
+}
+
+void Check(const Start& start, const std::set<std::string>& without) {
+    const int16_t script = Store(*start.recording);
+    done_with_undo();
+    const DocumentState end(Document());
+    if (end.DifferencesFrom(start.state).empty()) throw StageFailure{"nothing has changed since the start"};
+
+    const bool undoable = !without.contains("undo");
+    if (undoable) {
+        for (int steps = UndoTo(start); steps > 0; --steps)
+            redo();
+        Expect(end, "after Redo");
+    }
+    if (!without.contains("file")) {
+        SaveCopy(kEndFile);
+        WithOpened(kEndFile, [&] { Expect(end, "saved and opened,"); });
+    }
+
+    const auto replay = [&](int16_t played, const std::string& when) {
+        const auto play = [&] {
+            start.Restore(Document());
+            if (!playback_session(played, kScriptSession)) throw StageFailure{when + " the playback has stopped"};
+            done_with_undo();
+            Expect(end, when);
+        };
+        if (!undoable) return WithOpened(kStartFile, play);
+        UndoTo(start);
+        play();
+    };
+    if (without.contains("script")) return;
+    const int16_t read = without.contains("text") ? int16_t{-1} : ThroughText(script);
+    replay(script, "played from its script,");
+    if (read != -1) replay(read, "played from the text of its script,");
+}
+
+// --- Tables
+
+std::vector<std::string> Split(const std::string& text, char separator) {
+    std::vector<std::string> parts;
+    std::istringstream in(text);
+    for (std::string part; std::getline(in >> std::ws, part, separator);)
+        parts.push_back(part.substr(0, part.find_last_not_of(' ') + 1));
+    return parts;
+}
+
+struct Row {
+    std::string where, title;
+    std::vector<std::string> columns; // behind the title
+};
+
+std::vector<Row> ReadRows(const std::string& file, size_t columns) {
+    std::vector<Row> rows;
+    for (const StageLine& line : ReadScenario(file)) {
+        if (line.text.empty() || line.text[0] == '#') continue;
+        std::vector<std::string> parts = Split(line.text.substr(0, line.text.find(" # ")), '|');
+        if (parts.size() > columns + 1) throw StageFailure{line.where + ": too many columns"};
+        parts.resize(columns + 1);
+        rows.push_back({line.where, parts[0], {parts.begin() + 1, parts.end()}});
+    }
+    return rows;
+}
+
+} // namespace
+
+void StartRoundTrip(Stage& stage, StageWords&) {
+    stage.Unattended([] {
+        canvas& doc = Document();
+        done_with_undo();
+        SaveCopy(kStartFile);
+        started = {DocumentState(doc), Chosen(doc), std::to_array(doc.name_counters), doc.mask_name_counter,
+                   get_undo_checkpoint(), std::unique_ptr<session_channel>(start_recording_session(true))};
+        if (!started->recording) throw StageFailure{"nothing can be recorded"};
+    });
+}
+
+void CheckRoundTrip(Stage& stage, StageWords& words) {
+    if (!started) throw StageFailure{"there was no start"};
+    std::set<std::string> without;
+    for (words.Take("without"); !words.AtEnd();)
+        without.insert(words.Text());
+    const Start start = std::move(*std::exchange(started, std::nullopt));
+    stage.Unattended([&] { Check(start, without); });
+}
+
+std::vector<StageLine> ScenarioOfTable(const std::string& tableFile, const std::string& only) {
+    enum { kSituations, kBefore, kDeed, kExempt, kColumns };
+    const auto situations = ReadRows(std::filesystem::path(tableFile).replace_filename("situations.txt"), 1);
+    std::vector<StageLine> lines;
+    for (const Row& row : ReadRows(tableFile, kColumns)) {
+        if (!row.title.starts_with(only)) continue;
+        std::string names = row.columns[kSituations];
+        if (const size_t usual = names.find('*'); usual != names.npos)
+            names.replace(usual, 1, "canvas layer selection group");
+        for (const std::string& name : Split(names, ' ')) {
+            const auto situation = std::ranges::find(situations, name, &Row::title);
+            if (situation == situations.end()) throw StageFailure{row.where + ": there is no situation " + name};
+            const std::string scenario = situation->columns[0] + ";" + row.columns[kBefore] + "; start;" +
+                                         row.columns[kDeed] + "; round-trip " + row.columns[kExempt] + "; discard";
+            for (const std::string& text : Split(scenario, ';'))
+                lines.push_back({row.where + ": " + row.title + ", " + name, text});
+        }
+    }
+    if (lines.empty()) throw StageFailure{tableFile + " has no such row"};
+    return lines;
+}
