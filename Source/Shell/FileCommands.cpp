@@ -23,6 +23,8 @@
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
@@ -63,6 +65,16 @@ void RefreshLayersAndMasks() {
     flo_reset(true);
 }
 
+// A file keeps only the selection's bytes; where all of them say "outside" there is none.
+void TakeUpStoredSelection(canvas& doc) {
+    if (!std::exchange(has_selection, false)) return;
+    dirty_selection(nullptr);
+    if (EmptyRect(&doc.selection_bounds)) return;
+    constexpr int16_t kInside = 2;
+    external_set_pencil(kInside);
+    menu_update();
+}
+
 bool FileOf(const canvas& doc, FSSpec* file) { return getCanvasFSSpecUsingPath(&doc, file) == noErr; }
 
 } // namespace
@@ -79,8 +91,8 @@ bool show_read_document(canvas* doc) {
     if (!make_edit_window(doc, false)) return false;
     Preprocess();
     RefreshLayersAndMasks();
+    TakeUpStoredSelection(*doc);
     doc->dirty = changed; // some tools let go of the current layer
-    if (has_selection) doc->selection_active = doc->selection_masks = true;
     return true;
 }
 
@@ -275,7 +287,7 @@ void do_file_revert(bool noConfirm) {
     replace_document(doc, saved);
     Preprocess();
     RefreshLayersAndMasks();
-    if (has_selection) saved->selection_active = saved->selection_masks = true;
+    TakeUpStoredSelection(*saved);
     document_was_saved(*saved);
     rec_revert();
 }

@@ -10,7 +10,8 @@
 
 namespace {
 
-using Facts = std::map<std::string, std::string>;
+using Fact = DocumentState::Fact;
+using Facts = std::map<std::string, Fact>;
 
 constexpr uint32_t kTopByte = 0xFF000000, kColour = 0x00FFFFFF, kAllBits = 0xFFFFFFFF;
 
@@ -24,7 +25,15 @@ std::string Listed(const Rect& r) { return Listed(r.left, r.top, r.right, r.bott
 // Values at places, summed up in any order.
 class Digest {
 public:
+    explicit Digest(uint32_t blank) : blank_(blank) {}
+
     void Add(int x, int y, uint32_t value) {
+        if (const int square = (y >> 5) * 4096 + (x >> 5); square != square_ || !count_) {
+            square_ = square;
+            sums_ = squares_[square].data();
+        }
+        for (int byte = 0; byte < 4; ++byte)
+            sums_[byte] += static_cast<int>(value >> 8 * byte & 255) - static_cast<int>(blank_ >> 8 * byte & 255);
         uint64_t mixed = (uint64_t{static_cast<uint16_t>(x)} << 48 | uint64_t{static_cast<uint16_t>(y)} << 32) | value;
         mixed *= 0x9E3779B97F4A7C15;
         sum_ += (mixed ^ mixed >> 29) * 0xBF58476D1CE4E5B9;
@@ -34,19 +43,27 @@ public:
         if (y < top_) top_ = y;
         if (y >= bottom_) bottom_ = y + 1;
     }
-    std::string Text() const {
-        if (!count_) return "";
-        return Listed(count_) + "in " + Listed(left_, top_, right_, bottom_) + "sum " + Listed(sum_ >> 40);
+    Fact AsFact() const {
+        if (!count_) return {};
+        Fact fact(Listed(count_) + "in " + Listed(left_, top_, right_, bottom_) + "sum " + Listed(sum_ >> 40));
+        for (const auto& [square, sums] : squares_)
+            for (int byte = 0; byte < 4; ++byte)
+                fact.amounts[4 * square + byte] = sums[byte];
+        return fact;
     }
 
 private:
+    uint32_t blank_;
+    std::map<int, std::array<int, 4>> squares_;
+    int square_ = 0;
+    int* sums_ = nullptr; // of that square
     uint64_t sum_ = 0, count_ = 0;
     int left_ = INT16_MAX, top_ = INT16_MAX, right_ = INT16_MIN, bottom_ = INT16_MIN;
 };
 
 // The `bits` of all cells whose `telling` bits are not `blank`.
-std::string OfPlane(const picture& p, const picture_database& plane, uint32_t bits, uint32_t telling, uint32_t blank) {
-    Digest digest;
+Fact OfPlane(const picture& p, const picture_database& plane, uint32_t bits, uint32_t telling, uint32_t blank) {
+    Digest digest(blank);
     const int width = p.width;
     std::vector<uint32_t> buffer(static_cast<size_t>(width));
     uint32_t* row = buffer.data();
@@ -55,15 +72,15 @@ std::string OfPlane(const picture& p, const picture_database& plane, uint32_t bi
         for (int x = 0; x < width; ++x)
             if ((row[x] & telling) != blank) digest.Add(x + p.offset_h, y + p.offset_v, row[x] & bits);
     }
-    return digest.Text();
+    return digest.AsFact();
 }
 
-std::string OfPlane(const picture& p, const picture_database& plane) {
-    return plane.valid() ? OfPlane(p, plane, kAllBits, kAllBits, plane->GetConstValue()) : "";
+Fact OfPlane(const picture& p, const picture_database& plane) {
+    return plane.valid() ? OfPlane(p, plane, kAllBits, kAllBits, plane->GetConstValue()) : Fact();
 }
 
-std::string OfMask(const user_mask& mask, const Rect& place, const Rect& page, uint8_t blank) {
-    Digest digest;
+Fact OfMask(const user_mask& mask, const Rect& place, const Rect& page, uint8_t blank) {
+    Digest digest(blank);
     Rect shown;
     if (!SectRect(&place, &page, &shown)) return "";
     const int width = RectWidthOf(shown);
@@ -74,7 +91,7 @@ std::string OfMask(const user_mask& mask, const Rect& place, const Rect& page, u
         for (int x = 0; x < width; ++x)
             if (row[x] != blank) digest.Add(x + shown.left, y, row[x]);
     }
-    return digest.Text();
+    return digest.AsFact();
 }
 
 void AddPicture(Facts& facts, const std::string& name, const picture& p) {
@@ -82,12 +99,13 @@ void AddPicture(Facts& facts, const std::string& name, const picture& p) {
     facts[name + "wet paint"] = OfPlane(p, p.wet_plane);
     facts[name + "digital wet paint"] = OfPlane(p, p.digital_wet_plane);
     int number = 0;
-    for (const user_mask* channel : listed<const user_mask>(p.user_masks))
-        facts[name + "channel " + std::to_string(++number)] = UTF8FromPascal(channel->name) + " " +
-                                                              Listed(channel->color, channel->opacity) +
-                                                              OfMask(*channel, p.whole(), p.whole(), 0);
+    for (const user_mask* channel : listed<const user_mask>(p.user_masks)) {
+        const std::string own = name + "channel " + std::to_string(++number);
+        facts[own] = UTF8FromPascal(channel->name) + " " + Listed(channel->color, channel->opacity);
+        facts[own + " values"] = OfMask(*channel, p.whole(), p.whole(), 0);
+    }
     for (const annotation* label : listed<const annotation>(p.annotations))
-        facts[name + "annotations"] +=
+        facts[name + "annotations"].text +=
             UTF8FromPascal(label->label) + " " + Listed(label->source.h + p.offset_h, label->source.v + p.offset_v);
 }
 
@@ -98,7 +116,7 @@ void AddShape(Facts& facts, const std::string& name, const shape& s) {
     const auto place = [](const Fixed* p) { return Listed((p[0] + 0x800) >> 12, (p[1] + 0x800) >> 12); };
     for (int i = 0; i < s.n_points; ++i) {
         const control_point& point = reinterpret_cast<const control_point*>(*s.point_handle)[i];
-        facts[name + "points"] += place(point.point) + place(point.out_wing);
+        facts[name + "points"].text += place(point.point) + place(point.out_wing);
     }
     int number = 0;
     for (const shape* hole : listed<const shape>(s.children))
@@ -114,11 +132,14 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
         facts[name + "name"] = UTF8FromPascal(item->name);
         facts[name + "note"] = item->note ? UTF8FromPascal(item->note.get()) : "";
         facts[name + "hidden, locked"] = Listed(item->is_hidden(), (item->flags & kCruiserLocked) != 0);
-        if (const layer_mask* mask = item->layer_mask)
-            facts[name + "mask"] = Listed(mask->enabled) + OfMask(*mask, mask->GetFullRect(), page, mask->outside_value);
+        if (const layer_mask* mask = item->layer_mask) {
+            facts[name + "mask enabled"] = Listed(mask->enabled);
+            facts[name + "mask"] = OfMask(*mask, mask->GetFullRect(), page, mask->outside_value);
+        }
         if (const auto* l = dynamic_cast<const layer*>(item)) {
             facts[name + "colour"] = OfPlane(*l, l->color_plane, kAllBits, kTopByte, kTopByte);
-            facts[name + "method, depth method, opacity"] = Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
+            facts[name + "method, depth method, opacity"] =
+                Listed(l->method, l->depth_method, (l->opacity + 128) / 257);
             facts[name + "reference"] = l->is_reference() ? "yes" : "";
             AddPicture(facts, name, *l);
         } else if (const auto* s = dynamic_cast<const shape*>(item)) {
@@ -130,6 +151,16 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
     }
 }
 
+double Distance(const Fact& a, const Fact& b) {
+    std::map<int, double> differences = a.amounts;
+    for (const auto& [square, amount] : b.amounts)
+        differences[square] -= amount;
+    double sum = 0;
+    for (const auto& [square, difference] : differences)
+        sum += std::abs(difference);
+    return sum;
+}
+
 } // namespace
 
 DocumentState::DocumentState(canvas& doc) {
@@ -137,22 +168,33 @@ DocumentState::DocumentState(canvas& doc) {
     facts_["resolution"] = Listed(std::lround(doc.resolution));
     facts_["paper colour"] = Listed(doc.paper_color & kColour);
     facts_["canvas colour"] = OfPlane(doc, doc.color_plane, kColour, kColour, kColour);
-    if (doc.selection_active) facts_["selection"] = "all but " + OfPlane(doc, doc.color_plane, kTopByte, kTopByte, 0);
+    if (doc.selection_active) facts_["selection"] = OfPlane(doc, doc.color_plane, kTopByte, kTopByte, kTopByte);
     AddPicture(facts_, "canvas ", doc);
     AddItems(facts_, "item ", doc, doc.whole());
     if (!doc.guides) return;
     for (const one_guide_rec* guide : listed<const one_guide_rec>(doc.guides->vertical_guides))
-        facts_["vertical guides"] += Listed(guide->position);
+        facts_["vertical guides"].text += Listed(guide->position);
     for (const one_guide_rec* guide : listed<const one_guide_rec>(doc.guides->horizontal_guides))
-        facts_["horizontal guides"] += Listed(guide->position);
+        facts_["horizontal guides"].text += Listed(guide->position);
 }
 
-std::string DocumentState::DifferencesFrom(const DocumentState& wanted) const {
-    Facts found = facts_, other = wanted.facts_;
+std::string DocumentState::DifferencesFrom(const DocumentState& wanted) const { return Differences(wanted, nullptr); }
+
+std::string DocumentState::RoughDifferencesFrom(const DocumentState& wanted, const DocumentState& start) const {
+    return Differences(wanted, &start);
+}
+
+std::string DocumentState::Differences(const DocumentState& wanted, const DocumentState* start) const {
+    constexpr double kRoughShare = 0.1;
+    Facts found = facts_, other = wanted.facts_, before = start ? start->facts_ : Facts();
     for (const auto& fact : wanted.facts_)
         found.try_emplace(fact.first);
     std::string lines;
-    for (const auto& [name, value] : found)
-        if (value != other[name]) lines += "\n    " + name + ": \"" + value + "\" for \"" + other[name] + "\"";
+    for (const auto& [name, fact] : found) {
+        const Fact& right = other[name];
+        const bool near = start && Distance(fact, right) < kRoughShare * Distance(before[name], right);
+        if (fact.text != right.text && !near)
+            lines += "\n    " + name + ": \"" + fact.text + "\" for \"" + right.text + "\"";
+    }
     return lines;
 }

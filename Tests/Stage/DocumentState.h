@@ -14,7 +14,20 @@ public:
 
     // A line for each fact that is not as in `wanted`; empty when there is none.
     std::string DifferencesFrom(const DocumentState& wanted) const;
+    // The same, but planes need only have come most of the way from `start`.
+    std::string RoughDifferencesFrom(const DocumentState& wanted, const DocumentState& start) const;
+
+    struct Fact {
+        Fact() = default;
+        Fact(std::string words) : text(std::move(words)) {}
+        Fact(const char* words) : text(words) {}
+
+        std::string text;
+        std::map<int, double> amounts; // of a plane: the sum of each byte in each square of a coarse grid
+    };
 
 private:
-    std::map<std::string, std::string> facts_; // "item 2.1 opacity": "65535"
+    std::string Differences(const DocumentState& wanted, const DocumentState* start) const;
+
+    std::map<std::string, Fact> facts_; // by names like "item 2.1 colour"
 };

@@ -29,8 +29,10 @@ canvas& Document() {
     return *canvas::main_buffer;
 }
 
-void Expect(const DocumentState& wanted, const std::string& when) {
-    const std::string differences = DocumentState(Document()).DifferencesFrom(wanted);
+void Expect(const DocumentState& wanted, const std::string& when, const DocumentState* roughlyFrom = nullptr) {
+    const DocumentState found(Document());
+    const std::string differences =
+        roughlyFrom ? found.RoughDifferencesFrom(wanted, *roughlyFrom) : found.DifferencesFrom(wanted);
     if (!differences.empty()) throw StageFailure{when + " the document has" + differences};
 }
 
@@ -160,12 +162,12 @@ void Check(const Start& start, const std::set<std::string>& without) {
         WithOpened(kEndFile, [&] { Expect(end, "saved and opened,"); });
     }
 
-    const auto replay = [&](int16_t played, const std::string& when) {
+    const auto replay = [&](int16_t played, const std::string& when, bool exact) {
         const auto play = [&] {
             start.Restore(Document());
             if (!playback_session(played, kScriptSession)) throw StageFailure{when + " the playback has stopped"};
             done_with_undo();
-            Expect(end, when);
+            Expect(end, when, exact ? nullptr : &start.state);
         };
         if (!undoable) return WithOpened(kStartFile, play);
         UndoTo(start);
@@ -173,8 +175,8 @@ void Check(const Start& start, const std::set<std::string>& without) {
     };
     if (without.contains("script")) return;
     const int16_t read = without.contains("text") ? int16_t{-1} : ThroughText(script);
-    replay(script, "played from its script,");
-    if (read != -1) replay(read, "played from the text of its script,");
+    replay(script, "played from its script,", true);
+    if (read != -1) replay(read, "played from the text of its script,", !without.contains("digits"));
 }
 
 // --- Tables
@@ -211,8 +213,12 @@ void StartRoundTrip(Stage& stage, StageWords&) {
         canvas& doc = Document();
         done_with_undo();
         SaveCopy(kStartFile);
-        started = {DocumentState(doc), Chosen(doc), std::to_array(doc.name_counters), doc.mask_name_counter,
-                   get_undo_checkpoint(), std::unique_ptr<session_channel>(start_recording_session(true))};
+        started = {DocumentState(doc),
+                   Chosen(doc),
+                   std::to_array(doc.name_counters),
+                   doc.mask_name_counter,
+                   get_undo_checkpoint(),
+                   std::unique_ptr<session_channel>(start_recording_session(true))};
         if (!started->recording) throw StageFailure{"nothing can be recorded"};
     });
 }

@@ -5,7 +5,7 @@
 
 // start
 void StartRoundTrip(Stage& stage, StageWords& words);
-// round-trip [without undo file script text]
+// round-trip [without undo file script text digits]
 void CheckRoundTrip(Stage& stage, StageWords& words);
 
 // The scenario that takes each row of a table through every situation; `only`: the rows whose titles begin so.

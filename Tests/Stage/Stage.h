@@ -30,7 +30,7 @@ std::vector<StageLine> ReadScenario(const std::string& file);
 // screen.
 int RunStage(const std::string& scenarioFile, const std::function<int(std::unique_ptr<Host>)>& program,
              std::span<const NamedVerb> verbs = {},
- const std::function<std::vector<StageLine>(const std::string&)>& read = ReadScenario);
+             const std::function<std::vector<StageLine>(const std::string&)>& read = ReadScenario);
 
 // The words of one line of a scenario, taken one after the other.
 class StageWords {

@@ -1,18 +1,18 @@
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Shell/StartUp.h"
-#include "Source/brushcontrols/SizeOpacityGrain.h"
-#include "Tests/Stage/Stage.h"
-#include "Platform/Basics/Text.h"
-#include "Platform/Windows/Windows.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/RoundTrip.h"
+#include "Tests/Stage/Stage.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ void TakeBrush(Stage&, StageWords& words) {
 
 void NewPicture(Stage&, StageWords& words) {
     const auto width = static_cast<int16_t>(words.Number()), height = static_cast<int16_t>(words.Number());
-    if (!new_file(width, height, 72, 1, 1, 2, 0xFFFFFF, 0, nullptr)) throw StageFailure{"no new picture"};
+    if (!new_file(width, height, 72, 1, 1, 1, 0xFFFFFF, 0, nullptr)) throw StageFailure{"no new picture"};
 }
 
 void Discard(Stage&, StageWords&) { close_all_documents(false); }
@@ -54,8 +54,9 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
 }
 
 constexpr NamedVerb kVerbs[] = {
-    {"colour", TakeColours},   {"brush", TakeBrush},           {"new", NewPicture}, {"discard", Discard},
-    {"layers", ChooseLayers}, {"start", StartRoundTrip}, {"round-trip", CheckRoundTrip},
+    {"colour", TakeColours},        {"brush", TakeBrush},     {"new", NewPicture},
+    {"discard", Discard},           {"layers", ChooseLayers}, {"start", StartRoundTrip},
+    {"round-trip", CheckRoundTrip},
 };
 
 } // namespace
@@ -69,5 +70,6 @@ int main(int argc, char** argv) {
     const auto read = [only = argc > 2 ? argv[2] : ""](const std::string& file) {
         return file.ends_with(".rows") ? ScenarioOfTable(file, only) : ReadScenario(file);
     };
-    return RunStage(argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); }, kVerbs, read);
+    return RunStage(
+        argv[1], [](std::unique_ptr<Host> host) { return RunUmbrane(std::move(host)); }, kVerbs, read);
 }
