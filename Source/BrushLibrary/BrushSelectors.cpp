@@ -1,68 +1,215 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 
-#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Framework/Controls/CategoryNames.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 
 #include <filesystem>
 #include <set>
 
-namespace fs = std::filesystem;
+using Tessary::Umbrane::Framework::NativePicture;
+using CellInfo = CDropDownListControl::CellInfo;
 
 namespace {
 
 constexpr ContentDomain kDomains[] = {ContentDomain::User, ContentDomain::Resources};
+constexpr int kVisibleRows = 19;
+constexpr int16_t kCategorySettings = 2, kVariantSettings = 3;
+constexpr std::string_view kPathSeparator = "{89400D24-F441-435a-8AE4-54BD2613A5BB}";
 
-} // namespace
+// Never destroyed: selectors that are static themselves leave it late.
+struct Selectors {
+    std::map<std::string, SelectorDataCache::Cells> cache;
+    std::vector<CVariantSelector*> all_variant_selectors;
+    std::map<std::string, CBrushSelector> workspace_categories;
+    std::map<std::string, CVariantSelector> workspace_variants;
+}& selectors = *new Selectors;
 
-CBrushSelector* CBrushSelector::getInstance() {
-    static CBrushSelector selector;
-    return &selector;
+std::unique_ptr<NativePicture> load_picture(const std::string& path) {
+    return path.empty() ? nullptr : NativePicture::Load(TQzStringUTF8::FromUTF8(path));
+}
+
+std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name, std::unique_ptr<NativePicture> picture) {
+    auto cell = std::make_unique<CellInfo>(nullptr, key, name);
+    cell->preview_picture = std::move(picture);
+    return cell;
 }
 
 // A category is there by its picture: a folder without one is not listed.
-void CBrushSelector::ResetData() {
-    std::vector<Cell> cells;
+SelectorDataCache::Cells read_categories(const std::string& library) {
+    CCategoryNameLookupTable& names = *CCategoryNameLookupTable::getInstance();
+    names.load(TQzStringUTF8::FromUTF8(compute_library_path(library, ContentDomain::Resources)));
+    SelectorDataCache::Cells cells;
+    std::set<std::string> listed;
     for (const ContentDomain domain : kDomains)
-        for (const std::string& category : pictures_in(compute_library_path(brush_library_name, domain)))
-            if (const std::string key = ShortFileName(fs::path(category).stem().string());
-                std::ranges::find(cells, key, &Cell::key) == cells.end())
-                cells.push_back({key, {}, category});
-    SetCells(std::move(cells));
+        for (const std::string& picture : pictures_in(compute_library_path(library, domain))) {
+            const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
+            Str255 name;
+            names.getName(PStr(key), name);
+            if (listed.insert(key).second) cells.push_back(make_cell(key, std::string(TextOf(name)), load_picture(picture)));
+        }
+    return cells;
+}
+
+std::string display_name_of(const BrushKeys& brush) {
+    const std::string path = compute_variant_path(brush, VariantFile::Definition, GetBrushDomain(brush, false));
+    int16_t table = -1, index = -1;
+    std::string name = brush.variant;
+    if (CStringSubstitution::getSubstitutionIndex(TQzStringUTF8::FromUTF8(path), table, index) && table != -1 && index != -1)
+        CStringSubstitution::getInstance()->getDisplayString(table, index, brush.variant, name);
+    return name;
+}
+
+SelectorDataCache::Cells read_variants(const std::string& library, const std::string& category) {
+    SelectorDataCache::Cells cells;
+    for (const std::string& variant : get_variants(library, category)) {
+        const BrushKeys brush{library, category, variant};
+        cells.push_back(make_cell(variant, display_name_of(brush), GetBrushPreview(brush)));
+    }
+    return cells;
+}
+
+} // namespace
+
+SelectorDataCache::Cells SelectorDataCache::get(const std::string& key, const std::function<Cells()>& read) {
+    constexpr size_t kMostLists = 6;
+    auto& cache = selectors.cache;
+    if (!cache.contains(key)) {
+        Cells fresh = read();
+        if (fresh.empty()) return {};
+        if (cache.size() >= kMostLists) cache.erase(cache.begin());
+        cache[key] = std::move(fresh);
+    }
+    Cells copy;
+    for (const auto& cell : cache[key])
+        copy.push_back(cell->clone());
+    return copy;
+}
+
+void SelectorDataCache::finalize() {
+    selectors.cache.clear();
+    selectors.workspace_categories.clear();
+    selectors.workspace_variants.clear();
+}
+
+CBrushListControl::CBrushListControl(const Rect& face, WindowRef parent, MenuRef menu, int16_t settings)
+    : CDropDownListControl(face, parent, menu, kVisibleRows) {
+    settings_id = settings;
+}
+
+const NativePicture* CBrushListControl::GetPreview(int index) const {
+    return GetCell(index) ? GetCell(index)->preview_picture.get() : nullptr;
+}
+
+// --- Categories
+
+CBrushSelector::CBrushSelector(const Rect& face, WindowRef parent, MenuRef menu)
+    : CBrushListControl(face, parent, menu, kCategorySettings) {}
+
+CBrushSelector* CBrushSelector::getInstance() {
+    static auto* selector = new CBrushSelector;
+    return selector;
+}
+
+CBrushSelector* CBrushSelector::getWorkspaceInstance(const std::string& library) {
+    const auto [entry, fresh] = selectors.workspace_categories.try_emplace(library);
+    if (fresh) entry->second.ResetData(library);
+    return &entry->second;
+}
+
+void CBrushSelector::ResetData(const std::string& library) {
+    shown_library = library;
+    SetCells(SelectorDataCache::get(library, [&] { return read_categories(library); }));
+    if (this == getInstance()) ApplyFilter();
 }
 
 void CBrushSelector::OnSelectionChanged() { goto_brush_by_key(GetSelectedKey()); }
 
+// --- Variants
+
+std::string CVariantWorkspacePath::Make(const std::string& library, const std::string& category) {
+    return library + std::string(kPathSeparator) + category;
+}
+
+bool CVariantWorkspacePath::Split(const std::string& path, std::string& library, std::string& category) {
+    const size_t at = path.find(kPathSeparator);
+    if (at != path.npos) library = path.substr(0, at);
+    category = at == path.npos ? path : path.substr(at + kPathSeparator.size());
+    return at != path.npos;
+}
+
+CVariantSelector::CVariantSelector(const Rect& face, WindowRef parent, MenuRef menu)
+    : CBrushListControl(face, parent, menu, kVariantSettings) {
+    selectors.all_variant_selectors.push_back(this);
+}
+
+CVariantSelector::~CVariantSelector() { std::erase(selectors.all_variant_selectors, this); }
+
 CVariantSelector* CVariantSelector::getInstance() {
-    static CVariantSelector selector;
-    return &selector;
+    static auto* selector = new CVariantSelector;
+    return selector;
+}
+
+CVariantSelector* CVariantSelector::getWorkspaceInstance(const std::string& path) {
+    const auto [entry, fresh] = selectors.workspace_variants.try_emplace(path);
+    if (fresh) {
+        std::string library = brush_library_name, category;
+        CVariantWorkspacePath::Split(path, library, category);
+        entry->second.ResetData(library, category);
+    }
+    return &entry->second;
+}
+
+void CVariantSelector::VariantSetChanged(const std::string& category) {
+    SelectorDataCache::finalize();
+    for (CVariantSelector* selector : selectors.all_variant_selectors) {
+        if (selector->category() != category) continue;
+        const std::string selected = selector->GetSelectedKey();
+        selector->ResetData(brush_library_name, category);
+        selector->SelectByKey(selected);
+    }
 }
 
 void CVariantSelector::ResetData() { ResetData(brush_library_name, CurrentBrushSelection::getCategoryKey()); }
 
 void CVariantSelector::ResetData(const std::string& library, const std::string& category) {
     shown = {library, category, {}};
-    std::vector<Cell> cells;
-    for (const std::string& variant : get_variants(library, category))
-        cells.push_back({variant, {}, get_variant_picture({library, category, variant}, VariantFile::DabPreview)});
-    SetCells(std::move(cells));
+    strokes.clear();
+    SetCells(SelectorDataCache::get(GetWorkspaceItemKey(), [&] { return read_variants(shown.library, shown.category); }));
+    if (this == getInstance()) ApplyFilter();
     std::string last;
     if (!open_category_data_file(shown, last) || !SelectByKey(last)) SelectByIndex(0);
+    if (this != getInstance()) return;
+    *categoryDS.address() = static_cast<int16_t>(CBrushSelector::getInstance()->GetIndexByKey(shown.category));
+    categoryDS.notify();
 }
 
-void CVariantSelector::OnSelectionChanged() { set_brush_variant(GetSelectedIndex()); }
+void CVariantSelector::OnSelectionChanged() {
+    if (this == getInstance())
+        set_brush_variant(GetSelectedIndex());
+    else
+        goto_brush_by_key(shown.category, GetSelectedKey());
+}
+
+const NativePicture* CVariantSelector::GetStrokePicture(int index) const {
+    const auto [entry, fresh] = strokes.try_emplace(GetKey(index));
+    if (fresh) entry->second = load_picture(get_variant_picture({shown.library, shown.category, entry->first}, VariantFile::StrokePreview));
+    return entry->second.get();
+}
 
 std::vector<std::string> get_variants(const std::string& library, const std::string& category) {
     std::set<std::string> variants;
     for (const ContentDomain domain : kDomains)
-        variants.merge([&] {
-            const auto found = variants_in(compute_category_path({library, category, {}}, domain));
-            return std::set<std::string>(found.begin(), found.end());
-        }());
+        for (std::string& variant : variants_in(compute_category_path({library, category, {}}, domain)))
+            variants.insert(std::move(variant));
     return {variants.begin(), variants.end()};
 }
 
+// The user's variants don't borrow a shipped picture.
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture) {
     for (const ContentDomain domain : kDomains) {
         if (domain == ContentDomain::Resources && GetBrushDomain(brush, false) == ContentDomain::User) break;
@@ -71,7 +218,12 @@ std::string get_variant_picture(const BrushKeys& brush, VariantFile picture) {
     return {};
 }
 
+std::unique_ptr<NativePicture> GetBrushPreview(const BrushKeys& brush) {
+    return load_picture(get_variant_picture(brush, VariantFile::DabPreview));
+}
+
 void update_brush_selector() {
+    SelectorDataCache::finalize();
     CBrushSelector& categories = *CBrushSelector::getInstance();
     const BrushKeys current = CurrentBrushSelection::keys();
     categories.ResetData();
@@ -80,6 +232,7 @@ void update_brush_selector() {
 }
 
 void update_variant_selector() {
+    SelectorDataCache::finalize();
     CVariantSelector& variants = *CVariantSelector::getInstance();
     variants.ResetData();
     variants.SelectByKey(CurrentBrushSelection::getVariantKey());

@@ -2,30 +2,76 @@
 #pragma once
 
 #include "Source/BrushLibrary/ContentPaths.h"
-#include "Source/ContentLibraries/ItemSelector.h"
+#include "Source/Framework/NativePicture.h"
+#include "Source/Palettes/Lists/DropDownList.h"
 
-// The categories of the current library; those of the user come first.
-class CBrushSelector : public ItemSelector {
+#include <map>
+
+// What both lists share.
+class CBrushListControl : public CDropDownListControl {
 public:
-    static CBrushSelector* getInstance();
+    const NativePicture* GetPreview(int index) const; // the cell's small picture; null for none
 
-    void ResetData() override;
-    void OnSelectionChanged() override; // goes to the category
+protected:
+    CBrushListControl(const Rect& face, WindowRef parent, MenuRef menu, int16_t settings);
 };
 
-// The variants of one category, with the one selected that was used last in it.
-class CVariantSelector : public ItemSelector {
+// The categories of a library; those of the user come first.
+class CBrushSelector : public CBrushListControl {
 public:
+    explicit CBrushSelector(const Rect& face = {}, WindowRef parent = nullptr, MenuRef menu = nullptr);
+    static CBrushSelector* getInstance();
+    // One for each library, until the lists are read anew.
+    static CBrushSelector* getWorkspaceInstance(const std::string& library);
+
+    void ResetData() override { ResetData(brush_library_name); }
+    void ResetData(const std::string& library);
+    void OnSelectionChanged() override; // goes to the category
+    std::string GetWorkspaceClassName() const override { return "brushlibrary"; }
+    std::string GetWorkspaceItemKey() const override { return shown_library; }
+
+private:
+    std::string shown_library;
+};
+
+// A library and one of its categories, as one name.
+struct CVariantWorkspacePath {
+    static std::string Make(const std::string& library, const std::string& category);
+    // Without a library in the path that stays as it is, and the answer is false.
+    static bool Split(const std::string& path, std::string& library, std::string& category);
+};
+
+// The variants of one category, with the one selected that was used last in it. Listing them takes none.
+class CVariantSelector : public CBrushListControl {
+public:
+    explicit CVariantSelector(const Rect& face = {}, WindowRef parent = nullptr, MenuRef menu = nullptr);
+    ~CVariantSelector() override;
     static CVariantSelector* getInstance();
+    static CVariantSelector* getWorkspaceInstance(const std::string& path);
+    // All that show this category read it anew.
+    static void VariantSetChanged(const std::string& category);
 
     void ResetData() override; // of the current category
     void ResetData(const std::string& library, const std::string& category);
     void OnSelectionChanged() override; // installs the variant
+    std::string GetWorkspaceClassName() const override { return "brushcategory"; }
+    std::string GetWorkspaceItemKey() const override { return CVariantWorkspacePath::Make(shown.library, shown.category); }
 
     const std::string& category() const { return shown.category; }
+    const NativePicture* GetStrokePicture(int index) const; // read when it is first wanted; null for none
 
 private:
     BrushKeys shown;
+    mutable std::map<std::string, std::unique_ptr<NativePicture>> strokes;
+};
+
+// The last few lists that were read from the disk.
+class SelectorDataCache {
+public:
+    using Cells = std::vector<std::unique_ptr<CDropDownListControl::CellInfo>>;
+    // A copy of the list of that key, which `read` makes when it is not kept.
+    static Cells get(const std::string& key, const std::function<Cells()>& read);
+    static void finalize(); // after changes of the library's files
 };
 
 // Reads the lists anew after changes of the library, keeping what is selected and current.
@@ -34,5 +80,6 @@ void update_variant_selector();
 
 // The names of a category's variants: those that ship and the user's, each once.
 std::vector<std::string> get_variants(const std::string& library, const std::string& category);
-// Where a picture of the variant lies; empty when there is none. The user's variants don't borrow a shipped picture.
+// Where a picture of the variant lies; empty when there is none.
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture);
+std::unique_ptr<Tessary::Umbrane::Framework::NativePicture> GetBrushPreview(const BrushKeys& brush); // of its dab

@@ -98,3 +98,18 @@ void do_brush_library() {
     });
     if (chosen >= 0) open_brush_library(libraries[static_cast<size_t>(chosen)], true, true);
 }
+
+bool is_legacy_variant(BrushKeys& brush) {
+    if (!is_folder(compute_library_path(brush.library, ContentDomain::Resources)) || !select_library(brush.library, false)) return false;
+    const CBrushSelector& categories = *CBrushSelector::getInstance();
+    const std::string category = categories.GetKey(categories.GetIndexByName(brush.category));
+    if (category.empty()) return false;
+    const CVariantSelector& variants = *CVariantSelector::getWorkspaceInstance(category);
+    const std::string variant = variants.GetKey(variants.GetIndexByName(brush.variant));
+    if (!variant.empty()) brush = {brush.library, category, variant};
+    return !variant.empty();
+}
+
+void assure_umbrane6_brush_file() {
+    if (prefs.brush_library != brush_library_name) open_brush_library(prefs.brush_library, true, true);
+}

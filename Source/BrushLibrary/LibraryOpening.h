@@ -13,3 +13,8 @@ bool select_library(const std::string& name, bool alert);
 std::vector<std::string> EnumerateBrushLibraries();
 
 void do_brush_library(); // the user chooses
+
+// Old scripts name a brush as the user read it. True when its keys were found and have taken the place of the names.
+struct BrushKeys;
+bool is_legacy_variant(BrushKeys& brush);
+void assure_umbrane6_brush_file(); // back to the library of the preferences

@@ -1,6 +1,11 @@
 #include "Source/BrushLibrary/MethodControls.h"
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/Palettes/Controls/PopupsAndText.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/brushcontrols/BrushSettings.h"
+#include "Source/brushcontrols/MediaControls.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -20,7 +25,28 @@ constexpr std::span<const int16_t> kMethods[] = {kBuildup, kCover, kEraser, kDri
 // Methods that paint on masks are chosen as the covering methods which they stand for.
 constexpr int16_t kCoverOfMask[] = {0, 1, 5, 4, 3, 0};
 
+void total_method_update() {
+    const bool painted_dabs = !bdef.is_computed_brush() && bdef.stroke_type != StrokeType::ImageHose;
+    const bool pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
+    for (palette_obj* control : update_slots(UpdateCategory::BrushSubmethod))
+        if (auto* popup = dynamic_cast<popup_object*>(control)) stuff_methods_menu(&popup->record);
+    update_short_dispatcher(UpdateCategory::BrushMethod, methods_category, false);
+    update_short_dispatcher(UpdateCategory::BrushSubmethod, methods_subcategory, false);
+    for (const int16_t category : {UpdateCategory::BrushMethod, UpdateCategory::BrushSubmethod})
+        enable_disable_objects_in_updt_cat(painted_dabs || pattern, category, false);
+}
+
 } // namespace
+
+void stuff_methods_menu(popup_record* popup) {
+    constexpr int16_t kFirstMenu = 2150;
+    const bool covers = methods_category == MethodCategory::Mask || methods_category == MethodCategory::None;
+    const auto id = static_cast<int16_t>(kFirstMenu + (covers ? int16_t{MethodCategory::Cover} : methods_category));
+    MenuRef menu = GetMenuHandle(id);
+    if (!menu && (menu = GetMenu(id))) InsertMenu(menu, kInsertHierarchicalMenu);
+    popup->menu = menu;
+    popup->menu_id = id;
+}
 
 int16_t methods_subcategory = 0;
 
@@ -45,7 +71,10 @@ void type_to_method(int16_t pen_type) {
     }
 }
 
-void inval_method_popup() { type_to_method(bdef.pen_type); }
+void inval_method_popup() {
+    type_to_method(bdef.pen_type);
+    total_method_update();
+}
 
 void methods_respond_proc() {
     const int16_t category =
@@ -59,6 +88,11 @@ void methods_respond_proc() {
     }
     set_pen_type();
     rec_method();
+    total_method_update();
+    impasto_drawto_popup_check();
+    dim_brush_controls();
+    UpdateBrushPropBar();
+    update_plugin_brushes();
     display_brush_caution_icon();
 }
 

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+struct popup_record;
+
 namespace MethodCategory {
 enum : int16_t { Buildup, Cover, Eraser, Drip, Mask, Cloning, Wet, DigitalWet, Plugin, None };
 }
@@ -16,3 +18,5 @@ void inval_method_popup();             // and that of the current brush
 void methods_respond_proc();
 // The same for a newly chosen category, with its usual method.
 void choose_method_category(int16_t category);
+
+void stuff_methods_menu(popup_record* popup); // with the methods of the chosen category

@@ -1,11 +1,79 @@
-// The brushes used last, and the favourites.
+// The brushes used last, and the favourites: whole brushes as they were, also with changes that were never saved.
 #pragma once
 
 #include "Platform/Menus/Menus.h"
-void AddCurrentBrushToRecent();
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Framework/DataSource.h"
+#include "Source/Framework/NativePicture.h"
 
-namespace BLTrackerBuddy {
-int16_t get_list_mode(); // 1 names, 2 thumbnails, 3 strokes
-// "Lock" or "Unlock", as the chosen brush stands.
-void AdjustLockVariantWording(MenuRef menu, int16_t item);
-} // namespace BLTrackerBuddy
+#include <optional>
+
+struct BLTrackerItem {
+    static BLTrackerItem ofCurrentBrush();
+    // But for size, grain and colours.
+    bool brushIsEqual(const BrushDefinition& other) const;
+    // Null when there is none.
+    const Tessary::Umbrane::Framework::NativePicture* getPicture() const;
+
+    std::string brush_style, key, display_name; // the category's key, the variant's key and name
+    BrushDefinition brush;
+    bool locked = false;
+    mutable std::shared_ptr<Tessary::Umbrane::Framework::NativePicture> picture;
+};
+
+// Items count from 1; other numbers change nothing.
+class BLTrackerBuddy {
+public:
+    static constexpr int kMostItems = 25;
+
+    // Every change counts up the source of that name. Without a file name it is the list of recent brushes.
+    BLTrackerBuddy(const std::string& source_name, const char* file_name);
+    // The same brush may be there in several sizes and colours.
+    void AllowDuplicates() { allow_duplicates = true; }
+
+    int Count() const { return static_cast<int>(items.size()); }
+    const BLTrackerItem* GetItem(int index) const;
+    int FindLastLocked() const; // how many locked ones stand at the top
+    bool CheckForDuplicate(const BrushDefinition& brush) const;
+
+    void addCurrentBrush();
+    // With `replace_equal` an item with much the same brush takes the new one and its place.
+    void addTrackerItem(BLTrackerItem item, bool replace_equal, bool at_front, bool notify);
+    void insertTrackerItem(BLTrackerItem item, int position); // whatever is there
+    void DeleteItem(int index);
+    void clearSelected();
+    void clearAll(bool locked_too); // tells nobody
+    bool SetSelected(int index);    // its brush becomes the current one
+    void NotifyUserInterface(bool redraw);
+
+    // The file lies among the user's content. A file that the program did not write is not read.
+    bool SaveList() const;
+    void LoadList(bool notify);
+    bool HasFile() const;
+
+    // Of the recent brushes.
+    static int16_t get_list_mode(); // 1 names, 2 thumbnails, 3 strokes
+    static void set_list_mode(int16_t mode);
+    // "Lock" or "Unlock", as the chosen brush stands.
+    static void AdjustLockVariantWording(MenuRef menu, int16_t item);
+
+private:
+    void insert(BLTrackerItem item, int before);
+    std::string path() const;
+
+    std::vector<BLTrackerItem> items;
+    int selection = 1;
+    int16_t mode = 1;
+    bool allow_duplicates = false;
+    std::string file_name;
+    Tessary::Umbrane::Framework::DataSource<int> changes;
+};
+
+// The place of the list "favorites"; for any other name that of the recent brushes. Empty without a brush drawer.
+std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name);
+void AddCurrentBrushToRecent();
+void save_tracker_list(); // both
+
+// In lines of 76 characters. Decoding passes over whatever does not belong.
+std::string Base64Encode(std::span<const uint8_t> bytes);
+std::vector<uint8_t> Base64Decode(std::string_view text);

@@ -1,6 +1,7 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/BrushLibrary/XmlMessages.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
@@ -42,26 +43,20 @@ bool may_replace(const BrushKeys& brush) {
     return caution_alrt(kReplace) == 1;
 }
 
-void show_changed_category(const std::string& category) {
-    CVariantSelector& variants = *CVariantSelector::getInstance();
-    if (variants.category() != category) return;
-    const std::string selected = variants.GetSelectedKey();
-    variants.ResetData(brush_library_name, category);
-    variants.SelectByKey(selected);
-}
-
 } // namespace
 
 bool save_variant(const std::string& variant, bool with_colors, bool ask) {
     const BrushKeys brush{brush_library_name, CurrentBrushSelection::getCategoryKey(), variant};
     if (ask && !may_replace(brush)) return false;
     if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
-    if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return false;
+    // Under another name it is no longer the one that the table of display names means.
+    if (variant != CurrentBrushSelection::getVariantKey()) bdef.substitution_table = bdef.substitution_index = -1;
+    if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
     remove_file(user_file(brush, VariantFile::Cached));
     if (bdef.dab_type == DabType::Captured && penpic_body)
         save_pen_picture(HandleBytes(penpic_body), penpic_ncols, user_file(brush, VariantFile::PenPicture));
     save_category_data_file(brush);
-    show_changed_category(brush.category);
+    CVariantSelector::VariantSetChanged(brush.category);
     return true;
 }
 
@@ -75,7 +70,7 @@ void copy_variant(const std::string& category) {
         if (has_variant_file(source, file, domain))
             CopyFile(compute_variant_path(source, file, domain), user_file(copy, file));
     }
-    show_changed_category(category);
+    CVariantSelector::VariantSetChanged(category);
 }
 
 bool delete_current_variant(bool ask) {
@@ -94,6 +89,7 @@ bool delete_current_variant(bool ask) {
          {VariantFile::Cached, VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
         remove_file(user_file(brush, file));
     CVariantSelector& variants = *CVariantSelector::getInstance();
+    SelectorDataCache::finalize();
     variants.ResetData();
     set_brush_variant(std::max(variants.GetIndexByKey(brush.variant), 0));
     return deleted;

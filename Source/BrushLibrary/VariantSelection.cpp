@@ -1,6 +1,11 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Palettes/PaletteMode.h"
+#include "Source/brushcontrols/ColourVariability.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
@@ -31,10 +36,15 @@ void take_brush(const BrushDefinition& brush) {
     bdef = brush;
     build_current_variant(true);
     inval_method_popup();
+    // Painting from a source picture, every brush takes its colours from there.
+    if (palette_mode_wants_source()) set_clone_sample(true);
+    UpdateBrushPropBar();
     changed_mask |= ChangedSetting::Brush;
 }
 
 void show_current_brush() {
+    CVariantLabel::getInstance()->SetBrushDisplayName(PStr(CurrentBrushSelection::getCategoryDisplayName()));
+    CVariantLabel::getInstance()->SetVariantDisplayName(PStr(CurrentBrushSelection::getVariantDisplayName()));
     for (const int16_t category :
          {UpdateCategory::CurrentBrush, UpdateCategory::CurrentVariant, UpdateCategory::VariantLabel})
         update_void_dispatcher(category, false);
@@ -46,7 +56,9 @@ bool take_category(const std::string& key) {
     if (key.empty() || !categories.SelectByKey(key)) return false;
     CVariantSelector& variants = *CVariantSelector::getInstance();
     variants.ResetData(brush_library_name, key);
-    if (!KeepCurrentVariant::active()) CurrentBrushSelection::setCategory(key, categories.GetSelectedDisplayName());
+    // Otherwise the category becomes current together with a variant that can be used.
+    if (!KeepCurrentVariant::active() && variants.GetCellCount() == 0)
+        CurrentBrushSelection::setCategory(key, categories.GetSelectedDisplayName());
     return true;
 }
 
@@ -80,13 +92,34 @@ bool set_brush_variant(int index) {
     if (!brush || !can_be_used(*brush)) return false;
 
     variants.SelectByIndex(index);
+    const CBrushSelector& categories = *CBrushSelector::getInstance();
+    CurrentBrushSelection::setCategory(keys.category, categories.GetDisplayName(categories.GetIndexByKey(keys.category)));
     CurrentBrushSelection::setVariant(key, variants.GetDisplayName(index));
     save_category_data_file(keys);
     take_brush(*brush);
     rec_current_variant_complete();
     show_current_brush();
+    update_brush_datasources();
     if (!cloner_keeps_tool()) set_tool(ToolNumber::Brush);
     return true;
+}
+
+void set_brush_variant_notify(int index) {
+    if (set_brush_variant(index)) AddCurrentBrushToRecent();
+    drawerStateDS = false;
+}
+
+void list_current_category() {
+    const BrushKeys current = CurrentBrushSelection::keys();
+    if (CVariantSelector::getInstance()->category() == current.category) return;
+    const KeepCurrentVariant listing;
+    goto_brush_by_key(current.category, current.variant);
+}
+
+void set_current_brush(const BrushDefinition& brush) {
+    if (!can_be_used(brush)) return;
+    take_brush(brush);
+    rec_current_variant_complete();
 }
 
 bool select_category(const std::string& category, bool alert) {

@@ -3,12 +3,19 @@
 
 #include <string>
 
+struct BrushDefinition;
+
 // Goes to a category and its variant of last time, or to a given one; an unknown category changes nothing, and for an
 // unknown variant the category's first is taken.
 void goto_brush_by_key(const std::string& category);
 void goto_brush_by_key(const std::string& category, const std::string& variant);
 // Takes a variant of the listed category, counted from 0; false when it can't be used.
 bool set_brush_variant(int index);
+// The same from the drawer, which closes; the brush joins the recent ones.
+void set_brush_variant_notify(int index);
+void list_current_category(); // after looking through others
+// Settings for the current variant, such as the lists of recent brushes keep; recorded.
+void set_current_brush(const BrushDefinition& brush);
 
 // The same for scripts and commands. They answer whether the brush was found, and say so if wanted; what is missing is
 // replaced by something near.

@@ -1,6 +1,8 @@
 #include "Source/BrushLibrary/VariantTokens.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -51,11 +53,17 @@ bool abort_playback() {
 
 bool play_variant(const variant_names& names, const playback_state& state) {
     constexpr int16_t kNoCloneSource = 114;
-    const BrushKeys brush = recorded_brush(names, state.version);
-    if (!address_variant(brush.library, brush.category, brush.variant, true)) return abort_playback();
-    if (state.mapping) {
-        bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
-        build_current_variant(true);
+    BrushKeys brush = recorded_brush(names, state.version);
+    if (test_variant_exists(brush) || is_legacy_variant(brush)) {
+        if (!address_variant(brush.library, brush.category, brush.variant, true)) return abort_playback();
+        if (state.mapping) {
+            bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
+            build_current_variant(true);
+        }
+    } else if (brush.library == brush_library_name
+                   ? !handle_lost_lib_item(LibraryKind::BrushVariant, brush.category + '/' + brush.variant)
+                   : !handle_lost_lib_item(LibraryKind::BrushLibrary, std::string(TextOf(names.library)))) {
+        return abort_playback();
     }
     set_clone_type(bdef.clone_type, true, true);
     if (!brush_clones() || clone_source) return true;
@@ -65,7 +73,7 @@ bool play_variant(const variant_names& names, const playback_state& state) {
 
 void take_method(int16_t pen_type) {
     bdef.pen_type = pen_type;
-    type_to_method(pen_type);
+    inval_method_popup();
     set_pen_type();
     rec_method();
 }
@@ -126,7 +134,11 @@ bool proc_plugin_method(int16_t mode, session_channel* channel, token_header* he
     } name;
     static constexpr token_field kFields[] = {{nullptr, kStringField, offsetof(method_name, identifier), 1, 0, {425}}};
     if (!handle_fields(token_plugin_method, kFields, &name, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) take_method(set_brush_type(name.identifier, &bdef) ? bdef.pen_type : kOpacity);
+    if (mode != kPlayMode) return true;
+    std::string_view identifier = TextOf(name.identifier);
+    if (identifier.size() > 1 && identifier.starts_with('"')) identifier.remove_prefix(1);
+    if (identifier.ends_with('"')) identifier.remove_suffix(1);
+    take_method(set_brush_type(PStr(identifier), &bdef) ? bdef.pen_type : kOpacity);
     return true;
 }
 

@@ -18,3 +18,10 @@ void show_xml_message(void* parser, const std::string& file_name, int16_t list, 
     ParamText(PStr(place), PStr(text), nullptr, nullptr);
     stop_alrt(kAlert);
 }
+
+bool say_file_not_saved(const std::string& name) {
+    constexpr int16_t kFileMessages = 15501, kNotSaved = 30;
+    ParamText(nullptr, PStr(name), nullptr, nullptr);
+    stop_alert(kFileMessages, kNotSaved, nullptr);
+    return false;
+}

@@ -99,6 +99,16 @@ void set_color_hsv(uint32_t hsv, bool redraw) {
     update_global_ramp();
 }
 
+void drag_color_hsv(uint32_t hsv) {
+    const RecordingPause pause;
+    *cur_hsv_color = hsv;
+    *cur_rgb_color = hsv2rgb(hsv);
+    editing_current_color() ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
+    unpack_rgb_fixed();
+    spread_change(true);
+    color_text_update(true);
+}
+
 void set_fg_bg_colors(uint32_t current, uint32_t background) {
     const bool edited = editing_current_color();
     edit(false);
@@ -153,6 +163,7 @@ void color_squares_update(bool current, bool redraw) {
         if (fill_with == 0) update_void_dispatcher(UpdateCategory::FillSelector, false);
     } else {
         update_void_dispatcher(UpdateCategory::BackgroundColor, redraw);
+        update_void_dispatcher(UpdateCategory::CurrentColor2, redraw); // the ring and the triangle
     }
     update_color_pictures();
     switch (Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) {

@@ -18,6 +18,7 @@ void update_color_prefs(); // the colours that the next run starts with
 // Change the edited colour. With `redraw` the palettes show it at once.
 void set_color_rgb(uint32_t rgb, bool redraw);
 void set_color_hsv(uint32_t hsv, bool redraw);
+void drag_color_hsv(uint32_t hsv); // a step of a drag: shown at once and not recorded
 void set_fg_bg_colors(uint32_t current, uint32_t background);
 void swap_colors();
 

@@ -1,6 +1,7 @@
 #include "Source/DocumentView/DocumentWindow.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
@@ -19,16 +20,16 @@
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
+namespace Framework = Tessary::Umbrane::Framework;
+
 namespace {
 
 constexpr double kToolTipDelay = 1 / 6.0;
 constexpr int kBar = Look::kScrollBarWidth; // the zoom controls too
 constexpr int kReachable = 15;              // of a window that is dragged away
-constexpr int kDragThreshold = 15;          // pixels by which a maximised window resists, and snaps
 constexpr WindowAttributes kFrameControls =
     kWindowFullZoomAttribute | kWindowCollapseBoxAttribute | kWindowResizableAttribute;
 
-bool maximized = false;
 
 constexpr EventTypeSpec kWindowEvents[] = {
     {kEventClassWindow, kEventWindowUpdate},
@@ -91,11 +92,11 @@ UmbrDocWindow::UmbrDocWindow(WindowRef itsWindow, canvas& doc, bool vuvudAzo)
         this, &tool_tip_timer);
     CreateControls(doc, vuvudAzo);
     SetTrackingArea();
-    maximized = prefs.background_window != 0;
+    Framework::backgroundWindowStateDS = prefs.background_window != 0;
     normal_bounds = StructureOf(window);
     const Rect all = GetMaximizedBounds(kWindowStructureRgn);
     OffsetRect(&normal_bounds, all.left - normal_bounds.left, all.top - normal_bounds.top);
-    if (!vuvudAzo) SetMaximizedMode(maximized);
+    if (!vuvudAzo) SetMaximizedMode(IsMaximizedMode());
 }
 
 UmbrDocWindow::~UmbrDocWindow() {
@@ -234,7 +235,7 @@ void UmbrDocWindow::window_out_of_full_screen() {
 
 // --- Maximised: all documents fill the space between the palettes
 
-bool UmbrDocWindow::IsMaximizedMode() { return maximized; }
+bool UmbrDocWindow::IsMaximizedMode() { return Framework::backgroundWindowStateDS == Framework::kBackgroundWindowMaximized; }
 
 Rect UmbrDocWindow::GetMaximizedBounds(WindowRegionCode region) const {
     Rect r;
@@ -250,12 +251,12 @@ Rect UmbrDocWindow::GetMaximizedBounds(WindowRegionCode region) const {
 
 bool UmbrDocWindow::AlmostMaximized(const Rect& r, WindowRegionCode region) const {
     const Rect all = GetMaximizedBounds(region);
-    const auto close = [](int a, int b) { return std::abs(a - b) < kDragThreshold; };
+    const auto close = [](int a, int b) { return std::abs(a - b) < Framework::DragThreshold(); };
     return close(r.top, all.top) && close(r.left, all.left) && close(r.bottom, all.bottom) && close(r.right, all.right);
 }
 
 void UmbrDocWindow::SetMaximizedMode(bool on) {
-    maximized = on;
+    Framework::backgroundWindowStateDS = on;
     if (on)
         ChangeWindowAttributes(window, kWindowNoShadowAttribute, kWindowNoAttributes);
     else
@@ -273,7 +274,7 @@ void UmbrDocWindow::MaximizeAllWindows(bool on) {
 }
 
 void UmbrDocWindow::UpdateMaximizedWindows() {
-    if (maximized) MaximizeAllWindows(true);
+    if (IsMaximizedMode()) MaximizeAllWindows(true);
 }
 
 Rect UmbrDocWindow::ConstrainBounds(const Rect& start, const Rect& proposed) {
@@ -285,14 +286,14 @@ Rect UmbrDocWindow::ConstrainBounds(const Rect& start, const Rect& proposed) {
     if (r.right < space.left + kReachable) OffsetRect(&r, space.left + kReachable - r.right, 0);
     if (r.left > space.right - kReachable) OffsetRect(&r, space.right - kReachable - r.left, 0);
 
-    const auto far = [](int a, int b) { return std::abs(a - b) >= kDragThreshold; };
+    const auto far = [](int a, int b) { return std::abs(a - b) >= Framework::DragThreshold(); };
     const bool draggedEnough = far(start.left, r.left) || far(start.top, r.top) ||
                                far(RectWidthOf(start), RectWidthOf(r)) || far(RectHeightOf(start), RectHeightOf(r));
-    if (maximized && !draggedEnough && AlmostMaximized(start, kWindowContentRgn)) r = start;
+    if (IsMaximizedMode() && !draggedEnough && AlmostMaximized(start, kWindowContentRgn)) r = start;
     if (AlmostMaximized(r, kWindowContentRgn)) {
         r = GetMaximizedBounds(kWindowContentRgn);
-        if (!maximized) MaximizeAllWindows(true);
-    } else if (maximized) {
+        if (!IsMaximizedMode()) MaximizeAllWindows(true);
+    } else if (IsMaximizedMode()) {
         MaximizeAllWindows(false);
     }
     return r;
@@ -414,7 +415,7 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
     case kEventWindowResizeCompleted:
     case kEventWindowDragCompleted:
         user_changing = false;
-        if (!maximized) normal_bounds = StructureOf(window);
+        if (!IsMaximizedMode()) normal_bounds = StructureOf(window);
         return noErr;
     case kEventWindowClickContentRgn:
         return lab && lab->mouse_down_event(pointerEvent().Export(true)) ? OSStatus{noErr} : eventNotHandledErr;
@@ -424,7 +425,7 @@ OSStatus UmbrDocWindow::HandleWindowEvent(EventRef event) {
         if (!in_modal_menu_state) CloseFile(true);
         return noErr;
     case kEventWindowZoom:
-        MaximizeAllWindows(!maximized);
+        MaximizeAllWindows(!IsMaximizedMode());
         return noErr;
     case kEventWindowContextualMenuSelect:
         edit_area->ContextClick(pointerEvent());

@@ -1,6 +1,10 @@
 #include "Source/brushcontrols/BrushSettings.h"
 
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/brushcontrols/ColourVariability.h"
+#include "Source/brushcontrols/WaterControls.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
@@ -47,6 +51,7 @@ enum Effect : uint16_t {
     kSetsUpEngine = 16,
     kChangesTips = 32,
     kRedraws = 64, // the picture shows it at once
+    kVariesColor = 128,
     kBends = kTurns | kRebuilds | kSetsUpEngine,
 };
 
@@ -99,6 +104,7 @@ void follow(uint16_t effects, bool live) {
     if (effects & kSetsUpEngine) set_up_new_brushes();
     if (effects & kChoosesStore) set_standard_store_level_procs();
     if (effects & kRedraws) inval_all_buffers();
+    if (effects & kVariesColor) update_void_dispatcher(UpdateCategory::CurrentColor, live);
 }
 
 void tell_engine_depth() {
@@ -199,6 +205,7 @@ void set_brush_switch(const BrushSwitch& setting, bool on) {
     update_bool_dispatcher(setting.controls, on, false);
     follow(setting.effects, false);
     if (setting.effects & kChangesTips) show_brush_tips();
+    dim_brush_controls();
 }
 
 void turn_brush_switch(const BrushSwitch& setting, bool on) {
@@ -228,8 +235,10 @@ void draw_brush_preview(bool live) {
 }
 
 void update_brush_globals() {
+    const Fixed fringe = global_wet_fringe;
     for (const BrushSlider& slider : kSliders)
         if (comes_with_brush(slider)) fetch(slider);
+    if (global_wet_fringe != fringe) inval_all_buffers();
     update_size_globals();
     update_media_globals();
     update_transform();
@@ -249,11 +258,26 @@ void dim_brush_controls() {
     dim(kSliders);
     dim(kSwitches);
     dim(kExpressions);
+    constexpr struct {
+        int16_t controls;
+        BrushUse used_by;
+    } kOthers[] = {{UpdateCategory::BrushDryout, BrushUse::Well},        {UpdateCategory::MinSpread, BrushUse::Airbrush},
+                   {UpdateCategory::LiquidInkType, BrushUse::Volume},    {UpdateCategory::WindDirection, BrushUse::Water},
+                   {UpdateCategory::ImpastoDepthMethod, BrushUse::DepthOfDabs}};
+    dim(kOthers);
+    enable_disable_objects_in_updt_cat(!brush_uses(BrushUse::Hose), UpdateCategory::ColorVariabilityType, false);
+    enable_disable_clone_controls(brush_clones(), false);
     dim_type_controls();
 }
 
 void reset_interface() {
     update_brush_globals();
+    show_brush_settings();
+}
+
+void show_brush_settings() {
+    const bool stopped = std::exchange(stop_update, true);
+    inval_method_popup();
     display_brush_caution_icon();
     for (const BrushSlider& slider : kSliders)
         show(slider, false);
@@ -264,8 +288,14 @@ void reset_interface() {
     show_brush_size();
     show_brush_types();
     show_media_settings();
+    show_color_variability_type();
+    set_clone_sample(bdef.clone_sample);
+    wind_direction_update_proc(false);
+    update_void_dispatcher(UpdateCategory::CurrentColor, false);
     draw_brush_preview(false);
     dim_brush_controls();
+    enable_disable_objects_in_updt_cat(false, UpdateCategory::BuiltBrush, false);
+    stop_update = stopped;
 }
 
 // --- Scripts

@@ -64,7 +64,8 @@ void choose_brush_expression(const BrushExpression& setting, int16_t item); // o
 // --- All together
 
 void update_brush_globals(); // a brush has become current: the values and the engine follow it
-void reset_interface();      // the same, and all controls show it
+void show_brush_settings();  // all controls show the current brush
+void reset_interface();      // both
 void dim_brush_controls();   // after a change of what the brush can use
 
 void draw_brush_preview(bool live); // the dab has another shape

@@ -1,6 +1,9 @@
 #include "Source/brushcontrols/ColourVariability.h"
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/brushcontrols/BrushUse.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/LayerTree.h"
@@ -13,9 +16,22 @@
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
+void show_color_variability_type() {
+    constexpr int16_t kNames = 1011, kSliders = 3; // for HSV and then RGB: three titles, three tips
+    const int16_t type = bdef.color_variability_type;
+    update_short_dispatcher(UpdateCategory::ColorVariabilityType, type, false);
+    if (!brush_uses(BrushUse::ColorVariability)) return;
+    for (int16_t i = 0; i < kSliders; ++i) {
+        const auto text = [&](int entry) { return PStr(IndexedString(kNames, static_cast<int16_t>(1 + 2 * kSliders * type + entry))); };
+        const auto category = static_cast<int16_t>(UpdateCategory::ColorVariabilityHue + i);
+        set_slider_title_in_updt_cat(category, text(i));
+        set_slider_tt_in_updt_cat(category, text(kSliders + i));
+    }
+}
+
 void set_color_variability_type(int16_t type) {
     bdef.color_variability_type = type;
-    update_short_dispatcher(UpdateCategory::ColorVariabilityType, type, false);
+    show_color_variability_type();
     dim_brush_controls();
     rec_short_parameter_change(parameter_color_variability_type, type);
     set_standard_store_level_procs();
@@ -37,6 +53,7 @@ void set_clone_sample(bool on) {
 
 void toggle_use_clone_color() {
     set_clone_sample(!bdef.clone_sample);
+    dim_brush_controls();
     rec_short_parameter_change(parameter_clone_sample_check_box, bdef.clone_sample);
 }
 

@@ -1,6 +1,8 @@
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "Source/brushcontrols/MediaControls.h"
+#include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
@@ -61,6 +63,7 @@ void set_dab_type(int16_t type) {
     draw_brush_preview(false);
     dim_brush_controls();
     if (built) rec_short_parameter_change(parameter_dab_type, type);
+    impasto_drawto_popup_check();
     display_brush_caution_icon();
 }
 
@@ -107,7 +110,28 @@ void show_brush_tips() {
     update_short_dispatcher(UpdateCategory::OilTip, shown_oil_tip(), false);
 }
 
+static void enable_popup_items(int16_t category, const std::function<bool(int choice)>& enabled) {
+    for (palette_obj* control : update_slots(category)) {
+        const auto* popup = dynamic_cast<popup_object*>(control);
+        const MenuRef menu = popup ? popup->record.menu : nullptr;
+        for (MenuItemIndex item = 1; menu && item <= CountMenuItems(menu); ++item)
+            enabled(item - 1) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
+    }
+}
+
 void dim_type_controls() {
+    // Computed dabs make single strokes only.
+    enable_popup_items(UpdateCategory::DabType, [](int type) {
+        BrushDefinitionRecord brush;
+        brush.dab_type = type;
+        return bdef.stroke_type == StrokeType::Single || !brush.is_computed_brush();
+    });
+    enable_popup_items(UpdateCategory::StrokeType, [](int type) { return type == StrokeType::Single || !bdef.is_computed_brush(); });
+    enable_popup_items(UpdateCategory::BrushSource, [](int source) {
+        if (bdef.dab_type == DabType::LineAirbrush) return source <= BrushSource::Gradient;
+        return bdef.dab_type != DabType::Projection || source != BrushSource::PatternOpacity;
+    });
+    enable_popup_items(UpdateCategory::ImpastoDrawTo, [](int choice) { return choice == 0 || brush_can_lay_depth(); });
     enable_disable_objects_in_updt_cat(has_source(), UpdateCategory::BrushSource, false);
     enable_disable_objects_in_updt_cat(brush_uses(BrushUse::Tip), UpdateCategory::BrushTip, false);
     enable_disable_objects_in_updt_cat(brush_uses(BrushUse::OilTip), UpdateCategory::OilTip, false);

@@ -13,7 +13,7 @@ void set_brush_oil_tip(int32_t profile); // of oils alone
 
 void show_brush_types(); // in their controls
 void show_brush_tips();
-void dim_type_controls();
+void dim_type_controls(); // and the items of their menus
 
 // To be called when a brush has become current, and after changes of its settings, the colour or what it paints from.
 void rendered_brush_update(); // also chooses the engine of its dab type

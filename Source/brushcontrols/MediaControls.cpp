@@ -19,11 +19,17 @@ void set_resat_taper(Fixed taper) {
     update_fixed_dispatcher(UpdateCategory::BrushDryout, taper, false);
 }
 
+void set_min_spread(Fixed spread) {
+    global_min_spread = spread;
+    update_fixed_dispatcher(UpdateCategory::MinSpread, spread, false);
+}
+
 void update_media_globals() {
     global_resat_taper = bdef.tapering_resat ? FixLog(to_fixed(bdef.resat_taper_dist)) : kNeverRunsOut;
 }
 
 void show_media_settings() {
+    set_min_spread(global_min_spread);
     update_fixed_dispatcher(UpdateCategory::BrushDryout, global_resat_taper, false);
     update_short_dispatcher(UpdateCategory::ImpastoDrawTo, draw_to_valueproc(), false);
     update_short_dispatcher(UpdateCategory::ImpastoDepthMethod, static_cast<int16_t>(bdef.z_drawing_type - 1), false);
@@ -55,6 +61,14 @@ void draw_to_changeproc(int16_t choice) {
         static_cast<int16_t>((bdef.z_drawing_mask & ~kColourAndDepth) | kPlanes[std::clamp<int>(choice, 0, 2)]);
     depth_changed();
     rec_short_parameter_change(parameter_draw_to_popup, bdef.z_drawing_mask);
+}
+
+bool brush_can_lay_depth() {
+    return !bdef.is_liquid_ink_brush() && !bdef.is_water_color_brush() && (!bdef.wet || bdef.is_computed_brush());
+}
+
+void impasto_drawto_popup_check() {
+    if (!brush_can_lay_depth() && draw_to_valueproc() != 0) draw_to_changeproc(0);
 }
 
 void depth_method_changeproc(int16_t choice) {

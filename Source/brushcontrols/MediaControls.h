@@ -14,10 +14,13 @@ inline constexpr Fixed kNeverRunsOut = 10 * kFixedOne;
 void set_resat_taper(Fixed taper);
 
 extern Fixed global_min_spread; // of airbrushes; no brush keeps it
+void set_min_spread(Fixed spread);
 
 // Pop-ups, from 0: colour, depth or both; how depth is painted; the kind of liquid ink.
 void draw_to_changeproc(int16_t choice);
 int16_t draw_to_valueproc();
+bool brush_can_lay_depth();        // wet and watery paint and liquid ink can't
+void impasto_drawto_popup_check(); // such a brush goes back to colour alone
 void depth_method_changeproc(int16_t choice);
 void set_liquid_ink_type(int16_t choice);
 

@@ -12,7 +12,13 @@
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
+namespace Framework = Tessary::Umbrane::Framework;
+
 Fixed pdw_max_radius_log = 0;
+Framework::DataSource<Fixed> subst_max_radius_log(Framework::DataSourceNames::kBrushSubstitutionRadius, 0);
+Framework::DataSource<Fixed> subst_opacity(Framework::DataSourceNames::kBrushSubstitutionOpacity, 0);
+Fixed subst_grain = 0;
+bool subst_controls_on = false;
 
 namespace {
 
@@ -23,6 +29,23 @@ BrushDefinition* brush_to_set(bool substitution) {
     BrushSubstitution& brushes = BrushSubstitution::instance();
     return substitution ? brushes.getSubstitution() : brushes.getMainBrush();
 }
+
+// Gives the tool's brush what a control has written into one of its sources.
+struct SubstitutionListener : Framework::IDataListener {
+    SubstitutionListener(Framework::DataSource<Fixed>& source, void (*store)(BrushDefinition&)) : take(store) {
+        source.registerForChangeNotifications(this, false);
+    }
+    void onSourceChanged(const Framework::IDataSource*) override {
+        if (BrushDefinition* brush = brush_to_set(true)) take(*brush);
+    }
+    void (*take)(BrushDefinition&);
+};
+SubstitutionListener Substitution_Radius(subst_max_radius_log, [](BrushDefinition& brush) {
+    if (FixLog(to_fixed(brush.radius)) != subst_max_radius_log) brush.radius = as_float(FixExp(subst_max_radius_log));
+});
+SubstitutionListener Substitution_Opacity(subst_opacity, [](BrushDefinition& brush) {
+    if (to_fixed(brush.opacity) != subst_opacity) brush.opacity = as_float(subst_opacity);
+});
 
 void size_changed(bool live) {
     set_up_new_brushes();
@@ -35,7 +58,10 @@ void size_changed(bool live) {
 void set_max_radius(Fixed radius, bool substitution) {
     BrushDefinition* brush = brush_to_set(substitution);
     if (brush && to_fixed(brush->radius) != radius) brush->radius = as_float(radius);
-    if (!substitution) pdw_max_radius_log = FixLog(radius);
+    if (substitution)
+        subst_max_radius_log = FixLog(radius);
+    else
+        pdw_max_radius_log = FixLog(radius);
     size_changed(false);
 }
 
@@ -51,6 +77,7 @@ void change_brush_size(float by) {
 
 void brush_size_dragged() {
     if (BrushDefinition* brush = brush_to_set(false)) brush->radius = as_float(FixExp(pdw_max_radius_log));
+    subst_max_radius_log.notify();
     size_changed(true);
 }
 
@@ -61,8 +88,16 @@ void brush_size_released() {
 
 void set_brush_opacity(Fixed opacity, bool substitution) {
     if (BrushDefinition* brush = brush_to_set(substitution)) brush->opacity = as_float(opacity);
-    if (!substitution) global_opacity = opacity;
+    if (substitution)
+        subst_opacity = opacity;
+    else
+        global_opacity = opacity;
     update_fixed_dispatcher(UpdateCategory::BrushOpacity, global_opacity, false);
+}
+
+void brush_opacity_dragged() {
+    subst_opacity.notify();
+    set_brush_opacity(global_opacity, false);
 }
 
 void brush_opacity_released() {
@@ -72,11 +107,32 @@ void brush_opacity_released() {
 
 void set_brush_grain(Fixed grain, bool substitution) {
     if (BrushDefinition* brush = brush_to_set(substitution)) brush->grain = as_float(grain);
-    if (!substitution) global_grain = grain;
+    (substitution ? subst_grain : global_grain) = grain;
     update_fixed_dispatcher(UpdateCategory::BrushGrain, global_grain, false);
 }
 
-void update_size_globals() { pdw_max_radius_log = FixLog(std::max(to_fixed(bdef.radius), 1)); }
+void brush_grain_dragged() {
+    set_brush_grain(subst_grain, true);
+    set_brush_grain(global_grain, false);
+}
+
+void brush_grain_released() {
+    rec_long_parameter_change(parameter_opacity_slider, global_grain);
+    set_brush_state_grain(global_grain);
+}
+
+void update_size_globals() {
+    pdw_max_radius_log = FixLog(std::max(to_fixed(bdef.radius), 1));
+    update_substitution_globals();
+}
+
+void update_substitution_globals() {
+    const BrushDefinition* brush = brush_to_set(true);
+    if (!brush) return;
+    subst_max_radius_log = FixLog(std::max(to_fixed(brush->radius), 1));
+    subst_opacity = to_fixed(brush->opacity);
+    subst_grain = to_fixed(brush->grain);
+}
 
 void show_brush_size() { update_fixed_dispatcher(UpdateCategory::BrushSize, pdw_max_radius_log, false); }
 

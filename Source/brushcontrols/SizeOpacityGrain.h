@@ -3,9 +3,16 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "Source/Framework/DataSource.h"
 
 // The size as its slider holds it: the natural logarithm of the radius.
 extern Fixed pdw_max_radius_log;
+// The three as the controls of a tool's own brush hold them.
+extern Tessary::Umbrane::Framework::DataSource<Fixed> subst_max_radius_log, subst_opacity;
+extern Fixed subst_grain;
+// Controls that are made while this is set are for that brush, and run their functions with these modifiers.
+extern bool subst_controls_on;
+inline constexpr int16_t kSubstitutionControl = 1;
 
 void set_max_radius(Fixed radius, bool substitution);
 void set_max_radius_log(Fixed log, bool substitution);
@@ -17,7 +24,11 @@ void change_brush_size(float by);
 
 void brush_size_dragged();  // the slider has changed the value
 void brush_size_released(); // recorded, and the dabs built
+void brush_opacity_dragged();
 void brush_opacity_released();
+void brush_grain_dragged();
+void brush_grain_released();
 
 void update_size_globals(); // another brush has become current
+void update_substitution_globals(); // a tool has brought its own
 void show_brush_size();     // in its controls

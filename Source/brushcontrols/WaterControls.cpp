@@ -1,6 +1,12 @@
 #include "Source/brushcontrols/WaterControls.h"
 
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Look/Surface.h"
+#include "Platform/Look/Look.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/TokenFields.h"
@@ -54,6 +60,55 @@ bool proc_wind_direction_change(int16_t mode, session_channel* channel, token_he
         return false;
     if (mode != kPlayMode) return true;
     bdef.diffuse_direction = recorded.direction;
-    update_void_dispatcher(UpdateCategory::WindDirection, true);
+    wind_direction_update_proc(true);
+    return true;
+}
+
+void wind_direction_update_proc(bool live) {
+    constexpr float kDegreesInRadian = 57.295776f;
+    const int degrees = std::clamp(static_cast<int>(kDegreesInRadian * bdef.diffuse_direction + 0.5f), 0, 359);
+    update_void_dispatcher(UpdateCategory::WindDirection, live);
+    update_text_dispatcher(UpdateCategory::WindDirectionIndicator, PStr(MacRomanFromUTF8(std::to_string(degrees) + "°")), live);
+}
+
+void wind_direction_calc(masked_24_bit_object* dial) {
+    constexpr float kBarbTurn = 0.5f, kLineWidth = 1.5f;
+    const PicView pic(dial->picture.get());
+    const float radius = std::min(pic.width, pic.height) / 2.f, reach = radius - 4;
+    const auto at = [&](float angle, float length) { return std::pair(radius + length * std::cos(angle), radius - length * std::sin(angle)); };
+    const float direction = bdef.diffuse_direction;
+    const auto from_tip = [&](std::pair<float, float> end) {
+        const auto [x, y] = at(direction, reach);
+        return Look::Stroke{x, y, end.first, end.second, kLineWidth};
+    };
+    const Look::Stroke shaft = from_tip(at(direction, -reach)), left = from_tip(at(direction + kBarbTurn, reach / 2)),
+                       right = from_tip(at(direction - kBarbTurn, reach / 2));
+    const auto cover = [](float distance) { return static_cast<int>(255 * std::clamp(0.5f - distance, 0.f, 1.f)); };
+    for (int v = 0; v < pic.height; ++v)
+        for (int h = 0; h < pic.width; ++h) {
+            const float x = h + 0.5f, y = v + 0.5f;
+            const int arrow = cover(std::min({shaft(x, y), left(x, y), right(x, y)}));
+            const auto clear = static_cast<uint32_t>(255 - cover(Look::Disc{radius, radius, radius}(x, y)));
+            pic.row(v)[h] = clear << 24 | Look::mix(Look::colours().field, Look::colours().text, arrow);
+        }
+}
+
+bool wind_direction_hit(masked_24_bit_object* dial, const EventRecord& event) {
+    constexpr float kDeadMiddle = 3, kFullTurn = 6.2831855f;
+    if (dial->disabled) return false;
+    const Rect place = dial->hit_rect;
+    const PortGuard port(GetWindowPort(dial->window()));
+    Point where;
+    GetMouse(&where);
+    for (MouseTrackingResult step = 0; step != kMouseTrackingMouseUp;) {
+        const float x = where.h - (place.left + place.right) / 2.f, y = (place.top + place.bottom) / 2.f - where.v;
+        if (std::hypot(x, y) >= kDeadMiddle) {
+            const float angle = std::atan2(y, x);
+            bdef.diffuse_direction = angle < 0 ? angle + kFullTurn : angle;
+            wind_direction_update_proc(true);
+        }
+        if (TrackMouseLocation(GetWindowPort(dial->window()), &where, &step) != noErr) break;
+    }
+    rec_wind_direction_change();
     return true;
 }

@@ -4,3 +4,10 @@
 void rec_dry(); // records the command that dries it
 
 void rec_wind_direction_change();
+
+// The dial that shows and sets where the wind blows, and its direction in degrees.
+struct EventRecord;
+struct masked_24_bit_object;
+void wind_direction_calc(masked_24_bit_object* dial);
+bool wind_direction_hit(masked_24_bit_object* dial, const EventRecord& event);
+void wind_direction_update_proc(bool live);

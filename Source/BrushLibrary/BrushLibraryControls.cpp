@@ -1,0 +1,50 @@
+// What the controls and commands for choosing a brush do.
+#include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/BrushLibrary/BrushPreview.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+
+void add_brush_library_controls(ControlTables& t) {
+    add_selector_rows(t, "Current Brush", []() -> CDropDownListControl* { return CBrushSelector::getInstance(); });
+    add_selector_rows(t, "Current Variant", []() -> CDropDownListControl* { return CVariantSelector::getInstance(); });
+    t.draw("Current Variant Label",
+           [](quickdraw_rect_object* area, const Rect&) { CVariantLabel::getInstance()->OnDraw(area->window(), area->hit_rect, true); });
+
+    t.compute("Brush Dab Preview", compute_brush_preview);
+    t.programHit("Toggle Brush Dab Preview", [](rect_program_object*, const EventRecord&) { return brush_preview_hit(); });
+
+    t.menu("Brush Submethod", stuff_methods_menu);
+    t.choice("Set Brush Method", choose_method_category);
+    t.choice("Set Brush Submethod", [](int16_t method) {
+        methods_subcategory = method;
+        methods_respond_proc();
+    });
+    t.atStart(UpdateBrushPropBar);
+}
+
+void CMDToggleBrushDrawer(const CMDParams&) { drawerStateDS = !drawerStateDS.getValue(); }
+
+void CMDTrackerListMode(const CMDParams&) { BLTrackerBuddy::set_list_mode(1); }
+void CMDTrackerThumbMode(const CMDParams&) { BLTrackerBuddy::set_list_mode(2); }
+void CMDTrackerStrokeMode(const CMDParams&) { BLTrackerBuddy::set_list_mode(3); }
+
+void CMDTrackerClearSelected(const CMDParams&) {
+    if (const auto& recent = get_tracker_buddy("main")) recent->clearSelected();
+}
+
+void CMDTrackerClearAll(const CMDParams&) {
+    const auto& recent = get_tracker_buddy("main");
+    if (!recent) return;
+    recent->clearAll(false);
+    recent->NotifyUserInterface(false);
+}
+
+void CMDTrackerLockSelected(const CMDParams&) {
+    if (const auto& favourites = get_tracker_buddy("favorites")) favourites->addCurrentBrush();
+}

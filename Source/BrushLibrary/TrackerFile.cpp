@@ -1,0 +1,171 @@
+// The lists of recent and favourite brushes as XML files, with the captured dabs that their brushes need.
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/ContentPaths.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/BrushLibrary/VariantXml.h"
+#include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/Core/XmlReader.h"
+#include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Workspaces/ContentDigests.h"
+
+#include <expat.h>
+#include <filesystem>
+#include <sstream>
+
+namespace XML = Tessary::Umbrane::XML;
+
+namespace {
+
+constexpr std::string_view kBase64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+constexpr std::string_view kItemTag = "umbrane-tracker-item", kDefinitionTag = "umbrane-brush-definition";
+
+BrushKeys keys_of(const BLTrackerItem& item) { return {brush_library_name, item.brush_style, item.key}; }
+
+// Whatever encoding a reader assumes, it reads the same letters.
+std::string escaped(const std::string& name) {
+    std::string plain = name, text;
+    XML::Node::processXMLString(plain, true);
+    for (const unsigned char c : plain)
+        text += c < 0x80 ? std::string(1, static_cast<char>(c)) : "&#" + std::to_string(UnicodeFromMacRoman(c)) + ';';
+    return text;
+}
+
+void EncodePenPic(std::ostream& out, const BrushKeys& brush) {
+    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources}) {
+        std::vector<uint8_t> bytes;
+        if (ReadFile(compute_variant_path(brush, VariantFile::PenPicture, domain), &bytes) != noErr) continue;
+        out << "\t<captured-dab size=\"" << bytes.size() << "\" data=\"\n\t\t" << Base64Encode(bytes) << "\t\n\"></captured-dab>\n";
+        return;
+    }
+}
+
+// Never over a picture that is there: it may be a newer one, or another library's.
+void DecodePenPic(std::string_view text, const BrushKeys& brush) {
+    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+        if (has_variant_file(brush, VariantFile::PenPicture, domain)) return;
+    if (const std::string path = compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User); !path.empty())
+        ReplaceFileContents(path, Base64Decode(text));
+}
+
+void save_to_XML(std::ostream& out, BLTrackerItem item) {
+    out << "<!-- Umbrane 9 Tracker Item -->\n<" << kItemTag << ">\n\t<item-parameters brush-style=\"" << escaped(item.brush_style)
+        << "\" variant-name=\"" << escaped(item.key) << "\" locked=\"" << (item.locked ? "true" : "false") << "\"/>\n";
+    item.brush.save_to_XML(out, true);
+    if (item.brush.dab_type == DabType::Captured) EncodePenPic(out, keys_of(item));
+    out << "</" << kItemTag << ">\n";
+}
+
+struct ListReading {
+    BLTrackerBuddy& list;
+    XML_Parser parser;
+    TBrushDefinitionParserState definition;
+    BLTrackerItem item;
+    std::string dab;
+    bool in_definition = false, has_brush = false;
+
+    void finish_item() {
+        item.brush.zero_pcf_plugin_floater();
+        item.brush.zero_pcf_plugin_brush();
+        item.display_name = item.key;
+        CStringSubstitution::getInstance()->getDisplayString(item.brush.substitution_table, item.brush.substitution_index, item.key,
+                                                             item.display_name);
+        if (!dab.empty()) DecodePenPic(dab, keys_of(item));
+        list.addTrackerItem(item, false, false, false);
+    }
+};
+
+void tracker_list_start(void* data, const char* name, const char** attributes) {
+    auto& reading = *static_cast<ListReading*>(data);
+    const std::string_view tag = name;
+    if (tag == kDefinitionTag && !reading.in_definition)
+        reading.in_definition =
+            reading.item.brush.initialize_XML(reading.definition, UTF8FromMacRoman(reading.item.key).c_str(), reading.parser);
+    if (reading.in_definition) return brush_definition_start(&reading.definition, name, attributes);
+    if (tag == kItemTag) {
+        reading.item = {};
+        reading.dab.clear();
+        reading.has_brush = false;
+    }
+    for (; attributes[0]; attributes += 2) {
+        const std::string_view attribute = attributes[0], value = attributes[1];
+        if (tag == "captured-dab" && attribute == "data") reading.dab = value;
+        if (tag != "item-parameters") continue;
+        if (attribute == "brush-style") reading.item.brush_style = MacRomanFromUTF8(value).substr(0, 255);
+        if (attribute == "variant-name") reading.item.key = MacRomanFromUTF8(value).substr(0, 64);
+        if (attribute == "locked") reading.item.locked = value == "true";
+    }
+}
+
+void tracker_list_end(void* data, const char* name) {
+    auto& reading = *static_cast<ListReading*>(data);
+    if (reading.in_definition) {
+        brush_definition_end(&reading.definition, name);
+        if (name != kDefinitionTag) return;
+        reading.in_definition = false;
+        reading.has_brush = reading.item.brush.validate_XML(reading.definition);
+    } else if (name == kItemTag && reading.has_brush) {
+        reading.finish_item();
+    }
+}
+
+} // namespace
+
+std::string Base64Encode(std::span<const uint8_t> bytes) {
+    constexpr size_t kBytesInLine = 57;
+    std::string text;
+    for (size_t at = 0; at < bytes.size(); at += 3) {
+        const size_t count = std::min<size_t>(3, bytes.size() - at);
+        uint32_t bits = 0;
+        for (size_t i = 0; i < 3; ++i)
+            bits = bits << 8 | (i < count ? bytes[at + i] : 0);
+        for (size_t i = 0; i < 4; ++i)
+            text += i <= count ? kBase64[bits >> (18 - 6 * i) & 63] : '=';
+        if (count == 3 && (at + 3) % kBytesInLine == 0) text += "\r\n";
+    }
+    return text;
+}
+
+std::vector<uint8_t> Base64Decode(std::string_view text) {
+    std::vector<uint8_t> bytes;
+    uint32_t bits = 0, count = 0;
+    for (const char c : text) {
+        const size_t value = kBase64.find(c);
+        if (value == kBase64.npos) continue;
+        bits = bits << 6 | static_cast<uint32_t>(value);
+        if ((count += 6) >= 8) bytes.push_back(static_cast<uint8_t>(bits >> (count -= 8)));
+    }
+    return bytes;
+}
+
+std::string BLTrackerBuddy::path() const {
+    return PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' + FileNameFromMacRoman(file_name);
+}
+
+bool BLTrackerBuddy::HasFile() const {
+    std::error_code error;
+    return std::filesystem::exists(path(), error);
+}
+
+bool BLTrackerBuddy::SaveList() const {
+    std::ostringstream out;
+    out << "<?xml version=\"1.0\"?>\n<umbrane-tracker-list>\n";
+    for (const BLTrackerItem& item : items)
+        save_to_XML(out, item);
+    out << "</umbrane-tracker-list>\n";
+    const std::string text = out.str();
+    if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr) return say_file_not_saved(file_name);
+    SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name);
+    return true;
+}
+
+void BLTrackerBuddy::LoadList(bool notify) {
+    clearAll(true);
+    const TQzStringUTF8 file = TQzStringUTF8::FromUTF8(path());
+    if (HasFile() && CheckTrackerKey(file, file_name)) {
+        const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"), XML_ParserFree);
+        ListReading reading{*this, parser.get()};
+        if (!XML::parseXML(parser.get(), file, tracker_list_start, tracker_list_end, &reading))
+            show_xml_message(parser.get(), file_name, 502, 0);
+    }
+    if (notify) NotifyUserInterface(false);
+}

@@ -1,0 +1,148 @@
+#include "Source/BrushLibrary/TrackerLists.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/UpdateCategories.h"
+
+// --- Items
+
+BLTrackerItem BLTrackerItem::ofCurrentBrush() {
+    return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey(),
+            CurrentBrushSelection::getVariantDisplayName(), bdef};
+}
+
+bool BLTrackerItem::brushIsEqual(const BrushDefinition& other) const {
+    BrushDefinition mine = brush;
+    mine.radius = other.radius;
+    mine.grain = other.grain;
+    mine.foreground_color = other.foreground_color;
+    mine.background_color = other.background_color;
+    mine.clone_sample = other.clone_sample;
+    return mine == other;
+}
+
+const Tessary::Umbrane::Framework::NativePicture* BLTrackerItem::getPicture() const {
+    if (!picture) picture = GetBrushPreview({brush_library_name, brush_style, key});
+    // The user's own variants have none, and go by their category's.
+    const CBrushSelector& categories = *CBrushSelector::getInstance();
+    return picture ? picture.get() : categories.GetPreview(categories.GetIndexByKey(brush_style));
+}
+
+// --- Lists
+
+BLTrackerBuddy::BLTrackerBuddy(const std::string& source_name, const char* file)
+    : file_name(file ? file : ContentsManager::DefaultFileName(ContentType::RecentBrushes)), changes(source_name, 0) {}
+
+const BLTrackerItem* BLTrackerBuddy::GetItem(int index) const {
+    return index >= 1 && index <= Count() ? &items[static_cast<size_t>(index - 1)] : nullptr;
+}
+
+int BLTrackerBuddy::FindLastLocked() const {
+    return static_cast<int>(std::ranges::find(items, false, &BLTrackerItem::locked) - items.begin());
+}
+
+bool BLTrackerBuddy::CheckForDuplicate(const BrushDefinition& brush) const {
+    return std::ranges::any_of(items, [&](const BLTrackerItem& item) { return item.brush == brush; });
+}
+
+void BLTrackerBuddy::addCurrentBrush() {
+    if (!CurrentBrushSelection::getVariantKey().empty())
+        addTrackerItem(BLTrackerItem::ofCurrentBrush(), !allow_duplicates, true, true);
+}
+
+void BLTrackerBuddy::insert(BLTrackerItem item, int before) {
+    items.insert(items.begin() + std::clamp(before, 0, Count()), std::move(item));
+    if (Count() > kMostItems) items.pop_back();
+}
+
+void BLTrackerBuddy::addTrackerItem(BLTrackerItem item, bool replace_equal, bool at_front, bool notify) {
+    if (Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool()) return;
+    const bool duplicate = CheckForDuplicate(item.brush);
+    const auto equal = std::ranges::find_if(items, [&](const BLTrackerItem& old) { return old.brushIsEqual(item.brush); });
+    if (duplicate && !replace_equal) return;
+    if (duplicate && equal == items.begin()) notify = false; // one stroke after another
+    if (replace_equal && equal != items.end()) {
+        equal->brush = item.brush;
+        item = std::move(*equal);
+        items.erase(equal);
+    }
+    if (FindLastLocked() < kMostItems) insert(std::move(item), at_front ? FindLastLocked() : Count());
+    if (notify) NotifyUserInterface(false);
+}
+
+void BLTrackerBuddy::insertTrackerItem(BLTrackerItem item, int position) {
+    insert(std::move(item), position - 1);
+    NotifyUserInterface(false);
+}
+
+void BLTrackerBuddy::DeleteItem(int index) {
+    if (!GetItem(index)) return;
+    items.erase(items.begin() + index - 1);
+    NotifyUserInterface(false);
+}
+
+void BLTrackerBuddy::clearSelected() {
+    DeleteItem(selection);
+    selection = std::min(selection, Count());
+}
+
+void BLTrackerBuddy::clearAll(bool locked_too) {
+    selection = 0;
+    items.resize(locked_too ? 0 : static_cast<size_t>(FindLastLocked()));
+}
+
+bool BLTrackerBuddy::SetSelected(int index) {
+    if (!GetItem(index)) return false;
+    selection = index;
+    const BLTrackerItem item = *GetItem(index); // choosing a brush may change the list
+    const BrushKeys current = CurrentBrushSelection::keys();
+    if (item.brush_style != current.category || item.key != current.variant) goto_brush_by_key(item.brush_style, item.key);
+    set_current_brush(item.brush);
+    return true;
+}
+
+void BLTrackerBuddy::NotifyUserInterface(bool redraw) {
+    update_void_dispatcher(UpdateCategory::Tracker, redraw);
+    changes = changes + 1;
+}
+
+std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name) {
+    static std::unique_ptr<BLTrackerBuddy> recent, favourites;
+    return name == "favorites" ? favourites : recent;
+}
+
+void AddCurrentBrushToRecent() {
+    if (const auto& recent = get_tracker_buddy("main")) recent->addCurrentBrush();
+}
+
+void save_tracker_list() {
+    for (const char* name : {"main", "favorites"})
+        if (const auto& list = get_tracker_buddy(name)) list->SaveList();
+}
+
+// --- Commands
+
+int16_t BLTrackerBuddy::get_list_mode() {
+    const auto& recent = get_tracker_buddy("main");
+    return recent ? recent->mode : 1;
+}
+
+void BLTrackerBuddy::set_list_mode(int16_t new_mode) {
+    const auto& recent = get_tracker_buddy("main");
+    if (!recent) return;
+    recent->mode = new_mode;
+    recent->NotifyUserInterface(true);
+}
+
+void BLTrackerBuddy::AdjustLockVariantWording(MenuRef menu, int16_t item) {
+    constexpr int16_t kTexts = 400, kUnlock = 233;
+    static Str255 wording = {};
+    const auto& recent = get_tracker_buddy("main");
+    if (!recent || !menu) return;
+    if (wording[0] == 0) GetMenuItemText(menu, item, wording);
+    const BLTrackerItem* chosen = recent->GetItem(recent->selection);
+    SetMenuItemText(menu, item, PStr(chosen && chosen->locked ? IndexedString(kTexts, kUnlock) : std::string(TextOf(wording))));
+}

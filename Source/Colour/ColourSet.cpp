@@ -1,0 +1,264 @@
+#include "Source/Colour/ColourSet.h"
+
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Colour/ColourSetFile.h"
+#include "Source/Colour/ColourSetPalette.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+
+static_assert(sizeof(crec) == 28 && offsetof(crec, color) == 4);
+
+Handle color_set_handle = nullptr;
+int16_t n_colors_in_set = 0;
+color_set_layout ct_layout;
+int16_t global_sorttype = ColorSetOrder::Saved;
+bool color_set_locked = false;
+bool color_set_changes = false;
+
+namespace {
+
+constexpr uint32_t kColorBits = 0xFFFFFF;
+std::string names; // each with a zero at its end
+
+int channel(uint32_t color, int shift) { return static_cast<int>(color >> shift & 0xFF); }
+
+color_variability variability_of_brush() {
+    const auto fixed = [](float share) { return static_cast<Fixed>(share * kFixedOne + 0.5); };
+    return {fixed(bdef.h_jitter), fixed(bdef.s_jitter), fixed(bdef.v_jitter)};
+}
+
+void show_added_color() {
+    fit_layout_to_colors();
+    color_set_changes = true;
+    ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
+}
+
+void show_layout() {
+    update_short_dispatcher(UpdateCategory::ColorSetSquareWidth, ct_layout.width, false);
+    update_short_dispatcher(UpdateCategory::ColorSetSquareHeight, ct_layout.height, false);
+    update_short_dispatcher(UpdateCategory::ColorSetRows, ct_layout.rows, false);
+    update_short_dispatcher(UpdateCategory::ColorSetColumns, ct_layout.cols, false);
+    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+}
+
+} // namespace
+
+std::span<crec> color_set_records() {
+    if (!color_set_handle) return {};
+    return {reinterpret_cast<crec*>(*color_set_handle), static_cast<size_t>(n_colors_in_set)};
+}
+
+std::string_view color_name(const crec& record) { return names.c_str() + record.name_offset; }
+
+// --- Searching
+
+int16_t lookup_color2(uint32_t color, bool* exact) {
+    const auto distance = [color](const crec& record) {
+        int sum = 0;
+        for (const int shift : {16, 8, 0}) {
+            const int difference = channel(record.color, shift) - channel(color, shift);
+            sum += difference * difference;
+        }
+        return sum;
+    };
+    const auto records = color_set_records();
+    const auto nearest = std::ranges::min_element(records, {}, distance);
+    if (exact) *exact = nearest != records.end() && distance(*nearest) == 0;
+    return static_cast<int16_t>(nearest == records.end() ? -1 : nearest - records.begin());
+}
+
+bool lookup_color(uint32_t color, bool* exact, uint32_t* found, std::string* name) {
+    const int16_t index = lookup_color2(color, exact);
+    const crec* record = index < 0 ? nullptr : &color_set_records()[static_cast<size_t>(index)];
+    if (found) *found = record ? record->color : 0;
+    if (name) *name = record ? color_name(*record) : "";
+    return record;
+}
+
+std::optional<set_color> search_cset_by_color(uint32_t color) {
+    const auto records = color_set_records();
+    const auto record = std::ranges::find(records, color & kColorBits, &crec::color);
+    if (record == records.end()) return {};
+    return set_color{record->color, record->alternate, record->variability};
+}
+
+int16_t find_color_by_name(std::string_view text) {
+    int16_t best = -1;
+    size_t shortest = SIZE_MAX;
+    for (int16_t i = 0; i < n_colors_in_set; ++i) {
+        const std::string_view name = color_name(color_set_records()[static_cast<size_t>(i)]);
+        if (name.size() >= shortest || name.find(text) == name.npos) continue;
+        shortest = name.size();
+        best = i;
+    }
+    return best;
+}
+
+// --- Changing it
+
+bool empty_color_set() {
+    if (color_set_handle) DisposeHandle(color_set_handle);
+    color_set_handle = NewHandle(0);
+    n_colors_in_set = 0;
+    names.clear();
+    if (!color_set_handle) stop_alert(kNoMemoryMessage);
+    return color_set_handle;
+}
+
+bool make_new_color_set() {
+    if ((!full_playback && !test_color_set_changes()) || !empty_color_set()) return false;
+    ct_layout = {.rows = 1, .cols = 1, .width = 32, .height = 32, .textheight = 0, .spacing = 1};
+    color_set_changes = true;
+    color_set_locked = false;
+    show_color_set();
+    rec_token(token_new_color_set);
+    return true;
+}
+
+bool add_color_to_set(std::string_view name, const set_color& color) {
+    const crec record{0, color.color & kColorBits, color.alternate, static_cast<uint32_t>(names.size()), color.variability};
+    if (!color_set_handle || n_colors_in_set == INT16_MAX || PtrAndHand(&record, color_set_handle, sizeof record) != noErr) {
+        stop_alert(kNoMemoryMessage);
+        return false;
+    }
+    names.append(name.substr(0, 255)).push_back('\0');
+    ++n_colors_in_set;
+    return true;
+}
+
+void fit_layout_to_colors() {
+    int16_t &rows = ct_layout.rows, &cols = ct_layout.cols;
+    const int16_t count = std::max<int16_t>(n_colors_in_set, 1);
+    if (rows > 1 && cols > 1) {
+        if (count > rows * cols) rows = static_cast<int16_t>((count + cols - 1) / cols);
+    } else if (int16_t& line = rows > 1 ? rows : cols; line >= count - 1) {
+        line = count;
+    }
+    show_layout();
+}
+
+bool color_set_may_change() {
+    constexpr int16_t kLocked = 287;
+    if (!color_set_locked || full_playback) return true;
+    stop_alert(kLocked);
+    return false;
+}
+
+void add_color_to_color_set(uint32_t color) {
+    if (!color_set_handle || !color_set_may_change()) return;
+    if (search_cset_by_color(color)) return SysBeep(1);
+    if (!add_color_to_set({}, {.color = color, .variability = variability_of_brush()})) return;
+    show_added_color();
+    rec_token(token_add_color_to_color_set);
+}
+
+void add_color_to_color_set() { add_color_to_color_set(pBSR->color); }
+
+void add_specific_color_to_set(uint32_t color, std::string_view name) {
+    if (color_set_handle && add_color_to_set(name, {.color = color})) show_added_color();
+}
+
+void add_colors_to_set(std::span<const uint32_t> colors) {
+    constexpr int16_t kSwatch = 8, kPerRow = 32;
+    if (!make_new_color_set()) return;
+    for (const uint32_t color : colors)
+        if (!search_cset_by_color(color) && !add_color_to_set({}, {.color = color})) break;
+    ct_layout.width = ct_layout.height = kSwatch;
+    ct_layout.cols = std::clamp<int16_t>(n_colors_in_set, 1, kPerRow);
+    ct_layout.rows = static_cast<int16_t>(std::max(1, (n_colors_in_set + kPerRow - 1) / kPerRow));
+    show_layout();
+    ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
+}
+
+void add_color_to_color_set_index(int16_t index) {
+    if (index < 0 || index >= n_colors_in_set) return;
+    crec& record = color_set_records()[static_cast<size_t>(index)];
+    record.color = pBSR->color & kColorBits;
+    record.variability = variability_of_brush();
+    color_set_changes = true;
+    rec_color_set_square_store(index);
+    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+}
+
+void sort_colors(int16_t order) {
+    if (!color_set_handle) return;
+    const bool allowed = color_set_may_change();
+    if (allowed) global_sorttype = order;
+    update_short_dispatcher(UpdateCategory::ColorSetSortType, global_sorttype, !allowed);
+    if (!allowed) return;
+    std::ranges::stable_sort(color_set_records(), {}, [order](const crec& record) -> std::array<int, 3> {
+        const uint32_t rgb = record.color, hsv = rgb2hsv(rgb);
+        const int hue = channel(hsv, 24), saturation = channel(hsv, 16), value = channel(hsv, 8);
+        const int luminance = 30 * channel(rgb, 16) + 59 * channel(rgb, 8) + 11 * channel(rgb, 0);
+        switch (order) {
+        case ColorSetOrder::Saved:
+            return {record.saved_index};
+        case ColorSetOrder::Hue:
+            return {hue, luminance, value};
+        case ColorSetOrder::Luminance:
+            return {luminance, hue, saturation};
+        case ColorSetOrder::Saturation:
+            return {saturation, hue, luminance};
+        default:
+            return {};
+        }
+    });
+    color_set_changes = true;
+    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+}
+
+void toggle_color_set_lock() {
+    color_set_locked = !color_set_locked;
+    update_color_set_lock();
+}
+
+void update_color_set_lock() {
+    using namespace UpdateCategory;
+    update_bool_dispatcher(ColorSetLock, color_set_locked, false);
+    for (const int16_t category : {ColorSetColumns, ColorSetDisplayGrid, ColorSetDisplayText, ColorSetRows, ColorSetSortType, ColorSetSquareHeight, ColorSetSquareWidth})
+        enable_disable_objects_in_updt_cat(!color_set_locked, category, false);
+}
+
+void show_color_set() {
+    g_nSwatchRowScroll = 0;
+    show_layout();
+    update_bool_dispatcher(UpdateCategory::ColorSetDisplayText, ct_layout.textheight != 0, false);
+    update_bool_dispatcher(UpdateCategory::ColorSetDisplayGrid, ct_layout.spacing != 0, false);
+    update_short_dispatcher(UpdateCategory::ColorSetSortType, global_sorttype, false);
+    update_color_set_lock();
+}
+
+// --- Using it
+
+uint32_t var_pixel(const crec& record) {
+    const uint32_t hsv = rgb2hsv(record.color);
+    const auto varied = [&](int shift, int16_t whole, Fixed variability) {
+        const Fixed share = FixRatio(static_cast<int16_t>(channel(hsv, shift)), whole);
+        if (variability <= 0) return share;
+        return share + static_cast<Fixed>(int64_t{2 * FixRand() - kFixedOne} * variability / kFixedOne);
+    };
+    const auto byte = [](Fixed share, int whole) { return static_cast<uint32_t>((int64_t{share} * whole + 0x8000) >> 16) & 0xFF; };
+    const Fixed hue = varied(24, 256, record.variability.hue); // goes round
+    const Fixed saturation = std::clamp(varied(16, 255, record.variability.saturation), 0, kFixedOne);
+    const Fixed value = std::clamp(varied(8, 255, record.variability.value), 0, kFixedOne);
+    return hsv2rgb(byte(hue, 256) << 24 | byte(saturation, 255) << 16 | byte(value, 255) << 8);
+}
+
+void swap_rgb_colors(std::span<uint32_t> pixels) {
+    uint32_t last = kNoAlternateColor, replacement = 0;
+    for (uint32_t& pixel : pixels) {
+        if (const uint32_t color = pixel & kColorBits; color != last) {
+            const auto found = search_cset_by_color(last = color);
+            replacement = found && found->alternate != kNoAlternateColor ? found->alternate & kColorBits : color;
+        }
+        pixel = (pixel & ~kColorBits) | replacement;
+    }
+}

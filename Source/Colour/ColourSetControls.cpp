@@ -1,0 +1,210 @@
+// The card of the colour set: its swatches, and the controls and commands for them.
+#include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourSetFile.h"
+#include "Source/Colour/ColourSetPalette.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
+
+int16_t g_nSwatchRowScroll = 0;
+
+bool colorset_grid_shown() { return ct_layout.spacing == 1; }
+bool colorset_name_shown() { return ct_layout.textheight > 5; }
+
+namespace {
+
+int16_t g_nSwatchSelectIndex = -1;
+
+// Where the swatches lie: in a grid, or one in each row beside its name.
+struct SwatchGrid {
+    static constexpr int kNameRow = 16;
+
+    explicit SwatchGrid(const Rect& place) : area(inset_rect(place, 1, 1)) {}
+    static SwatchGrid of_card() {
+        const quickdraw_rect_object* list = get_qdraw_rect_object(UpdateCategory::ColorSetList);
+        return SwatchGrid(list ? list->hit_rect : Rect{0, 0, 200, 200});
+    }
+
+    int width() const { return colorset_name_shown() ? RectWidthOf(area) : ct_layout.width; }
+    int height() const { return colorset_name_shown() ? kNameRow : ct_layout.height; }
+    int per_row() const { return std::max(1, RectWidthOf(area) / std::max(1, width())); }
+    int rows_in_sight() const { return std::max(1, RectHeightOf(area) / height()); }
+    Rect cell(int index) const {
+        const int top = area.top + (index / per_row() - g_nSwatchRowScroll) * height(), left = area.left + index % per_row() * width();
+        return make_rect(top, left, top + height(), left + width());
+    }
+    // Those that show, if only in part.
+    std::pair<int, int> in_sight() const {
+        return {g_nSwatchRowScroll * per_row(), std::min<int>(n_colors_in_set, (g_nSwatchRowScroll + rows_in_sight() + 1) * per_row())};
+    }
+    const crec* record_at(Point where) const {
+        if (!PtInRect(where, &area)) return nullptr;
+        const int column = (where.h - area.left) / width();
+        const int index = column + per_row() * ((where.v - area.top) / height() + g_nSwatchRowScroll);
+        return column < per_row() && index < n_colors_in_set ? &color_set_records()[static_cast<size_t>(index)] : nullptr;
+    }
+
+    Rect area;
+};
+
+class CColorSetBuddy : public CPalettedBuddy {
+public:
+    void OnDraw(WindowRef window, const Rect& area) override {
+        Look::well(area, {});
+        const SwatchGrid grid(area);
+        const CRegionClipper clip(grid.area, window);
+        for (auto [index, end] = grid.in_sight(); index < end; ++index)
+            draw_swatch(color_set_records()[static_cast<size_t>(index)], grid.cell(index), index == g_nSwatchSelectIndex);
+    }
+
+    // With the command key the swatch takes the current colour.
+    bool OnHit(WindowRef, const Rect& area, Point where, uint32_t, uint16_t modifiers) override {
+        const crec* record = SwatchGrid(area).record_at(where);
+        g_nSwatchSelectIndex = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
+        if (record && !(modifiers & cmdKey))
+            set_color_rgb(record->color, false);
+        else if (record && color_set_may_change())
+            add_color_to_color_set_index(g_nSwatchSelectIndex);
+        update_void_dispatcher(UpdateCategory::ColorSetList, false);
+        return true;
+    }
+
+    bool OnToolTip(const Rect& area, Point where, unsigned char* text) override {
+        const crec* record = SwatchGrid(area).record_at(where);
+        if (record) SetPascal(text, color_name(*record));
+        return record;
+    }
+
+    void OnParentResize(int, int) override { update_void_dispatcher(UpdateCategory::ColorSetList, false); }
+
+    std::vector<NamedPlace> NamedPlaces(const Rect& area) override {
+        const SwatchGrid grid(area);
+        std::vector<NamedPlace> places;
+        for (auto [index, end] = grid.in_sight(); index < end; ++index)
+            places.push_back({std::string(color_name(color_set_records()[static_cast<size_t>(index)])), grid.cell(index)});
+        return places;
+    }
+
+private:
+    static void draw_swatch(const crec& record, const Rect& cell, bool selected) {
+        constexpr int kBesideName = 32, kNameGap = 5;
+        Rect swatch = cell;
+        if (colorset_name_shown()) {
+            swatch.right = static_cast<int16_t>(cell.left + kBesideName);
+            Look::listRow(cell, selected, true);
+            draw_value(color_name(record), make_rect(cell.top, swatch.right + kNameGap, cell.bottom, cell.right));
+        }
+        if (colorset_grid_shown()) --swatch.right, --swatch.bottom;
+        Look::fill(swatch, record.color);
+        if (!selected || colorset_name_shown()) return;
+        Look::outline(swatch, 0, 2, 0x000000);
+        Look::outline(swatch, 0, 1, 0xFFFFFF);
+    }
+};
+
+ScrollMetrics colorset_scroll_metrics(scroll_bar_object*) {
+    const SwatchGrid grid = SwatchGrid::of_card();
+    return {0, static_cast<int16_t>((n_colors_in_set + grid.per_row() - 1) / grid.per_row()), g_nSwatchRowScroll,
+            static_cast<int16_t>(grid.rows_in_sight())};
+}
+
+bool colorset_scroll_hit(scroll_bar_object* bar, const EventRecord& event) {
+    const ScrollMetrics metrics = colorset_scroll_metrics(bar);
+    return bar->track(event, 1, std::max(2, std::min(metrics.extent / 2, metrics.visible - 1)), [](int16_t row) {
+        g_nSwatchRowScroll = row;
+        update_void_dispatcher(UpdateCategory::ColorSetList, true);
+    });
+}
+
+// --- The layout
+
+// A change that the lock refuses leaves the controls as they were.
+void change_layout(int16_t color_set_layout::*field, int value) {
+    if (color_set_handle && color_set_may_change() && ct_layout.*field != value) {
+        ct_layout.*field = static_cast<int16_t>(value);
+        color_set_changes = true;
+    }
+    show_color_set();
+}
+
+void set_cs_text(bool show) {
+    static int16_t old_ct_textheight = 14;
+    if (colorset_name_shown()) old_ct_textheight = ct_layout.textheight;
+    change_layout(&color_set_layout::textheight, show ? old_ct_textheight : 0);
+}
+
+void set_cs_spacing(bool show) { change_layout(&color_set_layout::spacing, show); }
+
+void set_swatch_size(int16_t width, int16_t height) {
+    if (color_set_may_change()) colorset_set_swatch_size(width, height);
+}
+
+void add_layout_buttons(ControlTables& t, const std::string& what, int16_t color_set_layout::*field, int most) {
+    const auto add = [&](const std::string& function, int (*step)(int)) {
+        t.button(function, [=] { change_layout(field, std::clamp(step(ct_layout.*field), 1, most)); });
+    };
+    add("Increment " + what + " By One", [](int n) { return n + 1; });
+    add("Decrement " + what + " By One", [](int n) { return n - 1; });
+    add("Double " + what, [](int n) { return n * 2; });
+    add("Halve " + what, [](int n) { return n / 2; });
+}
+
+} // namespace
+
+void ShowEntry(int16_t index) {
+    if (index < 0 || index >= n_colors_in_set) return;
+    const SwatchGrid grid = SwatchGrid::of_card();
+    const int row = index / grid.per_row();
+    g_nSwatchSelectIndex = index;
+    g_nSwatchRowScroll = static_cast<int16_t>(std::clamp<int>(g_nSwatchRowScroll, std::max(0, row - grid.rows_in_sight() + 1), row));
+    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+}
+
+void colorset_set_swatch_size(int16_t width, int16_t height) {
+    ct_layout.width = width;
+    ct_layout.height = height;
+    color_set_changes = true;
+    show_color_set();
+}
+
+void add_colour_set_controls(ControlTables& t) {
+    using Layout = color_set_layout;
+    t.buddy("Color Set List", [](quickdraw_rect_object*) { return std::make_unique<CColorSetBuddy>(); });
+    t.scrollBar("Color Set List", colorset_scroll_hit, colorset_scroll_metrics);
+    add_layout_buttons(t, "Color Square Width", &Layout::width, Layout::kLargestSwatch);
+    add_layout_buttons(t, "Color Square Height", &Layout::height, Layout::kLargestSwatch);
+    add_layout_buttons(t, "Color Set Cols", &Layout::cols, Layout::kMostLines);
+    add_layout_buttons(t, "Color Set Rows", &Layout::rows, Layout::kMostLines);
+    t.onOff("Toggle Display Color Set Grid", set_cs_spacing);
+    t.onOff("Toggle Display Color Set Text", set_cs_text);
+    t.choice("Set Color Set Sort Type", sort_colors);
+    t.button("Toggle Color Set Lock", toggle_color_set_lock);
+    t.atStart(show_color_set);
+}
+
+// --- Commands
+
+void CMDOpenColorSet(const CMDParams&) { open_existing_color_set(); }
+void CMDAppendColorSet(const CMDParams&) { append_existing_color_set(); }
+void CMDSaveSwatchSet(const CMDParams&) { save_color_set(false); }
+void CMDFindColor(const CMDParams&) { find_color(); }
+
+void CMDColSetShowGrid(const CMDParams&) { set_cs_spacing(!colorset_grid_shown()); }
+void CMDColSetShowName(const CMDParams&) { set_cs_text(!colorset_name_shown()); }
+
+void CMDSetColorSetSortSaved(const CMDParams&) { sort_colors(ColorSetOrder::Saved); }
+void CMDSetColorSetSortHLS(const CMDParams&) { sort_colors(ColorSetOrder::Hue); }
+void CMDSetColorSetSortLHS(const CMDParams&) { sort_colors(ColorSetOrder::Luminance); }
+void CMDSetColorSetSortSHL(const CMDParams&) { sort_colors(ColorSetOrder::Saturation); }
+
+void CMD8x8Swatches(const CMDParams&) { set_swatch_size(8, 8); }
+void CMD8x16Swatches(const CMDParams&) { set_swatch_size(8, 16); }
+void CMD16x16Swatches(const CMDParams&) { set_swatch_size(16, 16); }
+void CMD24x24Swatches(const CMDParams&) { set_swatch_size(24, 24); }
+void CMDCustomizeColorSets(const CMDParams&) {
+    if (color_set_may_change()) customize_swatch_size();
+}

@@ -1,0 +1,317 @@
+#include "Source/Colour/ColourSetFile.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/XmlMessages.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/FileDialogs.h"
+#include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/FileIO/RememberedFolders.h"
+
+#include <charconv>
+#include <filesystem>
+
+namespace {
+
+enum Message : int16_t { kSavePrompt = 226, kOpenPrompt = 227, kBadLine = 294, kUnreadable = 605 };
+constexpr int kMostCells = 16000;
+
+// --- Text
+
+class LineReader {
+public:
+    explicit LineReader(std::string_view line) : rest(line) { skip_blanks(); }
+
+    std::string_view word() const {
+        const auto end = std::ranges::find_if_not(rest, [](unsigned char c) { return std::isalpha(c) || c == '_'; });
+        return {rest.begin(), end};
+    }
+    bool take(std::string_view text) {
+        if (rest.size() < text.size() || strncasecmp(rest.data(), text.data(), text.size()) != 0) return false;
+        rest.remove_prefix(text.size());
+        skip_blanks();
+        return true;
+    }
+    // A name may begin with the same letters.
+    bool has_label(std::string_view label) const {
+        LineReader ahead = *this;
+        return word().size() == label.size() && ahead.take(label) && ahead.take(":");
+    }
+    template <class Number>
+    bool number(Number& value) {
+        take("+");
+        const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), value);
+        if (error != std::errc()) return false;
+        rest.remove_prefix(static_cast<size_t>(end - rest.data()));
+        skip_blanks();
+        return true;
+    }
+    // "R: 1, G: 2, B: 3"
+    template <class Number>
+    bool triple(std::array<std::string_view, 3> labels, std::array<Number, 3>& values) {
+        for (size_t i = 0; i < labels.size(); ++i)
+            if ((i > 0 && !take(",")) || !take(labels[i]) || !take(":") || !number(values[i])) return false;
+        return true;
+    }
+    bool color(std::array<std::string_view, 3> labels, uint32_t& rgb) {
+        std::array<int32_t, 3> channels{};
+        if (!triple(labels, channels)) return false;
+        rgb = 0;
+        for (const int32_t channel : channels)
+            rgb = rgb << 8 | static_cast<uint32_t>(std::clamp(channel, 0, 255));
+        return true;
+    }
+
+    std::string_view rest;
+
+private:
+    void skip_blanks() { rest.remove_prefix(std::min(rest.size(), rest.find_first_not_of(" \t"))); }
+};
+
+bool parse_color_rec(LineReader& line, color_set_contents::line& out) {
+    set_color& color = out.color;
+    if (!line.color({"R", "G", "B"}, color.color)) return false;
+    if (line.has_label("AR") && !line.color({"AR", "AG", "AB"}, color.alternate)) return false;
+    if (line.has_label("HV")) {
+        std::array<double, 3> shares{};
+        if (!line.triple({"HV", "SV", "VV"}, shares)) return false;
+        const auto fixed = [](double share) { return share > 0 ? static_cast<Fixed>(std::min(share, 100.0) * kFixedOne + 0.5) : 0; };
+        color.variability = {fixed(shares[0]), fixed(shares[1]), fixed(shares[2])};
+    }
+    out.name = line.rest.substr(0, 255);
+    return true;
+}
+
+struct HeaderField {
+    std::string_view key;
+    int16_t color_set_layout::*field; // null: whether the set was modified
+    int16_t least, most;
+};
+using Layout = color_set_layout;
+constexpr HeaderField kHeader[] = {
+    {"ROWS", &Layout::rows, 1, Layout::kMostLines},
+    {"COLS", &Layout::cols, 1, Layout::kMostLines},
+    {"WIDTH", &Layout::width, 1, Layout::kLargestSwatch},
+    {"HEIGHT", &Layout::height, 1, Layout::kLargestSwatch},
+    {"TEXTHEIGHT", &Layout::textheight, 0, Layout::kLargestSwatch},
+    {"MODIFIED", nullptr, 0, 1},
+    {"SPACING", &Layout::spacing, 0, Layout::kLargestSwatch},
+};
+
+bool parse_line(LineReader line, bool appending, color_set_contents& set) {
+    const auto header = std::ranges::find(kHeader, line.word(), &HeaderField::key);
+    if (appending && (header != std::end(kHeader) || line.word().empty())) return true;
+    if (header == std::end(kHeader)) {
+        color_set_contents::line color;
+        if (!parse_color_rec(line, color) || set.colors.size() == INT16_MAX) return false;
+        if (!appending && color.color.alternate == kNoAlternateColor) color.color.alternate = color.color.color;
+        set.colors.push_back(std::move(color));
+        return true;
+    }
+    int32_t value = 0;
+    if (!line.take(header->key) || !line.number(value)) return false;
+    if (header->field)
+        set.layout.*header->field = static_cast<int16_t>(std::clamp<int32_t>(value, header->least, header->most));
+    else
+        set.modified = value != 0;
+    return true;
+}
+
+// --- Files
+
+// Empty for a name that could lead elsewhere.
+std::string in_user_folder(const std::string& name) {
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    const std::string file = FileNameFromMacRoman(name);
+    if (file.empty() || !contents.IsInitialized()) return {};
+    return PathFromRef(contents.GetFSRef(ContentDomain::User)) + '/' + file;
+}
+
+std::string default_file_name() { return ContentsManager::DefaultFileName(ContentType::ColorSet); }
+
+bool complain(Message message, const std::string& detail) {
+    ParamText(PStr(MacRomanFromUTF8(detail)), nullptr, nullptr, nullptr);
+    stop_alert(message);
+    return false;
+}
+
+std::string name_of(const std::string& path) { return std::filesystem::path(path).filename().string(); }
+
+std::string choose_file() {
+    SFDirectory& folder = SavedSFState::GetInstance()->ColorSets;
+    FSSpec file;
+    OSType type = 0;
+    const bool chosen = POpenFileDialog(&file, type, PStr(IndexedString(1, kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
+    return chosen ? PathFromSpec(file) : std::string();
+}
+
+std::optional<color_set_contents> read_contents(const std::string& path, bool appending) {
+    std::vector<uint8_t> bytes;
+    if (ReadFile(path, &bytes) != noErr) return complain(kUnreadable, name_of(path)), std::nullopt;
+    return parse_color_set({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, appending);
+}
+
+bool complain_of_line(const std::string& path, int line) {
+    return complain(kBadLine, "“" + name_of(path) + "”, " + std::to_string(line));
+}
+
+void rec_color_set_change() { rec_pascal_string(token_color_set_change, PStr(default_file_name())); }
+
+} // namespace
+
+color_set_contents parse_color_set(std::string_view text, bool appending) {
+    color_set_contents set;
+    for (int number = 1; !set.bad_line; ++number) {
+        text.remove_prefix(std::min(text.size(), text.find_first_not_of("\r\n")));
+        if (text.empty()) break;
+        const std::string_view line = text.substr(0, text.find_first_of("\r\n"));
+        text.remove_prefix(line.size());
+        if (!parse_line(LineReader(line), appending, set)) set.bad_line = number;
+    }
+    return set;
+}
+
+std::string color_set_text() {
+    std::string text;
+    for (const HeaderField& header : kHeader)
+        text += std::string(header.key) + ' ' + std::to_string(header.field ? ct_layout.*header.field : color_set_changes) + '\n';
+    // With a point, whatever the user's language has.
+    const auto share = [](Fixed value) {
+        char digits[16];
+        return std::string(digits, std::to_chars(digits, std::end(digits), value / 65536.0, std::chars_format::fixed, 2).ptr);
+    };
+    for (const crec& record : color_set_records()) {
+        char rgb[32];
+        std::snprintf(rgb, sizeof rgb, "R: %03u, G:%03u, B:%03u", record.color >> 16 & 0xFF, record.color >> 8 & 0xFF, record.color & 0xFF);
+        const color_variability& varied = record.variability;
+        text += rgb + (" HV:" + share(varied.hue)) + ", SV:" + share(varied.saturation) + ", VV:" + share(varied.value) + ' ';
+        text.append(color_name(record)).push_back('\n');
+    }
+    return text;
+}
+
+bool read_color_set(const std::string& given) {
+    constexpr int16_t kReplaceChangedSet = 545, kCancel = 2, kAppend = 3, kCommandNames = 22;
+    if (!full_playback && !test_color_set_changes()) return false;
+    if (color_set_changes) {
+        ParamText(PStr(IndexedString(kCommandNames, token_color_set_change)), PStr(prefs.color_set_name), nullptr, nullptr);
+        const int16_t answer = caution_alrt(kReplaceChangedSet);
+        if (answer == kAppend) append_existing_color_set();
+        if (answer == kCancel || answer == kAppend) return answer == kAppend;
+    }
+    const std::string path = given.empty() ? choose_file() : given;
+    const auto set = path.empty() ? std::nullopt : read_contents(path, false);
+    if (!set) return false;
+    if (set->bad_line) return complain_of_line(path, set->bad_line);
+    if (set->layout.rows * set->layout.cols > kMostCells) return complain(kUnreadable, name_of(path));
+
+    if (!empty_color_set()) return false;
+    for (const color_set_contents::line& line : set->colors) {
+        std::string name;
+        CStringSubstitution::getInstance()->getDisplayString(line.name, name);
+        if (!add_color_to_set(name, line.color)) break;
+        color_set_records().back().saved_index = static_cast<int16_t>(n_colors_in_set - 1);
+    }
+    ct_layout = set->layout;
+    color_set_changes = set->modified;
+    color_set_locked = false;
+    global_sorttype = ColorSetOrder::Saved;
+    if (given.empty()) save_color_set(true);
+    show_color_set();
+    return true;
+}
+
+bool append_color_set(const std::string& given) {
+    const std::string path = given.empty() ? choose_file() : given;
+    const auto set = path.empty() ? std::nullopt : read_contents(path, true);
+    if (!set || (!color_set_handle && !empty_color_set())) return false;
+    for (const color_set_contents::line& line : set->colors) {
+        if (!add_color_to_set(line.name, line.color)) break;
+        rec_token(token_add_color_to_color_set);
+    }
+    fit_layout_to_colors();
+    color_set_locked = false;
+    color_set_changes = true;
+    show_color_set();
+    if (set->bad_line) return complain_of_line(path, set->bad_line);
+    return ct_layout.rows * ct_layout.cols <= kMostCells || complain(kUnreadable, name_of(path));
+}
+
+bool save_color_set(bool to_default_file) {
+    std::string path = in_user_folder(default_file_name());
+    if (FSSpec file; !to_default_file) {
+        if (!PSaveFileDialog(&file, PStr(IndexedString(1, kSavePrompt)), PStr(default_file_name()), DoUpdateEvent, nullptr, 'TEXT',
+                             &SavedSFState::GetInstance()->ColorSets))
+            return false;
+        path = PathFromSpec(file);
+    }
+    const std::string text = color_set_text();
+    if (ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr) return say_file_not_saved(MacRomanFromUTF8(name_of(path)));
+    if (to_default_file) color_set_changes = false;
+    global_sorttype = ColorSetOrder::Saved;
+    update_short_dispatcher(UpdateCategory::ColorSetSortType, global_sorttype, false);
+    return true;
+}
+
+bool test_color_set_changes() { return !color_set_changes || save_color_set(true); }
+
+bool open_default_color_set() {
+    color_set_changes = false;
+    ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
+    // A damaged file costs the swatches, not the start.
+    return read_color_set(in_user_folder(default_file_name())) || empty_color_set();
+}
+
+void open_existing_color_set() {
+    if (read_color_set()) rec_color_set_change();
+}
+
+void append_existing_color_set() {
+    if (!color_set_locked || full_playback) append_color_set();
+}
+
+// --- Scripts
+
+namespace {
+constexpr token_field kIndex[] = {{"index", kShortField, 0, 0, INT16_MAX, {70}}};
+}
+
+void rec_color_set_square_store(int16_t index) { rec_fields(token_color_set_square_store, kIndex, &index); }
+
+bool proc_color_set_square_store(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    int16_t index = 0;
+    if (!handle_fields(token_color_set_square_store, kIndex, &index, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) add_color_to_color_set_index(index);
+    return true;
+}
+
+bool proc_color_set_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    static constexpr token_field kName[] = {{nullptr, kStringField, 0, 1, 0, {38}}};
+    Str255 name = {};
+    if (!handle_fields(token_color_set_change, kName, name, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (const std::string path = in_user_folder(std::string(TextOf(name))); path.empty())
+        complain(kUnreadable, UTF8FromPascal(name));
+    else if (read_color_set(path))
+        rec_color_set_change();
+    return true;
+}
+
+bool proc_add_color_to_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_add_color_to_color_set, mode, channel, header, cursor, alternate, add_color_to_color_set);
+}
+
+bool proc_new_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_bare_token(token_new_color_set, mode, channel, header, cursor, alternate);
+}
+
+bool proc_posterize_using_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_bare_token(token_posterize_using_color_set, mode, channel, header, cursor, alternate);
+}

@@ -1,0 +1,117 @@
+#include "Source/Colour/ColourWheel.h"
+
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Look/Surface.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Palettes/SmallPictures.h"
+
+namespace {
+
+constexpr int kHueAtRight = 192;
+constexpr int kHalfRingWidth = 8;
+constexpr uint32_t kClear = 0xFF000000;
+
+uint32_t pure(uint8_t hue) { return hsv2rgb(uint32_t{hue} << 24 | 0xFF8000); }
+
+// With the transparency of a pixel so far outside a shape.
+uint32_t covering(uint32_t colour, float distance) {
+    return static_cast<uint32_t>(255 * std::clamp(distance + 0.5f, 0.f, 1.f)) << 24 | (colour & 0xFFFFFF);
+}
+
+int rounded(int64_t fixed) { return static_cast<int>((fixed + 0x8000) >> 16); }
+Point point(int v, int h) { return {static_cast<int16_t>(v), static_cast<int16_t>(h)}; }
+
+} // namespace
+
+// --- The ring
+
+uint8_t HueRing::hue_at(Point where) const {
+    int64_t angle = FixATan2(where.h - width / 2 + 1, height / 2 - 1 - where.v);
+    if (angle < 0) angle += kFixedTurn;
+    return static_cast<uint8_t>(kHueAtRight - ((angle * kFixedOne / kFixedTurn + 128) >> 8));
+}
+
+Point HueRing::place_of(uint8_t hue) const {
+    const Fixed angle = static_cast<uint8_t>(kHueAtRight - hue) * kFixedTurn / 256;
+    return point(height / 2 - rounded(int64_t{FracSin(angle) >> 14} * (height / 2 - kHalfRingWidth)),
+                 width / 2 + rounded(int64_t{FracCos(angle) >> 14} * (width / 2 - kHalfRingWidth)) - 1);
+}
+
+void HueRing::paint(Handle pic) const {
+    const PicView view(pic);
+    const float middle_line = std::min(width, height) / 2.f - kHalfRingWidth;
+    for (int v = 0; v < view.height; ++v)
+        for (int h = 0; h < view.width; ++h) {
+            const float outside = std::abs(std::hypot(h + 0.5f - width / 2.f, v + 0.5f - height / 2.f) - middle_line) - kHalfRingWidth;
+            view.row(v)[h] = outside > 0.5f ? kClear : covering(pure(hue_at(point(v, h))), outside);
+        }
+}
+
+// --- The triangle
+
+int ColourTriangle::row_width(int row) const { return (width - 1) * (row <= half() ? row : height - 1 - row) / half(); }
+
+uint16_t ColourTriangle::shade_at(Point where) const {
+    const auto shade = [](int saturation, int value) {
+        return static_cast<uint16_t>(std::clamp(saturation, 0, 255) << 8 | std::clamp(value, 0, 255));
+    };
+    const int row = where.v - 1, column = where.h - 1, span = width - 1;
+    if (column < 1) return shade(0, row < 1 ? 255 : row < height - 1 ? 255 - FixRatio(row, height - 1) / 257 : 0);
+
+    // The lower half mirrors the upper one.
+    const bool lower = row > half();
+    const int depth = lower ? height - row - 1 : row;
+    const auto value = [&](int from_corner) { return lower ? from_corner : 255 - from_corner; };
+    if (span * depth - half() * column >= 0) {
+        const int64_t wide = int64_t{FixRatio(depth, half())} * span;
+        return shade(static_cast<int>((int64_t{column} << 32) / wide / 257), value(FixRatio(depth, height - 1) / 257));
+    }
+    const Fixed along = FixRatio(depth * half() + column * span, half() * half() + span * span);
+    if (along < 1) return shade(0, value(0));
+    return shade(255, along < kFixedOne ? value(along / 514) : 128);
+}
+
+Point ColourTriangle::place_of(uint8_t saturation, uint8_t value) const {
+    const int row = rounded(int64_t{height - 1} * (kFixedOne - FixRatio(value, 255)));
+    return point(row, rounded(int64_t{row_width(row)} * FixRatio(saturation, 255)));
+}
+
+void ColourTriangle::paint(Handle pic, uint8_t hue) const {
+    const PicView view(pic);
+    const float slant = std::hypot(static_cast<float>(width - 1), static_cast<float>(half()));
+    for (int row = 0; row < view.height; ++row) {
+        const int filled = row_width(row), depth = std::min(row, height - 1 - row);
+        const auto value = static_cast<uint32_t>((height - row - 1) * 255 / (height - 1));
+        for (int column = 0; column < view.width; ++column) {
+            const float outside = static_cast<float>(half() * column - (width - 1) * depth) / slant - 0.5f;
+            const auto saturation = static_cast<uint32_t>(filled ? std::min(column, filled) * 255 / filled : 0);
+            view.row(row)[column] =
+                outside > 0.5f ? kClear : covering(hsv2rgb(uint32_t{hue} << 24 | saturation << 16 | value << 8), outside);
+        }
+    }
+}
+
+// --- The strip
+
+uint8_t HueStrip::hue_at(Point where) const {
+    const int last = std::max(width, height) - 1;
+    return static_cast<uint8_t>(std::clamp<int>(width > height ? where.h : where.v, 0, last) * 255 / last);
+}
+
+void HueStrip::paint(Handle pic) const {
+    const PicView view(pic);
+    for (int v = 0; v < view.height; ++v)
+        for (int h = 0; h < view.width; ++h)
+            view.row(v)[h] = pure(hue_at(point(v, h))) & 0xFFFFFF;
+}
+
+void paint_colour_indicator(Handle pic) {
+    const PicView view(pic);
+    const float radius = view.width / 2.f;
+    for (int v = 0; v < view.height; ++v)
+        for (int h = 0; h < view.width; ++h) {
+            const float off_line = std::abs(Look::Disc{radius, radius, radius - 1.75f}(h + 0.5f, v + 0.5f));
+            const int white = static_cast<int>(256 * std::clamp(1.25f - off_line, 0.f, 1.f));
+            view.row(v)[h] = covering(Look::Surface::blend(0x202020, 0xFFFFFF, white), off_line - 1.5f);
+        }
+}

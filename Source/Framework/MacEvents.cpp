@@ -1,0 +1,149 @@
+#include "Source/Framework/MacEvents.h"
+
+#include "Platform/Controls/Appearance.h"
+#include "Platform/Controls/HIView.h"
+
+namespace Tessary::Umbrane::Framework::Mac {
+
+WindowRef windowOfParent(const Object& object) {
+    const auto* parent = object.getParent<IMacObject>();
+    return parent ? parent->getWindowRef() : nullptr;
+}
+
+Rect toGlobal(WindowRef window, const Rect& local) {
+    ::Rect content;
+    if (window) GetWindowBounds(window, kWindowContentRgn, &content);
+    return local.offset(content.left, content.top);
+}
+
+bool pressMovesOn(Point start, int slip) {
+    for (Point now = start; WaitMouseMoved(now);) {
+        GetGlobalMouse(&now);
+        if (std::abs(now.h - start.h) > slip || std::abs(now.v - start.v) > slip) return true;
+    }
+    return false;
+}
+
+// --- Handlers
+
+bool EventHandler::isComposited() const {
+    WindowAttributes attributes = 0;
+    if (const WindowRef window = getWindowRef()) GetWindowAttributes(window, &attributes);
+    return attributes & kWindowCompositingAttribute;
+}
+
+OSStatus EventHandler::install(EventTargetRef target, EventHandlerUPP procedure, Types types, EventHandlerRef& handler) {
+    if (handler) return AddEventTypesToHandler(handler, types.size(), types.begin());
+    return InstallEventHandler(target, procedure, types.size(), types.begin(), this, &handler);
+}
+
+OSStatus EventHandler::installControlEventHandler(Types types) {
+    if (controlHandler) return AddEventTypesToHandler(controlHandler, types.size(), types.begin());
+    if (!getControlRef()) return paramErr;
+    return InstallControlEventHandler(getControlRef(), baseControlEventHandler, types.size(), types.begin(), this,
+                                      &controlHandler);
+}
+
+OSStatus EventHandler::installWindowEventHandler(Types types) {
+    if (!getWindowRef()) return paramErr;
+    const auto route = [](EventHandlerCallRef call, EventRef event, void* object) {
+        return static_cast<EventHandler*>(object)->windowEventHandler(call, event);
+    };
+    return install(GetWindowEventTarget(getWindowRef()), route, types, windowHandler);
+}
+
+OSStatus EventHandler::installApplicationEventHandler(Types types) {
+    const auto route = [](EventHandlerCallRef call, EventRef event, void* object) {
+        return static_cast<EventHandler*>(object)->applicationEventHandler(call, event);
+    };
+    return install(GetApplicationEventTarget(), route, types, applicationHandler);
+}
+
+OSStatus EventHandler::baseControlEventHandler(EventHandlerCallRef call, EventRef event, void* object) {
+    auto& self = *static_cast<EventHandler*>(object);
+    if (GetEventClass(event) == kEventClassControl && GetEventKind(event) == kEventControlDraw) {
+        const auto context = EventParameter<CGContextRef>(event, kEventParamCGContextRef, typeCGContextRef);
+        if (const OSStatus status = context ? self.drawEventHandler(context) : eventNotHandledErr;
+            status != eventNotHandledErr)
+            return status;
+    }
+    return self.controlEventHandler(call, event);
+}
+
+OSStatus EventHandler::installCompositedDrawHandler(WindowRef window, CGRect frame) {
+    ControlRef root = nullptr;
+    OSStatus status = HIObjectCreate(nullptr, nullptr, &contentView);
+    if (status == noErr) status = CreateRootControl(window, &root);
+    if (status == noErr) status = HIViewAddSubview(root, contentView);
+    if (status == noErr) status = HIViewSetFrame(contentView, &frame);
+    if (status != noErr) return status;
+    handleCompositedDrawEvent();
+    return HIViewSetVisible(contentView, true);
+}
+
+void EventHandler::removeHandlers() {
+    for (EventHandlerRef* handler : {&controlHandler, &windowHandler, &applicationHandler})
+        if (*handler) RemoveEventHandler(std::exchange(*handler, nullptr));
+}
+
+// --- Windows
+
+WindowObject::WindowObject(Object* parent, const Attributes& attributes) : Object(parent, attributes) { visible = false; }
+
+WindowObject::~WindowObject() {
+    removeHandlers();
+    deleteChildren();
+    if (IsValidWindowPtr(window)) DisposeWindow(window);
+}
+
+void WindowObject::createWindow(WindowClass windowClass, WindowAttributes attributes) {
+    const ::Rect place = getContentBounds().getMacRect();
+    if (CreateNewWindow(windowClass, attributes | kWindowStandardHandlerAttribute, &place, &window) != noErr) return;
+    if (windowClass != kOverlayWindowClass) SetThemeWindowBackground(window, kThemeBrushDialogBackgroundActive, false);
+    SetWindowTitle(window, TQzStringUTF8(caption).UTF8());
+}
+
+void WindowObject::updateNative() {
+    if (window) {
+        ::Rect now;
+        GetWindowBounds(window, kWindowContentRgn, &now);
+        if (const ::Rect place = getContentBounds().getMacRect(); place != now)
+            SetWindowBounds(window, kWindowContentRgn, &place);
+        if (isWindowShown() != IsWindowVisible(window)) ShowHide(window, isWindowShown());
+    }
+    Object::updateNative();
+}
+
+void WindowObject::passPressToApplication(EventRef event) {
+    if (GetEventClass(event) == kEventClassMouse && GetEventKind(event) == kEventMouseDown)
+        SendEventToEventTargetWithOptions(event, GetApplicationEventTarget(), kEventTargetDontPropagate);
+}
+
+bool WindowObject::contentContains(EventRef mouseEvent) const {
+    const ::Rect content = getContentBounds().getMacRect();
+    return PtInRect(EventParameter<Point>(mouseEvent, kEventParamMouseLocation, typeQDPoint), &content);
+}
+
+// --- Pictures
+
+void drawImage(const ::Rect& area, CGImageRef image, const ImageStyle& style) {
+    constexpr CGFloat kDimmed = 0.4f;
+    GrafPtr port = nullptr;
+    GetPort(&port);
+    CGContextRef context = nullptr;
+    if (!image || QDBeginCGContext(port, &context) != noErr) return;
+    const auto upward = [&](const Rect& r) {
+        return CGRectMake(r.left - port->portRect.left, port->portRect.bottom - r.top - r.height, r.width, r.height);
+    };
+    const Rect room(area);
+    const auto width = static_cast<int32_t>(CGImageGetWidth(image)), height = static_cast<int32_t>(CGImageGetHeight(image));
+    const CGRect place = upward(
+        {room.left + (style.left ? 0 : (room.width - width) / 2), room.top + (room.height - height) / 2, width, height});
+    CGContextClipToRect(context, upward(room));
+    if (!port->clip.empty()) CGContextClipToRect(context, upward(Rect(port->clip.bounds())));
+    if (style.dimmed) CGContextSetAlpha(context, kDimmed);
+        CGContextDrawImage(context, place, image);
+    QDEndCGContext(port, &context);
+}
+
+} // namespace Tessary::Umbrane::Framework::Mac
