@@ -4,8 +4,6 @@
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/BrushLibrary/TemporaryControls.h"
-#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
@@ -14,8 +12,6 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/CanvasOps/TransformHandles.h"
-#include "Source/Colour/ColourPictures.h"
-#include "Source/Colour/ColourSet.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
@@ -46,7 +42,6 @@
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 #include "Source/FileIO/Printing/Separation.h"
-#include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -117,10 +112,6 @@ void ResetUnderpainting() {}
 // BrushLibrary
 bool brush_can_paint_by_itself() { return false; }
 bool has_brush_look() { return false; }
-void UpdateBrushPropBar() {}
-int16_t BLTrackerBuddy::get_list_mode() { return 1; }
-void BLTrackerBuddy::AdjustLockVariantWording(MenuRef, int16_t) {}
-void AddCurrentBrushToRecent() {}
 
 // CanvasOps
 void update_crop_info() {}
@@ -142,12 +133,6 @@ bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 
 // Colour
-void update_color_pictures() {}
-Handle color_set_handle = nullptr;
-int16_t n_colors_in_set = 0;
-bool color_set_locked = false;
-bool colorset_grid_shown() { return false; }
-bool colorset_name_shown() { return false; }
 int colorset_visibility() { return 2; }
 bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
 bool CColorMixCanvas::IsSubtractiveMode() { return false; }
@@ -233,8 +218,6 @@ void printable_color_check(uint32_t*) {}
 bool separation_setup(const unsigned char*) { return false; }
 void separation_terminate() {}
 
-// Framework
-Rect DockedMargins() { return {}; }
 
 // Palettes
 void InfoPal_SetSelRect(Rect) {}
@@ -426,14 +409,9 @@ WAITING_COMMAND(CMDToggleAlignToPath, SnapToShape::Begin)
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
-PENDING_COMMAND(CMD16x16Swatches)
-PENDING_COMMAND(CMD24x24Swatches)
-PENDING_COMMAND(CMD8x16Swatches)
-PENDING_COMMAND(CMD8x8Swatches)
 PENDING_COMMAND(CMDAddImageToLibrary)
 PENDING_COMMAND(CMDAddNozzleToLibrary)
 PENDING_COMMAND(CMDAddSwatchToColorSet)
-PENDING_COMMAND(CMDAppendColorSet)
 PENDING_COMMAND(CMDApplyLighting)
 PENDING_COMMAND(CMDApplySurfaceTexture)
 PENDING_COMMAND(CMDAutoOstrelin)
@@ -452,8 +430,6 @@ PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
-PENDING_COMMAND(CMDColSetShowGrid)
-PENDING_COMMAND(CMDColSetShowName)
 PENDING_COMMAND(CMDColorMask)
 PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDCompactColors)
@@ -461,7 +437,6 @@ PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
-PENDING_COMMAND(CMDCustomizeColorSets)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeleteMask)
@@ -478,7 +453,6 @@ PENDING_COMMAND(CMDExpressTexture)
 PENDING_COMMAND(CMDFade)
 PENDING_COMMAND(CMDFeatherMask)
 PENDING_COMMAND(CMDFeatherSelect)
-PENDING_COMMAND(CMDFindColor)
 PENDING_COMMAND(CMDFineArtPrints)
 PENDING_COMMAND(CMDFloaterLayerMaskAttr)
 PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
@@ -519,7 +493,6 @@ PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
-PENDING_COMMAND(CMDOpenColorSet)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenDefaultGradLibrary)
 PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
@@ -548,16 +521,11 @@ PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDSaveMixerColors)
 PENDING_COMMAND(CMDSaveMixerScratch)
 PENDING_COMMAND(CMDSaveStroke)
-PENDING_COMMAND(CMDSaveSwatchSet)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
-PENDING_COMMAND(CMDSetColorSetSortHLS)
-PENDING_COMMAND(CMDSetColorSetSortLHS)
-PENDING_COMMAND(CMDSetColorSetSortSHL)
-PENDING_COMMAND(CMDSetColorSetSortSaved)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetPathAdjusterTool)
@@ -574,7 +542,6 @@ PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDToggleAutoPaint)
-PENDING_COMMAND(CMDToggleBrushDrawer)
 PENDING_COMMAND(CMDToggleBrushesPalette)
 PENDING_COMMAND(CMDToggleColorManagement)
 PENDING_COMMAND(CMDToggleColorWheel)
@@ -592,12 +559,6 @@ PENDING_COMMAND(CMDToggleSourceImageCard)
 PENDING_COMMAND(CMDToggleToolsPalette)
 PENDING_COMMAND(CMDToggleUnderpainting)
 PENDING_COMMAND(CMDToggleUseStrokeData)
-PENDING_COMMAND(CMDTrackerClearAll)
-PENDING_COMMAND(CMDTrackerClearSelected)
-PENDING_COMMAND(CMDTrackerListMode)
-PENDING_COMMAND(CMDTrackerLockSelected)
-PENDING_COMMAND(CMDTrackerStrokeMode)
-PENDING_COMMAND(CMDTrackerThumbMode)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
@@ -613,7 +574,6 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(MixerBrushSize_slider)
 PENDING_SCRIPT(a_stroke_playback)
-PENDING_SCRIPT(add_color_to_color_set)
 PENDING_SCRIPT(adjust_color)
 PENDING_SCRIPT(adjust_dye)
 PENDING_SCRIPT(adjust_selected_color)
@@ -635,8 +595,6 @@ PENDING_SCRIPT(clear_mask)
 PENDING_SCRIPT(color_correction)
 PENDING_SCRIPT(color_mask)
 PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(color_set_change)
-PENDING_SCRIPT(color_set_square_store)
 PENDING_SCRIPT(color_tiles)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
@@ -748,7 +706,6 @@ PENDING_SCRIPT(maze)
 PENDING_SCRIPT(motion_blur)
 PENDING_SCRIPT(negative)
 PENDING_SCRIPT(new_apply_surface_texture)
-PENDING_SCRIPT(new_color_set)
 PENDING_SCRIPT(new_express_gradation)
 PENDING_SCRIPT(new_layer_mask)
 PENDING_SCRIPT(new_layer_mask_from_trans)
@@ -772,7 +729,6 @@ PENDING_SCRIPT(pop_art)
 PENDING_SCRIPT(portfolio_change)
 PENDING_SCRIPT(portfolio_place)
 PENDING_SCRIPT(posterize)
-PENDING_SCRIPT(posterize_using_color_set)
 PENDING_SCRIPT(quick_curve_close)
 PENDING_SCRIPT(quick_curve_data)
 PENDING_SCRIPT(quick_warp)

@@ -199,7 +199,7 @@ void add_colour_picker_controls(ControlTables& t) {
     t.compute("Flat Color", Square{true, false, false});
     t.compute("Variable Color", Square{true, true, false});
     t.pictureHit("Swap Colors", [](masked_24_bit_object*, const EventRecord&) { return swap_colors(), true; });
-    t.programHit("HSVSQUARE", [](rect_program_object*, const EventRecord& event) { return hsv_square_hit(event.modifiers & shiftKey), true; });
+    t.programHit("Toggle HSV RGB Square", [](rect_program_object*, const EventRecord& event) { return hsv_square_hit(event.modifiers & shiftKey), true; });
 
     add_channel(t, "Set Red", &red_fixed, set_red_fixed);
     add_channel(t, "Set Green", &green_fixed, set_green_fixed);

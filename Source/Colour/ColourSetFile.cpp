@@ -147,6 +147,10 @@ std::string name_of(const std::string& path) { return std::filesystem::path(path
 std::string choose_file() {
     SFDirectory& folder = SavedSFState::GetInstance()->ColorSets;
     FSSpec file;
+    // At first among the sets that ship.
+    static bool asked = false;
+    if (!std::exchange(asked, true) && SpecFromPath(ShippedFile("Colour Sets") + "/any", &file) == noErr)
+        folder = {file.parID, static_cast<int16_t>(-file.vRefNum)};
     OSType type = 0;
     const bool chosen = POpenFileDialog(&file, type, PStr(IndexedString(1, kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
     return chosen ? PathFromSpec(file) : std::string();

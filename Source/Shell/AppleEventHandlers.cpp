@@ -1,6 +1,7 @@
 #include "Source/Shell/AppleEventHandlers.h"
 
 #include "Source/DocumentView/Monitors.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Shell/Preferences.h"
@@ -60,6 +61,7 @@ OSErr aevt_quit(const AppleEvent* event, AppleEvent* reply, intptr_t) {
 
 OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
     Monitors::instance().recalculate();
+    NotifyLayouts(Tessary::Umbrane::Framework::Messages::kMainFrame_Resize);
     insure_palettes_visibility();
     fit_edit_windows();
     return noErr;

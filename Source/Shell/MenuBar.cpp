@@ -1,6 +1,7 @@
 #include "Source/Shell/MenuBar.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
@@ -291,6 +292,8 @@ void modal_menu_state(bool on) {
     }
     UpdateContainer(kMainBar, !in_modal_menu_state);
     UpdateContainer(kPaletteBar, !in_modal_menu_state);
+    namespace Messages = Tessary::Umbrane::Framework::Messages;
+    NotifyLayouts(in_modal_menu_state ? Messages::kShowModalDialog : Messages::kCloseModalDialog);
     if (!in_modal_menu_state) menu_update();
     DrawMenuBar();
 }

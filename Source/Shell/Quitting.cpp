@@ -1,5 +1,8 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
+#include "Source/Framework/ItemFactory.h"
+#include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Core/Qz/ResourceFile.h"
@@ -28,6 +31,8 @@ bool can_quit = false;
 
 bool serialize_quit() {
     save_MRUB();
+    save_tracker_list();
+    test_color_set_changes();
     save_paper_states();
     update_color_prefs();
     write_quit_data();
@@ -61,6 +66,7 @@ void clean_up() {
 }
 
 void finalize_statics() {
+    Tessary::Umbrane::Framework::ItemFactory::shutdown();
     SavedSFState::finalize();
     CSCKManager::FinalizeSCKManager();
     CStringSubstitution::shutdown();

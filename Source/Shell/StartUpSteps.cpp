@@ -1,5 +1,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Framework/ItemFactory.h"
+#include "Source/Colour/ColourSetFile.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/Colour/ColourState.h"
@@ -105,6 +107,12 @@ bool LoadPigments() {
     return true;
 }
 
+void ShowLayouts() {
+    using namespace Tessary::Umbrane::Framework;
+    ItemFactory::initialize();
+    NotifyLayouts(Messages::kApplication_FinishedLoading);
+}
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -126,6 +134,8 @@ constexpr StartUpStep kSteps[] = {
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"papers and brushes", Do<init_papers, init_brushes>},
+    {"colour set", open_default_color_set},
+    {"layouts", Do<ShowLayouts>},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<menu_update>},

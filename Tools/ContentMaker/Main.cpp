@@ -52,6 +52,13 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
     }
 }
 
+// All of them to be opened, and one as that with which a new user begins.
+void copy_colour_sets(const fs::path& sources, const fs::path& resources) {
+    constexpr auto kReplacing = fs::copy_options::overwrite_existing;
+    fs::copy(sources / "Colour Sets", resources / "Colour Sets", kReplacing | fs::copy_options::recursive);
+    fs::copy_file(sources / "Colour Sets/Artists' Colours.colors", resources / "Umbrane.colors", kReplacing);
+}
+
 int make_keys(const std::string& resources) {
     try {
         const std::string keys = resources + "/Umbrane Keys.keys";
@@ -95,6 +102,7 @@ int main(int argc, char** argv) {
         }
         const std::string library = resources + "/Umbrane.papers";
         if (!WriteResourceFile(library, paper_records(papers), 'KVPP', 'KVPC')) throw CannotWrite(library);
+        copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
