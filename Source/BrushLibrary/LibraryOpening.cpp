@@ -111,5 +111,5 @@ bool is_legacy_variant(BrushKeys& brush) {
 }
 
 void assure_umbrane6_brush_file() {
-    if (prefs.brush_library != brush_library_name) open_brush_library(prefs.brush_library, true, true);
+    if (!prefs.brush_library.empty() && prefs.brush_library != brush_library_name) open_brush_library(prefs.brush_library, true, true);
 }

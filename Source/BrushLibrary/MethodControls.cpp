@@ -1,6 +1,7 @@
 #include "Source/BrushLibrary/MethodControls.h"
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/brushcontrols/BrushSettings.h"

@@ -1,6 +1,7 @@
 #include "Source/BrushLibrary/NewBrush.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Resampling.h"
 #include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
@@ -28,36 +29,39 @@ private:
     }
 };
 
-// Each pixel is the mean of those it covers.
 ImagePixels icon_of(canvas& doc) {
     constexpr int kSide = 30;
     const Rect& r = doc.effect_rect;
     const int width = r.right - r.left, height = r.bottom - r.top;
-    std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
-    doc.color_plane->pb_get_rect(&r, pixels.data());
+    const ScaledAxis rows(0, height, 0, kSide, double{kSide} / height), columns(0, width, 0, kSide, double{kSide} / width);
     ImagePixels icon{.width = kSide, .height = kSide};
-    for (int i = 0; i < kSide * kSide; ++i) {
-        const int left = i % kSide * width / kSide, right = std::max(left + 1, (i % kSide + 1) * width / kSide);
-        const int top = i / kSide * height / kSide, bottom = std::max(top + 1, (i / kSide + 1) * height / kSide);
-        const auto count = static_cast<uint64_t>(right - left) * static_cast<uint64_t>(bottom - top);
-        uint64_t red = 0, green = 0, blue = 0;
-        for (int y = top; y < bottom; ++y)
-            for (int x = left; x < right; ++x) {
-                const uint32_t pixel = pixels[static_cast<size_t>(y * width + x)];
-                red += pixel >> 16 & 255, green += pixel >> 8 & 255, blue += pixel & 255;
-            }
-        icon.pixels.push_back(static_cast<uint32_t>(red / count << 16 | green / count << 8 | blue / count));
+    std::vector<uint32_t> line(static_cast<size_t>(width));
+    for (int v = 0; v < kSide; ++v) {
+        std::array<std::array<float, 3>, kSide> sums{};
+        for (int row = rows.first(v); const float row_weight : rows.weights(v)) {
+            doc.color_plane->pb_get(r.top + row++, r.left, width, line.data());
+            for (int h = 0; h < kSide; ++h)
+                for (auto pixel = line.begin() + columns.first(h); const float weight : columns.weights(h)) {
+                    for (int channel = 0; channel < 3; ++channel)
+                        sums[h][channel] += row_weight * weight * static_cast<float>(*pixel >> 8 * channel & 255);
+                    ++pixel;
+                }
+        }
+        const auto byte = [](float sum) { return static_cast<uint32_t>(std::clamp(sum + 0.5f, 0.f, 255.f)); };
+        for (const auto& [blue, green, red] : sums)
+            icon.pixels.push_back(byte(red) << 16 | byte(green) << 8 | byte(blue));
     }
     return icon;
 }
 
-void save_icon(canvas& doc, const std::string& path) {
+// False when the user keeps the one that is there, or it can't be written.
+bool save_icon(canvas& doc, const std::string& path) {
     constexpr int16_t kReplaceCategory = 8;
     if (fs::exists(path)) {
         ParamText(PStr(IndexedString(1, 129)), nullptr, nullptr, nullptr);
-        if (caution_alrt(kReplaceCategory) != 1) return;
+        if (caution_alrt(kReplaceCategory) != 1) return false;
     }
-    WriteJPEG(path, icon_of(doc));
+    return WriteJPEG(path, icon_of(doc));
 }
 
 } // namespace
@@ -77,7 +81,7 @@ void do_save_brush() {
     const std::string folder = compute_category_path(brush, ContentDomain::User);
     std::error_code error;
     if (folder.empty() || (fs::create_directories(folder, error), error)) return;
-    save_icon(*doc, compute_category_icon_path(brush, ContentDomain::User));
+    if (!save_icon(*doc, compute_category_icon_path(brush, ContentDomain::User))) return;
 
     const std::string key = CurrentBrushSelection::getCategoryKey(),
                       shown = CurrentBrushSelection::getCategoryDisplayName();

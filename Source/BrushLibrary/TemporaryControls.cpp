@@ -3,7 +3,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/DocumentView/Tools/SubstitutedTools.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/Controls/Sliders.h"

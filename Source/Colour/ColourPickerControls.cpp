@@ -48,7 +48,6 @@ void place_indicator(masked_24_bit_object* control, Point place) {
     Rect& indicator = control->extra_rect;
     OffsetRect(&indicator, control->hit_rect.left + place.h - RectWidthOf(indicator) / 2 - indicator.left,
                control->hit_rect.top + place.v - RectHeightOf(indicator) / 2 - indicator.top);
-    paint_colour_indicator(control->second_picture.get());
 }
 
 // Follows the pointer, which sets the `bits` of the edited colour; the last colour is recorded.
@@ -144,7 +143,7 @@ struct Square {
                 const uint32_t base = h < view.width / 2 ? colour : right_half;
                 view.row(v)[h] = as_painted(varies ? variations.around(base) : base) & 0xFFFFFF;
             }
-        if (prefs.color_management) GetUmbraneCMM().MatchPixelsPreview(view.pixels, view.pixels, view.width * view.height);
+        if (prefs.color_management) GetUmbraneCMM()->MatchPixelsPreview(view.pixels, view.pixels, view.width * view.height);
     }
 };
 

@@ -125,12 +125,15 @@ bool make_new_color_set() {
 
 bool add_color_to_set(std::string_view name, const set_color& color) {
     const crec record{0, color.color & kColorBits, color.alternate, static_cast<uint32_t>(names.size()), color.variability};
-    if (!color_set_handle || n_colors_in_set == INT16_MAX || PtrAndHand(&record, color_set_handle, sizeof record) != noErr) {
+    const auto size = static_cast<int32_t>((n_colors_in_set + 1) * sizeof record);
+    if (color_set_handle && n_colors_in_set < INT16_MAX) SetHandleSize(color_set_handle, size);
+    if (!color_set_handle || GetHandleSize(color_set_handle) != size) {
         stop_alert(kNoMemoryMessage);
         return false;
     }
     names.append(name.substr(0, 255)).push_back('\0');
     ++n_colors_in_set;
+    color_set_records().back() = record;
     return true;
 }
 

@@ -23,7 +23,7 @@ int16_t g_nSwatchSelectIndex = -1;
 struct SwatchGrid {
     static constexpr int kNameRow = 16;
 
-    explicit SwatchGrid(const Rect& place) : area(inset_rect(place, 1, 1)) {}
+    explicit SwatchGrid(const Rect& place) : area(inset_rect(place, 1, 1)) { area.right -= CListBuddy::kScrollStrip; }
     static SwatchGrid of_card() {
         const quickdraw_rect_object* list = get_qdraw_rect_object(UpdateCategory::ColorSetList);
         return SwatchGrid(list ? list->hit_rect : Rect{0, 0, 200, 200});

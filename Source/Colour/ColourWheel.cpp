@@ -1,7 +1,6 @@
 #include "Source/Colour/ColourWheel.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Platform/Look/Surface.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Palettes/SmallPictures.h"
 
@@ -103,15 +102,4 @@ void HueStrip::paint(Handle pic) const {
     for (int v = 0; v < view.height; ++v)
         for (int h = 0; h < view.width; ++h)
             view.row(v)[h] = pure(hue_at(point(v, h))) & 0xFFFFFF;
-}
-
-void paint_colour_indicator(Handle pic) {
-    const PicView view(pic);
-    const float radius = view.width / 2.f;
-    for (int v = 0; v < view.height; ++v)
-        for (int h = 0; h < view.width; ++h) {
-            const float off_line = std::abs(Look::Disc{radius, radius, radius - 1.75f}(h + 0.5f, v + 0.5f));
-            const int white = static_cast<int>(256 * std::clamp(1.25f - off_line, 0.f, 1.f));
-            view.row(v)[h] = covering(Look::Surface::blend(0x202020, 0xFFFFFF, white), off_line - 1.5f);
-        }
 }

@@ -33,5 +33,3 @@ struct HueStrip {
     uint8_t hue_at(Point where) const;
     void paint(Handle pic) const;
 };
-
-void paint_colour_indicator(Handle pic); // a small ring that shows on any colour

@@ -1,6 +1,7 @@
 // The tokens of scripts themselves: their version, times, names and pauses, and what playback starts from.
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
@@ -153,6 +154,7 @@ bool proc_script_version_number(int16_t mode, session_channel* channel, token_he
     playback_state& state = played_state(cursor);
     state.version_seen = true;
     state.version = read.version;
+    if (constexpr int16_t kNamesLibraries = 6; read.version >= kNamesLibraries) assure_umbrane6_brush_file();
     rec_script_version_number(read.version);
     return true;
 }

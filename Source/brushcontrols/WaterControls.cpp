@@ -1,6 +1,8 @@
 #include "Source/brushcontrols/WaterControls.h"
 
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Surface.h"
 #include "Platform/Look/Look.h"
@@ -15,6 +17,18 @@
 #include "Source/WetMedia/DigitalWet.h"
 
 void rec_dry() { rec_token(token_dry); }
+
+bool dry_digital_wet_dialog(picture* target, bool& ask) {
+    constexpr int16_t kTexts = 400, kMustDry = 229, kQuestion = 146;
+    if (ask) {
+        ParamText(PStr(IndexedString(kTexts, kMustDry)), nullptr, nullptr, nullptr);
+        if (ask = caution_alrt(kQuestion) == 1; !ask) return false;
+    }
+    if (!target->digital_wet) return true;
+    DigitalWet::DryAll(target, global_wet_fringe);
+    delete std::exchange(target->digital_wet, nullptr);
+    return true;
+}
 
 static picture* target_of_scripts() {
     canvas* document = canvas::main_buffer;

@@ -3,6 +3,10 @@
 
 void rec_dry(); // records the command that dries it
 
+// Dries a picture's wet paint for good. With `ask` the user is asked first; false when he declines.
+struct picture;
+bool dry_digital_wet_dialog(picture* target, bool& ask);
+
 void rec_wind_direction_change();
 
 // The dial that shows and sets where the wind blows, and its direction in degrees.

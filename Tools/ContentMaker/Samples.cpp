@@ -1,6 +1,7 @@
 #include "Tools/ContentMaker/Samples.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "Platform/Look/Surface.h"
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -84,12 +85,25 @@ std::vector<uint32_t> shown_row(HostPicture& target, int row) {
     return pixels;
 }
 
+// The colour's hue, dark and strong enough for paper.
+uint32_t on_white(uint32_t color) {
+    constexpr uint32_t kLightness = 88;
+    const uint32_t hsv = rgb2hsv(color);
+    return hsv2rgb((hsv & 0xFF000000) | std::min(255u, (hsv >> 16 & 255) * 5 / 4) << 16 | kLightness << 8);
+}
+
+bool needs_paint(const BrushDefinition& brush) {
+    using namespace PenMethod;
+    constexpr int16_t kOnPaint[] = {Eraser, RemoveDensity, IncreaseDensity, Drop, HardDrop, GrainDrop, HardGrainDrop};
+    return brush.resat == 0 || std::ranges::count(kOnPaint, brush.pen_type) != 0;
+}
+
 // Something to rub out or to smear.
-void lay_ground(EngineHost& host, int width, int height) {
+void lay_ground(EngineHost& host, int width, int height, int margin = 20, int stripe = 40) {
     std::vector<uint32_t> line(static_cast<size_t>(width));
     for (int h = 0; h < width; ++h)
-        line[static_cast<size_t>(h)] = h / 40 % 2 ? 0x4A7A5C : 0xD8A24A;
-    for (int v = 20; v < height - 20; ++v)
+        line[static_cast<size_t>(h)] = h / stripe % 2 ? 0x4A7A5C : 0xD8A24A;
+    for (int v = margin; v < height - margin; ++v)
         host.document.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
 }
 
@@ -108,17 +122,20 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
     const float largest = static_cast<float>(height) * 0.22f;
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
     EngineHost host(width, height);
-    host.paint_on(host.layer);
     take_up(host, brush, original.dab, paper);
-    host.set_color(color);
+    if (needs_paint(brush)) lay_ground(host, width, height, 2, height / 3);
+    host.set_color(on_white(color));
     const double margin = brush.radius + 2, wave = std::max(1.0, height / 2.0 - margin);
     paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
                        [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
     ImagePixels image{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height), 72, true};
+    const Look::RoundedBox card({0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}, 3);
     for (int v = 0; v < height; ++v) {
-        const std::vector<uint32_t> row = shown_row(host.layer, v);
-        for (int h = 0; h < width; ++h)
-            image.pixels[static_cast<size_t>(v) * width + h] = row[h] ^ 0xFF000000; // layers keep how clear a pixel is
+        const std::vector<uint32_t> row = shown_row(host.document, v);
+        for (int h = 0; h < width; ++h) {
+            const auto cover = static_cast<uint32_t>(255 * std::clamp(0.5f - card(h + 0.5f, v + 0.5f), 0.f, 1.f));
+            image.pixels[static_cast<size_t>(v) * width + h] = cover << 24 | (row[h] & 0xFFFFFF);
+        }
     }
     return image;
 }
@@ -165,7 +182,7 @@ ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std
                 paint_along(host, path);
             };
             const double middle = row / 2.0;
-            if (source.brush.pen_type == PenMethod::Eraser || source.brush.resat == 0) lay_ground(host, width, row);
+            if (needs_paint(source.brush)) lay_ground(host, width, row);
             paint(0x203048, {[](double t) { return 30 + 260 * t; },
                              [=](double t) { return middle - 25 * std::sin(t * kTurn); }, swell, 300});
             paint(0x203048, {[](double t) { return 320 + 130 * t; }, [=](double t) { return middle + 35 - 60 * t; },

@@ -8,7 +8,7 @@
 // Loads what the engine needs of the program's resource file; false when it isn't there.
 bool prepare_engine(const std::string& resource_file);
 
-// A waved stroke, pressed harder towards its middle, on a clear ground. Large brushes are painted smaller.
+// A waved stroke, pressed harder towards its middle, on a card of white paper. Large brushes are painted smaller.
 ImagePixels stroke_sample(const LibraryBrush& brush, const Paper& paper, uint32_t color, int width, int height);
 
 // For those who tune brushes: a row for each, with strokes of changing pressure, a scribble and a crossing.

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -16,6 +17,8 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Tests/Source/Workspaces/UserContent.h"
+
+#include <numeric>
 
 namespace {
 
@@ -162,4 +165,54 @@ TEST_F(ChoosingBrushes, CanBeScripted) {
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Old Nib");
     EXPECT_FALSE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")"));
     EXPECT_TRUE(aborted);
+}
+
+TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourites) {
+    BLTrackerBuddy recent("", nullptr), favourites("", "Favorites.xml");
+    favourites.AllowDuplicates();
+    for (const float radius : {5.f, 9.f, 9.f}) {
+        bdef.radius = radius;
+        recent.addCurrentBrush();
+        favourites.addCurrentBrush();
+    }
+    ASSERT_EQ(recent.Count(), 1);
+    EXPECT_EQ(recent.GetItem(1)->brush.radius, 9);
+    EXPECT_EQ(favourites.Count(), 2);
+
+    goto_brush_by_key("Pencils");
+    EXPECT_TRUE(favourites.SetSelected(2));
+    EXPECT_EQ(Current(), "Umbrane Brushes/Brushes/Round Brush");
+    EXPECT_EQ(bdef.radius, 5);
+}
+
+TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
+    BLTrackerItem item = BLTrackerItem::ofCurrentBrush();
+    item.key = MacRomanFromUTF8("\"Café\" & <co>");
+    item.locked = true;
+    item.brush.dab_type = DabType::Captured;
+    const std::string dab_file = compute_variant_path({brush_library_name, item.brush_style, item.key}, VariantFile::PenPicture, ContentDomain::User);
+    std::vector<uint8_t> dab(58), restored;
+    std::iota(dab.begin(), dab.end(), 200);
+    ASSERT_EQ(ReplaceFileContents(dab_file, dab), noErr);
+
+    BLTrackerBuddy list("", "Favorites.xml");
+    for (int i = 1; i <= 30; ++i, ++item.brush.radius, item.locked = false)
+        list.addTrackerItem(item, false, false, false);
+    for (int run = 0; run < 2; ++run) {
+        ASSERT_TRUE(list.SaveList());
+        std::remove(dab_file.c_str());
+        list.LoadList(false);
+    }
+    ASSERT_EQ(list.Count(), 25);
+    EXPECT_EQ(list.GetItem(1)->key, item.key);
+    EXPECT_EQ(list.FindLastLocked(), 1);
+    ReadFile(dab_file, &restored);
+    EXPECT_EQ(restored, dab);
+}
+
+TEST(Base64, IsTheStandardOne) {
+    constexpr uint8_t kBytes[] = {'f', 'o', 'o', 'b', 'a'};
+    EXPECT_EQ(Base64Encode(kBytes), "Zm9vYmE=");
+    EXPECT_EQ(Base64Encode(std::span(kBytes).first(4)), "Zm9vYg==");
+    EXPECT_EQ(Base64Encode(std::vector<uint8_t>(58)), std::string(76, 'A') + "\r\nAA==");
 }

@@ -1,0 +1,75 @@
+#include "Source/Colour/ColourSetFile.h"
+#include "Source/Colour/ColourWheel.h"
+#include "Tests/Source/Workspaces/UserContent.h"
+
+#include <fstream>
+
+namespace {
+
+class ColourSets : public UserContent {
+protected:
+    ColourSets() {
+        EXPECT_EQ(Start(), noErr);
+        color_set_changes = false;
+    }
+    std::string File(const std::string& text) const {
+        std::ofstream(folder + "/set.colors") << text;
+        return folder + "/set.colors";
+    }
+};
+
+} // namespace
+
+TEST_F(ColourSets, ReadWhatPeopleWriteAndWriteOneForm) {
+    ASSERT_TRUE(read_color_set(File("r : 300 , g : -4 , b : 7\r\rR:1,G:2,B:3 AR:9,AG:8,AB:7 HV:0.5,SV:0,VV:0.25 Arctic Blue\r"
+                                    "R:4,G:5,B:6 Arctic\rWIDTH 0\rCOLS 3\r")));
+    EXPECT_EQ(color_set_text(), "ROWS 10\nCOLS 3\nWIDTH 1\nHEIGHT 32\nTEXTHEIGHT 18\nMODIFIED 0\nSPACING 2\n"
+                                "R: 255, G:000, B:007 HV:0.00, SV:0.00, VV:0.00 \n"
+                                "R: 001, G:002, B:003 HV:0.50, SV:0.00, VV:0.25 Arctic Blue\n"
+                                "R: 004, G:005, B:006 HV:0.00, SV:0.00, VV:0.00 Arctic\n");
+    EXPECT_EQ(find_color_by_name("Arc"), 2);
+    EXPECT_EQ(lookup_color2(0xE01010, nullptr), 0);
+
+    add_specific_color_to_set(0x102030, "Without an alternate");
+    uint32_t pixels[] = {0x80010203, 0x00102030, 0x00555555};
+    swap_rgb_colors(pixels);
+    EXPECT_EQ(std::to_array(pixels), (std::array<uint32_t, 3>{0x80090807, 0x00102030, 0x00555555}));
+}
+
+TEST_F(ColourSets, StayAsTheyAreWhenAFileIsRefused) {
+    ASSERT_TRUE(read_color_set(File("R:1,G:2,B:3 " + std::string(1000, 'n'))));
+    for (const char* text : {"R:1,G:2\n", "rows 3\n", "ROWS 1000\nCOLS 1000\nR:1,G:1,B:1\nR:2,G:2,B:2\n"}) {
+        EXPECT_FALSE(read_color_set(File(text))) << text;
+        ASSERT_EQ(n_colors_in_set, 1);
+        EXPECT_EQ(color_name(color_set_records()[0]).size(), 255u);
+    }
+    EXPECT_EQ(parse_color_set("ROWS 1\n\n\nR:1,G:2,B:3\nR:1", false).bad_line, 3);
+}
+
+TEST_F(ColourSets, SortBackAndRefuseChangesWhileLocked) {
+    ASSERT_TRUE(read_color_set(File("R:255,G:255,B:255\nR:0,G:0,B:0\nR:9,G:9,B:9\n")));
+    sort_colors(ColorSetOrder::Luminance);
+    EXPECT_EQ(color_set_records()[0].color, 0u);
+    toggle_color_set_lock();
+    sort_colors(ColorSetOrder::Saved);
+    add_color_to_color_set(0x123456);
+    EXPECT_EQ(color_set_records()[0].color, 0u);
+    EXPECT_EQ(n_colors_in_set, 3);
+    toggle_color_set_lock();
+    sort_colors(ColorSetOrder::Saved);
+    EXPECT_EQ(color_set_records()[0].color, 0xFFFFFFu);
+}
+
+TEST(ColourWheel, FindsTheColourWhereItShowsIt) {
+    constexpr HueRing ring{150, 150};
+    EXPECT_EQ(ring.hue_at({74, 145}), 192);
+    EXPECT_EQ(ring.hue_at({145, 74}), 0);
+    for (int hue = 0; hue < 256; ++hue)
+        EXPECT_LE(std::abs(static_cast<int8_t>(ring.hue_at(ring.place_of(static_cast<uint8_t>(hue))) - hue)), 1) << hue;
+
+    constexpr ColourTriangle triangle{85, 97};
+    constexpr std::pair<Point, uint16_t> kCases[] = {
+        {{-9, -9}, 0x00FF}, {{200, -9}, 0x0000}, {{49, 300}, 0xFF80}, {{49, 43}, 0x7F80}, {{-200, 5}, 0x00FF}};
+    for (const auto& [where, shade] : kCases)
+        EXPECT_EQ(triangle.shade_at(where), shade) << where.h << ", " << where.v;
+}
