@@ -16,6 +16,7 @@
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
@@ -145,6 +146,7 @@ bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
 
 // ContentLibraries
+bool handle_lost_lib_item(LibraryKind, const std::string&, int) { return false; }
 void build_brush_notify_change() {}
 void update_global_ramp() {}
 portfolio_folder::~portfolio_folder() = default;

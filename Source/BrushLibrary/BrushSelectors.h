@@ -5,6 +5,7 @@
 #include "Source/Framework/NativePicture.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 
+#include <functional>
 #include <map>
 
 // What both lists share.

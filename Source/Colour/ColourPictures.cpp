@@ -4,7 +4,9 @@
 #include "Source/Framework/DataSource.h"
 #include "Source/Framework/NativePicture.h"
 
-using namespace Tessary::Umbrane::Framework;
+namespace DataSourceNames = Tessary::Umbrane::Framework::DataSourceNames;
+using Tessary::Umbrane::Framework::DataSource;
+using Tessary::Umbrane::Framework::NativePicture;
 
 namespace {
 

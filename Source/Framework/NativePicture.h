@@ -41,7 +41,7 @@ public:
 // Clips to a rectangle, when one is given, and puts the clip back.
 class SaveRgnHelper : ClipGuard {
 public:
-    explicit SaveRgnHelper(const Rect* clip) {
+    explicit SaveRgnHelper(const ::Rect* clip) {
         if (clip) ClipRect(clip);
     }
 };

@@ -73,7 +73,7 @@ void Drawer::setOpen(bool opens) {
     notify(Messages::kDrawer_Resize);
     if (!window) return;
     if (open) BringToFront(window);
-    ChangeWindowAttributes(window, open ? 0 : kWindowNoShadowAttribute, open ? kWindowNoShadowAttribute : 0);
+    ChangeWindowAttributes(window, open ? kWindowNoAttributes : kWindowNoShadowAttribute, open ? kWindowNoShadowAttribute : kWindowNoAttributes);
     if (opens) startAnimation(true);
 }
 
