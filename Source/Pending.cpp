@@ -2,6 +2,7 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/CanvasOps/Crop.h"
@@ -111,6 +112,7 @@ void ApplyUnderpainting() {}
 void ResetUnderpainting() {}
 
 // BrushLibrary
+void UpdateBrushPropBar() {}
 bool brush_can_paint_by_itself() { return false; }
 bool has_brush_look() { return false; }
 
@@ -541,7 +543,6 @@ PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
 PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
-PENDING_COMMAND(CMDSwapPalvetColors)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDToggleAutoPaint)
 PENDING_COMMAND(CMDToggleBrushesPalette)

@@ -29,8 +29,7 @@ constexpr int16_t kCoverOfMask[] = {0, 1, 5, 4, 3, 0};
 void total_method_update() {
     const bool painted_dabs = !bdef.is_computed_brush() && bdef.stroke_type != StrokeType::ImageHose;
     const bool pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
-    for (palette_obj* control : update_slots(UpdateCategory::BrushSubmethod))
-        if (auto* popup = dynamic_cast<popup_object*>(control)) stuff_methods_menu(&popup->record);
+    if (popup_object* popup = get_popup_object(UpdateCategory::BrushSubmethod)) stuff_methods_menu(&popup->record);
     update_short_dispatcher(UpdateCategory::BrushMethod, methods_category, false);
     update_short_dispatcher(UpdateCategory::BrushSubmethod, methods_subcategory, false);
     for (const int16_t category : {UpdateCategory::BrushMethod, UpdateCategory::BrushSubmethod})

@@ -1,6 +1,8 @@
 // The card of the colour set: its swatches, and the controls and commands for them.
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourSetFile.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -192,6 +194,16 @@ void CMDOpenColorSet(const CMDParams&) { open_existing_color_set(); }
 void CMDAppendColorSet(const CMDParams&) { append_existing_color_set(); }
 void CMDSaveSwatchSet(const CMDParams&) { save_color_set(false); }
 void CMDFindColor(const CMDParams&) { find_color(); }
+
+void CMDSwapPalvetColors(const CMDParams& params) {
+    constexpr int16_t kExchangeColors = 155; // names the undo step; no script has it
+    canvas* doc = canvas::main_buffer;
+    if (!params.mayRun || !doc) return;
+    const PixelTarget target(*doc, *doc);
+    PixelEdit edit(target, target.extent(), kExchangeColors);
+    edit.change_rows([](int, std::span<uint32_t> row) { swap_rgb_colors(row); });
+    edit.commit();
+}
 
 void CMDColSetShowGrid(const CMDParams&) { set_cs_spacing(!colorset_grid_shown()); }
 void CMDColSetShowName(const CMDParams&) { set_cs_text(!colorset_name_shown()); }

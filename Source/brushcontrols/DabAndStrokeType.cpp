@@ -111,12 +111,10 @@ void show_brush_tips() {
 }
 
 static void enable_popup_items(int16_t category, const std::function<bool(int choice)>& enabled) {
-    for (palette_obj* control : update_slots(category)) {
-        const auto* popup = dynamic_cast<popup_object*>(control);
+    const popup_object* popup = get_popup_object(category);
         const MenuRef menu = popup ? popup->record.menu : nullptr;
         for (MenuItemIndex item = 1; menu && item <= CountMenuItems(menu); ++item)
             enabled(item - 1) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
-    }
 }
 
 void dim_type_controls() {
