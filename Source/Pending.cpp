@@ -2,9 +2,9 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 #include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "Source/BrushLibrary/TemporaryControls.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
@@ -17,8 +17,8 @@
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -221,7 +221,6 @@ void printloop(bool) {}
 void printable_color_check(uint32_t*) {}
 bool separation_setup(const unsigned char*) { return false; }
 void separation_terminate() {}
-
 
 // Palettes
 void InfoPal_SetSelRect(Rect) {}

@@ -13,11 +13,13 @@
 void add_brush_library_controls(ControlTables& t) {
     add_selector_rows(t, "Current Brush", []() -> CDropDownListControl* { return CBrushSelector::getInstance(); });
     add_selector_rows(t, "Current Variant", []() -> CDropDownListControl* { return CVariantSelector::getInstance(); });
-    t.draw("Current Variant Label",
-           [](quickdraw_rect_object* area, const Rect&) { CVariantLabel::getInstance()->OnDraw(area->window(), area->hit_rect, true); });
+    t.draw("Current Variant Label", [](quickdraw_rect_object* area, const Rect&) {
+        CVariantLabel::getInstance()->OnDraw(area->window(), area->hit_rect, true);
+    });
 
     t.compute("Brush Dab Preview", compute_brush_preview);
-    t.programHit("Toggle Brush Dab Preview", [](rect_program_object*, const EventRecord&) { return brush_preview_hit(); });
+    t.programHit("Toggle Brush Dab Preview",
+                 [](rect_program_object*, const EventRecord&) { return brush_preview_hit(); });
 
     t.menu("Brush Submethod", stuff_methods_menu);
     t.choice("Set Brush Method", choose_method_category);

@@ -1,16 +1,16 @@
 #include "Source/BrushLibrary/BrushPaletteState.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/BrushLibrary/BrushSelectors.h"
-#include "Source/BrushLibrary/LibraryOpening.h"
-#include "Source/BrushLibrary/VariantSelection.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Preferences.h"
 
 using namespace Tessary::Umbrane::Framework::DataSourceNames;
@@ -28,7 +28,8 @@ DataSource<NativePicture*> g_CurrentVariantPicture(kCurrentVariantPicture, nullp
 DataSource<std::wstring> g_CurrentBrushToolTooltip(kCurrentVariantName, L"");
 DataSource<bool> g_GrainBrush(kCurrentGrainBrush, false), g_NozzleBrush(kCurrentNozzleBrush, false),
     g_PatternBrush(kCurrentPatternBrush, false);
-DataSource<bool> gDrawerOpenButtonVisible(kDrawerOpenButtonVisible, false), gDrawerCloseButtonVisible(kDrawerCloseButtonVisible, false),
+DataSource<bool> gDrawerOpenButtonVisible(kDrawerOpenButtonVisible, false),
+    gDrawerCloseButtonVisible(kDrawerCloseButtonVisible, false),
     gDrawerActiveButtonVisible(kDrawerActiveButtonVisible, true);
 
 // Hears of the drawer and, among the toolbox's controls, of the tool.
@@ -46,7 +47,8 @@ public:
 
 private:
     static void update() {
-        const bool open = drawerStateDS, brush = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
+        const bool open = drawerStateDS,
+                   brush = Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Brush;
         gDrawerOpenButtonVisible = !open && !brush;
         gDrawerActiveButtonVisible = !open && brush;
         gDrawerCloseButtonVisible = open;
@@ -106,12 +108,13 @@ void update_brush_datasources() {
     g_CurrentVariantPicture = picture.get();
     update_void_dispatcher(UpdateCategory::OpenBrushesDrawer, false);
     const auto& texts = *Tessary::Umbrane::Framework::String::Table::instance();
-    g_CurrentBrushToolTooltip =
-        texts.getString(L"Toolbox Tooltips", L"Brush Tool Tooltip Prefix") + mb_to_w(CurrentBrushSelection::getVariantDisplayName());
+    g_CurrentBrushToolTooltip = texts.getString(L"Toolbox Tooltips", L"Brush Tool Tooltip Prefix") +
+                                mb_to_w(CurrentBrushSelection::getVariantDisplayName());
     const bool nozzle = bdef.stroke_type == StrokeType::ImageHose, grain = !nozzle && bdef.uses_grain();
     g_NozzleBrush = nozzle;
     g_GrainBrush = grain;
-    g_PatternBrush = !nozzle && !grain && bdef.dab_type == DabType::Rendered && bdef.brush_source >= BrushSource::Pattern;
+    g_PatternBrush =
+        !nozzle && !grain && bdef.dab_type == DabType::Rendered && bdef.brush_source >= BrushSource::Pattern;
 }
 
 void add_first_favorites(BLTrackerBuddy& favorites) {

@@ -23,9 +23,10 @@ void compute_brush_preview_colors(Handle pic, int16_t pass, uint32_t background,
         brush_fpu(view.pixels, rows, columns, row_bytes, zoom);
     } else if (bdef.dab_type != DabType::Captured || penpic_body) {
         // What lies beyond the picture need not be computed.
-        const float radius = std::min<float>(bdef.radius * zoom * (bdef.is_flat_brush() ? kFlatSizeCorrector : 1), 4 * rows);
-        display_brush_dab(penpic_body ? HandleBytes(penpic_body).data() : nullptr, to_fixed(radius), to_fixed(bdef.base_angle),
-                          view.pixels, rows, columns, row_bytes);
+        const float radius =
+            std::min<float>(bdef.radius * zoom * (bdef.is_flat_brush() ? kFlatSizeCorrector : 1), 4 * rows);
+        display_brush_dab(penpic_body ? HandleBytes(penpic_body).data() : nullptr, to_fixed(radius),
+                          to_fixed(bdef.base_angle), view.pixels, rows, columns, row_bytes);
     }
     for (uint32_t& pixel : view.all())
         pixel &= 0xFFFFFF;

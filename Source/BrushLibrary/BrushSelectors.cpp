@@ -33,7 +33,8 @@ std::unique_ptr<NativePicture> load_picture(const std::string& path) {
     return path.empty() ? nullptr : NativePicture::Load(TQzStringUTF8::FromUTF8(path));
 }
 
-std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name, std::unique_ptr<NativePicture> picture) {
+std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name,
+                                    std::unique_ptr<NativePicture> picture) {
     auto cell = std::make_unique<CellInfo>(nullptr, key, name);
     cell->preview_picture = std::move(picture);
     return cell;
@@ -50,7 +51,8 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
             const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
             Str255 name;
             names.getName(PStr(key), name);
-            if (listed.insert(key).second) cells.push_back(make_cell(key, std::string(TextOf(name)), load_picture(picture)));
+            if (listed.insert(key).second)
+                cells.push_back(make_cell(key, std::string(TextOf(name)), load_picture(picture)));
         }
     return cells;
 }
@@ -59,7 +61,8 @@ std::string display_name_of(const BrushKeys& brush) {
     const std::string path = compute_variant_path(brush, VariantFile::Definition, GetBrushDomain(brush, false));
     int16_t table = -1, index = -1;
     std::string name = brush.variant;
-    if (CStringSubstitution::getSubstitutionIndex(TQzStringUTF8::FromUTF8(path), table, index) && table != -1 && index != -1)
+    if (CStringSubstitution::getSubstitutionIndex(TQzStringUTF8::FromUTF8(path), table, index) && table != -1 &&
+        index != -1)
         CStringSubstitution::getInstance()->getDisplayString(table, index, brush.variant, name);
     return name;
 }
@@ -179,7 +182,8 @@ void CVariantSelector::ResetData() { ResetData(brush_library_name, CurrentBrushS
 void CVariantSelector::ResetData(const std::string& library, const std::string& category) {
     shown = {library, category, {}};
     strokes.clear();
-    SetCells(SelectorDataCache::get(GetWorkspaceItemKey(), [&] { return read_variants(shown.library, shown.category); }));
+    SetCells(
+        SelectorDataCache::get(GetWorkspaceItemKey(), [&] { return read_variants(shown.library, shown.category); }));
     if (this == getInstance()) ApplyFilter();
     std::string last;
     if (!open_category_data_file(shown, last) || !SelectByKey(last)) SelectByIndex(0);
@@ -197,7 +201,9 @@ void CVariantSelector::OnSelectionChanged() {
 
 const NativePicture* CVariantSelector::GetStrokePicture(int index) const {
     const auto [entry, fresh] = strokes.try_emplace(GetKey(index));
-    if (fresh) entry->second = load_picture(get_variant_picture({shown.library, shown.category, entry->first}, VariantFile::StrokePreview));
+    if (fresh)
+        entry->second = load_picture(
+            get_variant_picture({shown.library, shown.category, entry->first}, VariantFile::StrokePreview));
     return entry->second.get();
 }
 

@@ -56,7 +56,9 @@ public:
     void ResetData(const std::string& library, const std::string& category);
     void OnSelectionChanged() override; // installs the variant
     std::string GetWorkspaceClassName() const override { return "brushcategory"; }
-    std::string GetWorkspaceItemKey() const override { return CVariantWorkspacePath::Make(shown.library, shown.category); }
+    std::string GetWorkspaceItemKey() const override {
+        return CVariantWorkspacePath::Make(shown.library, shown.category);
+    }
 
     const std::string& category() const { return shown.category; }
     const NativePicture* GetStrokePicture(int index) const; // read when it is first wanted; null for none

@@ -100,7 +100,9 @@ void do_brush_library() {
 }
 
 bool is_legacy_variant(BrushKeys& brush) {
-    if (!is_folder(compute_library_path(brush.library, ContentDomain::Resources)) || !select_library(brush.library, false)) return false;
+    if (!is_folder(compute_library_path(brush.library, ContentDomain::Resources)) ||
+        !select_library(brush.library, false))
+        return false;
     const CBrushSelector& categories = *CBrushSelector::getInstance();
     const std::string category = categories.GetKey(categories.GetIndexByName(brush.category));
     if (category.empty()) return false;
@@ -111,5 +113,6 @@ bool is_legacy_variant(BrushKeys& brush) {
 }
 
 void assure_umbrane6_brush_file() {
-    if (!prefs.brush_library.empty() && prefs.brush_library != brush_library_name) open_brush_library(prefs.brush_library, true, true);
+    if (!prefs.brush_library.empty() && prefs.brush_library != brush_library_name)
+        open_brush_library(prefs.brush_library, true, true);
 }

@@ -1,14 +1,14 @@
 #include "Source/BrushLibrary/MethodControls.h"
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
-#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
+#include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginBrushes.h"
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/MediaControls.h"
-#include "Source/BrushLibrary/TemporaryControls.h"
-#include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>

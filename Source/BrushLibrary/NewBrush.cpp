@@ -1,11 +1,11 @@
 #include "Source/BrushLibrary/NewBrush.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Resampling.h"
 #include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/CanvasOps/Resampling.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -33,7 +33,8 @@ ImagePixels icon_of(canvas& doc) {
     constexpr int kSide = 30;
     const Rect& r = doc.effect_rect;
     const int width = r.right - r.left, height = r.bottom - r.top;
-    const ScaledAxis rows(0, height, 0, kSide, double{kSide} / height), columns(0, width, 0, kSide, double{kSide} / width);
+    const ScaledAxis rows(0, height, 0, kSide, double{kSide} / height),
+        columns(0, width, 0, kSide, double{kSide} / width);
     ImagePixels icon{.width = kSide, .height = kSide};
     std::vector<uint32_t> line(static_cast<size_t>(width));
     for (int v = 0; v < kSide; ++v) {

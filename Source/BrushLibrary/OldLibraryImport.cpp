@@ -5,6 +5,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
+#include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -69,6 +70,7 @@ std::string free_library_name(const std::string& file) {
 bool import_variant(std::span<const uint8_t> record, const BrushKeys& brush, VariantFile file) {
     BrushDefinition definition;
     definition.open_resource(record, brush.variant);
+    SelectorDataCache::finalize();
     return save_variant_file(definition, compute_variant_path(brush, file, ContentDomain::User));
 }
 

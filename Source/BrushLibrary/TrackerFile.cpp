@@ -34,7 +34,8 @@ void EncodePenPic(std::ostream& out, const BrushKeys& brush) {
     for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources}) {
         std::vector<uint8_t> bytes;
         if (ReadFile(compute_variant_path(brush, VariantFile::PenPicture, domain), &bytes) != noErr) continue;
-        out << "\t<captured-dab size=\"" << bytes.size() << "\" data=\"\n\t\t" << Base64Encode(bytes) << "\t\n\"></captured-dab>\n";
+        out << "\t<captured-dab size=\"" << bytes.size() << "\" data=\"\n\t\t" << Base64Encode(bytes)
+            << "\t\n\"></captured-dab>\n";
         return;
     }
 }
@@ -43,13 +44,15 @@ void EncodePenPic(std::ostream& out, const BrushKeys& brush) {
 void DecodePenPic(std::string_view text, const BrushKeys& brush) {
     for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
         if (has_variant_file(brush, VariantFile::PenPicture, domain)) return;
-    if (const std::string path = compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User); !path.empty())
+    if (const std::string path = compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User);
+        !path.empty())
         ReplaceFileContents(path, Base64Decode(text));
 }
 
 void save_to_XML(std::ostream& out, BLTrackerItem item) {
-    out << "<!-- Umbrane 9 Tracker Item -->\n<" << kItemTag << ">\n\t<item-parameters brush-style=\"" << escaped(item.brush_style)
-        << "\" variant-name=\"" << escaped(item.key) << "\" locked=\"" << (item.locked ? "true" : "false") << "\"/>\n";
+    out << "<!-- Umbrane 9 Tracker Item -->\n<" << kItemTag << ">\n\t<item-parameters brush-style=\""
+        << escaped(item.brush_style) << "\" variant-name=\"" << escaped(item.key) << "\" locked=\""
+        << (item.locked ? "true" : "false") << "\"/>\n";
     item.brush.save_to_XML(out, true);
     if (item.brush.dab_type == DabType::Captured) EncodePenPic(out, keys_of(item));
     out << "</" << kItemTag << ">\n";
@@ -67,8 +70,8 @@ struct ListReading {
         item.brush.zero_pcf_plugin_floater();
         item.brush.zero_pcf_plugin_brush();
         item.display_name = item.key;
-        CStringSubstitution::getInstance()->getDisplayString(item.brush.substitution_table, item.brush.substitution_index, item.key,
-                                                             item.display_name);
+        CStringSubstitution::getInstance()->getDisplayString(
+            item.brush.substitution_table, item.brush.substitution_index, item.key, item.display_name);
         if (!dab.empty()) DecodePenPic(dab, keys_of(item));
         list.addTrackerItem(item, false, false, false);
     }
@@ -78,8 +81,8 @@ void tracker_list_start(void* data, const char* name, const char** attributes) {
     auto& reading = *static_cast<ListReading*>(data);
     const std::string_view tag = name;
     if (tag == kDefinitionTag && !reading.in_definition)
-        reading.in_definition =
-            reading.item.brush.initialize_XML(reading.definition, UTF8FromMacRoman(reading.item.key).c_str(), reading.parser);
+        reading.in_definition = reading.item.brush.initialize_XML(
+            reading.definition, UTF8FromMacRoman(reading.item.key).c_str(), reading.parser);
     if (reading.in_definition) return brush_definition_start(&reading.definition, name, attributes);
     if (tag == kItemTag) {
         reading.item = {};
@@ -138,7 +141,8 @@ std::vector<uint8_t> Base64Decode(std::string_view text) {
 }
 
 std::string BLTrackerBuddy::path() const {
-    return PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' + FileNameFromMacRoman(file_name);
+    return PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' +
+           FileNameFromMacRoman(file_name);
 }
 
 bool BLTrackerBuddy::HasFile() const {
@@ -153,7 +157,8 @@ bool BLTrackerBuddy::SaveList() const {
         save_to_XML(out, item);
     out << "</umbrane-tracker-list>\n";
     const std::string text = out.str();
-    if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr) return say_file_not_saved(file_name);
+    if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
+        return say_file_not_saved(file_name);
     SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name);
     return true;
 }
@@ -162,7 +167,8 @@ void BLTrackerBuddy::LoadList(bool notify) {
     clearAll(true);
     const TQzStringUTF8 file = TQzStringUTF8::FromUTF8(path());
     if (HasFile() && CheckTrackerKey(file, file_name)) {
-        const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"), XML_ParserFree);
+        const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"),
+                                                                                  XML_ParserFree);
         ListReading reading{*this, parser.get()};
         if (!XML::parseXML(parser.get(), file, tracker_list_start, tracker_list_end, &reading))
             show_xml_message(parser.get(), file_name, 502, 0);

@@ -61,7 +61,8 @@ void BLTrackerBuddy::insert(BLTrackerItem item, int before) {
 void BLTrackerBuddy::addTrackerItem(BLTrackerItem item, bool replace_equal, bool at_front, bool notify) {
     if (Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsSubstitutedBrushTool()) return;
     const bool duplicate = CheckForDuplicate(item.brush);
-    const auto equal = std::ranges::find_if(items, [&](const BLTrackerItem& old) { return old.brushIsEqual(item.brush); });
+    const auto equal =
+        std::ranges::find_if(items, [&](const BLTrackerItem& old) { return old.brushIsEqual(item.brush); });
     if (duplicate && !replace_equal) return;
     if (duplicate && equal == items.begin()) notify = false; // one stroke after another
     if (replace_equal && equal != items.end()) {
@@ -99,7 +100,8 @@ bool BLTrackerBuddy::SetSelected(int index) {
     selection = index;
     const BLTrackerItem item = *GetItem(index); // choosing a brush may change the list
     const BrushKeys current = CurrentBrushSelection::keys();
-    if (item.brush_style != current.category || item.key != current.variant) goto_brush_by_key(item.brush_style, item.key);
+    if (item.brush_style != current.category || item.key != current.variant)
+        goto_brush_by_key(item.brush_style, item.key);
     set_current_brush(item.brush);
     return true;
 }
@@ -144,5 +146,6 @@ void BLTrackerBuddy::AdjustLockVariantWording(MenuRef menu, int16_t item) {
     if (!recent || !menu) return;
     if (wording[0] == 0) GetMenuItemText(menu, item, wording);
     const BLTrackerItem* chosen = recent->GetItem(recent->selection);
-    SetMenuItemText(menu, item, PStr(chosen && chosen->locked ? IndexedString(kTexts, kUnlock) : std::string(TextOf(wording))));
+    SetMenuItemText(menu, item,
+                    PStr(chosen && chosen->locked ? IndexedString(kTexts, kUnlock) : std::string(TextOf(wording))));
 }

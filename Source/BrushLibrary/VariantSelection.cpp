@@ -1,25 +1,25 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/BrushLibrary/BrushPaletteState.h"
-#include "Source/BrushLibrary/TemporaryControls.h"
-#include "Source/BrushLibrary/TrackerLists.h"
-#include "Source/Palettes/PaletteMode.h"
-#include "Source/brushcontrols/ColourVariability.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/TemporaryControls.h"
+#include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Shell/ChangedSettings.h"
+#include "Source/brushcontrols/ColourVariability.h"
 
 int KeepCurrentVariant::depth = 0;
 
@@ -93,7 +93,8 @@ bool set_brush_variant(int index) {
 
     variants.SelectByIndex(index);
     const CBrushSelector& categories = *CBrushSelector::getInstance();
-    CurrentBrushSelection::setCategory(keys.category, categories.GetDisplayName(categories.GetIndexByKey(keys.category)));
+    CurrentBrushSelection::setCategory(keys.category,
+                                       categories.GetDisplayName(categories.GetIndexByKey(keys.category)));
     CurrentBrushSelection::setVariant(key, variants.GetDisplayName(index));
     save_category_data_file(keys);
     take_brush(*brush);

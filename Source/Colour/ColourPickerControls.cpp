@@ -34,7 +34,8 @@ Shape shape_of(const masked_24_bit_object* control) {
 }
 
 Point inside(const masked_24_bit_object* control, Point where) {
-    return {static_cast<int16_t>(where.v - control->hit_rect.top), static_cast<int16_t>(where.h - control->hit_rect.left)};
+    return {static_cast<int16_t>(where.v - control->hit_rect.top),
+            static_cast<int16_t>(where.h - control->hit_rect.left)};
 }
 
 bool is_on_shape(const masked_24_bit_object* control, Point where) {
@@ -51,12 +52,14 @@ void place_indicator(masked_24_bit_object* control, Point place) {
 }
 
 // Follows the pointer, which sets the `bits` of the edited colour; the last colour is recorded.
-bool drag_colour(masked_24_bit_object* control, const EventRecord& event, uint32_t bits, const std::function<uint32_t(Point)>& at) {
+bool drag_colour(masked_24_bit_object* control, const EventRecord& event, uint32_t bits,
+                 const std::function<uint32_t(Point)>& at) {
     if (!is_on_shape(control, event.where)) return false;
     const bool current = editing_current_color();
     if (current) last_picked_color = as_painted(*cur_rgb_color);
     const auto step = [&](Point where) {
-        if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color) drag_color_hsv(hsv);
+        if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color)
+            drag_color_hsv(hsv);
     };
     step(event.where);
     follow_pointer(control->window(), step);
@@ -77,28 +80,35 @@ void add_hue_control(ControlTables& t, std::string_view name) {
             shape_of<Shape>(control).paint(control->picture.get());
     });
     t.pictureHit(name, [](masked_24_bit_object* control, const EventRecord& event) {
-        return drag_colour(control, event, 0xFF000000, [&](Point where) { return uint32_t{shape_of<Shape>(control).hue_at(where)} << 24; });
+        return drag_colour(control, event, 0xFF000000,
+                           [&](Point where) { return uint32_t{shape_of<Shape>(control).hue_at(where)} << 24; });
     });
 }
 
 void add_wheel(ControlTables& t) {
     add_hue_control<HueRing>(t, "Color Hue Ring");
-    t.indicator("Color Hue Ring", [](masked_24_bit_object* ring) { place_indicator(ring, shape_of<HueRing>(ring).place_of(edited(24))); });
+    t.indicator("Color Hue Ring", [](masked_24_bit_object* ring) {
+        place_indicator(ring, shape_of<HueRing>(ring).place_of(edited(24)));
+    });
 
     add_hue_control<HueStrip>(t, "Horizontal Hue Picker");
     t.indicator("Horizontal Hue Picker", [](masked_24_bit_object* control) {
         const auto [width, height] = shape_of<HueStrip>(control);
-        const auto along = static_cast<int16_t>(std::max(width, height) * edited(24) >> 8), across = static_cast<int16_t>(std::min(width, height) / 2);
+        const auto along = static_cast<int16_t>(std::max(width, height) * edited(24) >> 8),
+                   across = static_cast<int16_t>(std::min(width, height) / 2);
         place_indicator(control, width > height ? Point{across, along} : Point{along, across});
     });
 
-    t.pictureDraw("Color Triangle",
-                  [](masked_24_bit_object* control) { shape_of<ColourTriangle>(control).paint(control->picture.get(), edited(24)); });
+    t.pictureDraw("Color Triangle", [](masked_24_bit_object* control) {
+        shape_of<ColourTriangle>(control).paint(control->picture.get(), edited(24));
+    });
     t.indicator("Color Triangle", [](masked_24_bit_object* control) {
         place_indicator(control, shape_of<ColourTriangle>(control).place_of(edited(16), edited(8)));
     });
     t.pictureHit("Color Triangle", [](masked_24_bit_object* control, const EventRecord& event) {
-        return drag_colour(control, event, 0x00FFFF00, [&](Point where) { return uint32_t{shape_of<ColourTriangle>(control).shade_at(where)} << 8; });
+        return drag_colour(control, event, 0x00FFFF00, [&](Point where) {
+            return uint32_t{shape_of<ColourTriangle>(control).shade_at(where)} << 8;
+        });
     });
 }
 
@@ -143,7 +153,8 @@ struct Square {
                 const uint32_t base = h < view.width / 2 ? colour : right_half;
                 view.row(v)[h] = as_painted(varies ? variations.around(base) : base) & 0xFFFFFF;
             }
-        if (prefs.color_management) GetUmbraneCMM()->MatchPixelsPreview(view.pixels, view.pixels, view.width * view.height);
+        if (prefs.color_management)
+            GetUmbraneCMM()->MatchPixelsPreview(view.pixels, view.pixels, view.width * view.height);
     }
 };
 
@@ -198,7 +209,9 @@ void add_colour_picker_controls(ControlTables& t) {
     t.compute("Flat Color", Square{true, false, false});
     t.compute("Variable Color", Square{true, true, false});
     t.pictureHit("Swap Colors", [](masked_24_bit_object*, const EventRecord&) { return swap_colors(), true; });
-    t.programHit("Toggle HSV RGB Square", [](rect_program_object*, const EventRecord& event) { return hsv_square_hit(event.modifiers & shiftKey), true; });
+    t.programHit("Toggle HSV RGB Square", [](rect_program_object*, const EventRecord& event) {
+        return hsv_square_hit(event.modifiers & shiftKey), true;
+    });
 
     add_channel(t, "Set Red", &red_fixed, set_red_fixed);
     add_channel(t, "Set Green", &green_fixed, set_green_fixed);

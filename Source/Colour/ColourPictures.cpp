@@ -18,7 +18,8 @@ public:
     void update() {
         constexpr CGFloat kCorner = 3;
         const auto channel = [](int shift) { return static_cast<CGFloat>(fore_rgb_color >> shift & 0xFF) / 255; };
-        CGContextRef context = CGBitmapContextCreate(nullptr, side, side, 8, 0, CGColorSpaceCreateDeviceRGB(), kCGImageAlphaPremultipliedFirst);
+        CGContextRef context = CGBitmapContextCreate(nullptr, side, side, 8, 0, CGColorSpaceCreateDeviceRGB(),
+                                                     kCGImageAlphaPremultipliedFirst);
         if (!context) return;
         CGContextSetRGBFillColor(context, channel(16), channel(8), channel(0), 1);
         CGContextAddRoundRect(context, CGRectMake(0, 0, side, side), kCorner);
@@ -36,7 +37,8 @@ private:
     size_t side;
 };
 
-ColourPicture toolbox_picture(DataSourceNames::kCurrentColorPicture, 26), fill_picture(DataSourceNames::kCurrentFillColorPicture, 18);
+ColourPicture toolbox_picture(DataSourceNames::kCurrentColorPicture, 26),
+    fill_picture(DataSourceNames::kCurrentFillColorPicture, 18);
 
 } // namespace
 

@@ -124,7 +124,8 @@ bool make_new_color_set() {
 }
 
 bool add_color_to_set(std::string_view name, const set_color& color) {
-    const crec record{0, color.color & kColorBits, color.alternate, static_cast<uint32_t>(names.size()), color.variability};
+    const crec record{0, color.color & kColorBits, color.alternate, static_cast<uint32_t>(names.size()),
+                      color.variability};
     const auto size = static_cast<int32_t>((n_colors_in_set + 1) * sizeof record);
     if (color_set_handle && n_colors_in_set < INT16_MAX) SetHandleSize(color_set_handle, size);
     if (!color_set_handle || GetHandleSize(color_set_handle) != size) {
@@ -226,7 +227,8 @@ void toggle_color_set_lock() {
 void update_color_set_lock() {
     using namespace UpdateCategory;
     update_bool_dispatcher(ColorSetLock, color_set_locked, false);
-    for (const int16_t category : {ColorSetColumns, ColorSetDisplayGrid, ColorSetDisplayText, ColorSetRows, ColorSetSortType, ColorSetSquareHeight, ColorSetSquareWidth})
+    for (const int16_t category : {ColorSetColumns, ColorSetDisplayGrid, ColorSetDisplayText, ColorSetRows,
+                                   ColorSetSortType, ColorSetSquareHeight, ColorSetSquareWidth})
         enable_disable_objects_in_updt_cat(!color_set_locked, category, false);
 }
 
@@ -248,7 +250,9 @@ uint32_t var_pixel(const crec& record) {
         if (variability <= 0) return share;
         return share + static_cast<Fixed>(int64_t{2 * FixRand() - kFixedOne} * variability / kFixedOne);
     };
-    const auto byte = [](Fixed share, int whole) { return static_cast<uint32_t>((int64_t{share} * whole + 0x8000) >> 16) & 0xFF; };
+    const auto byte = [](Fixed share, int whole) {
+        return static_cast<uint32_t>((int64_t{share} * whole + 0x8000) >> 16) & 0xFF;
+    };
     const Fixed hue = varied(24, 256, record.variability.hue); // goes round
     const Fixed saturation = std::clamp(varied(16, 255, record.variability.saturation), 0, kFixedOne);
     const Fixed value = std::clamp(varied(8, 255, record.variability.value), 0, kFixedOne);

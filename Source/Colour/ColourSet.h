@@ -91,7 +91,7 @@ void swap_rgb_colors(std::span<uint32_t> pixels);
 
 // --- For its files and its palette
 
-bool empty_color_set();         // only the records; false without memory
-void fit_layout_to_colors();    // after adding
-void show_color_set();          // all its controls, and the swatches from the top
-void update_color_set_lock();   // its controls dim
+bool empty_color_set();       // only the records; false without memory
+void fit_layout_to_colors();  // after adding
+void show_color_set();        // all its controls, and the swatches from the top
+void update_color_set_lock(); // its controls dim

@@ -1,10 +1,10 @@
 // The card of the colour set: its swatches, and the controls and commands for them.
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourSetFile.h"
-#include "Source/Document/Picture.h"
-#include "Source/Document/PixelEdit.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -36,18 +36,21 @@ struct SwatchGrid {
     int per_row() const { return std::max(1, RectWidthOf(area) / std::max(1, width())); }
     int rows_in_sight() const { return std::max(1, RectHeightOf(area) / height()); }
     Rect cell(int index) const {
-        const int top = area.top + (index / per_row() - g_nSwatchRowScroll) * height(), left = area.left + index % per_row() * width();
+        const int top = area.top + (index / per_row() - g_nSwatchRowScroll) * height(),
+                  left = area.left + index % per_row() * width();
         return make_rect(top, left, top + height(), left + width());
     }
     // Those that show, if only in part.
     std::pair<int, int> in_sight() const {
-        return {g_nSwatchRowScroll * per_row(), std::min<int>(n_colors_in_set, (g_nSwatchRowScroll + rows_in_sight() + 1) * per_row())};
+        return {g_nSwatchRowScroll * per_row(),
+                std::min<int>(n_colors_in_set, (g_nSwatchRowScroll + rows_in_sight() + 1) * per_row())};
     }
     const crec* record_at(Point where) const {
         if (!PtInRect(where, &area)) return nullptr;
         const int column = (where.h - area.left) / width();
         const int index = column + per_row() * ((where.v - area.top) / height() + g_nSwatchRowScroll);
-        return column < per_row() && index < n_colors_in_set ? &color_set_records()[static_cast<size_t>(index)] : nullptr;
+        return column < per_row() && index < n_colors_in_set ? &color_set_records()[static_cast<size_t>(index)]
+                                                             : nullptr;
     }
 
     Rect area;
@@ -60,7 +63,8 @@ public:
         const SwatchGrid grid(area);
         const CRegionClipper clip(grid.area, window);
         for (auto [index, end] = grid.in_sight(); index < end; ++index)
-            draw_swatch(color_set_records()[static_cast<size_t>(index)], grid.cell(index), index == g_nSwatchSelectIndex);
+            draw_swatch(color_set_records()[static_cast<size_t>(index)], grid.cell(index),
+                        index == g_nSwatchSelectIndex);
     }
 
     // With the command key the swatch takes the current colour.
@@ -87,7 +91,8 @@ public:
         const SwatchGrid grid(area);
         std::vector<NamedPlace> places;
         for (auto [index, end] = grid.in_sight(); index < end; ++index)
-            places.push_back({std::string(color_name(color_set_records()[static_cast<size_t>(index)])), grid.cell(index)});
+            places.push_back(
+                {std::string(color_name(color_set_records()[static_cast<size_t>(index)])), grid.cell(index)});
         return places;
     }
 
@@ -162,7 +167,8 @@ void ShowEntry(int16_t index) {
     const SwatchGrid grid = SwatchGrid::of_card();
     const int row = index / grid.per_row();
     g_nSwatchSelectIndex = index;
-    g_nSwatchRowScroll = static_cast<int16_t>(std::clamp<int>(g_nSwatchRowScroll, std::max(0, row - grid.rows_in_sight() + 1), row));
+    g_nSwatchRowScroll =
+        static_cast<int16_t>(std::clamp<int>(g_nSwatchRowScroll, std::max(0, row - grid.rows_in_sight() + 1), row));
     update_void_dispatcher(UpdateCategory::ColorSetList, false);
 }
 

@@ -32,7 +32,8 @@ private:
             if (item == side.item) PutLong(static_cast<int16_t>(item + 1), side.pixels());
             if (item != side.item + 1 || !side.control) continue;
             const double typed = QGetDoubleIText(GetHandle(item));
-            if (typed >= kSmallest && typed <= kLargest) set_slider(side.control, static_cast<Fixed>(typed) * kFixedOne);
+            if (typed >= kSmallest && typed <= kLargest)
+                set_slider(side.control, static_cast<Fixed>(typed) * kFixedOne);
         }
         colorset_set_swatch_size(sides[0].pixels(), sides[1].pixels());
         return DialogChoice::None;

@@ -1,11 +1,12 @@
 #include "Source/Colour/ColourSetFile.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/BrushLibrary/XmlMessages.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
@@ -13,7 +14,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
-#include "Source/FileIO/RememberedFolders.h"
 
 #include <charconv>
 #include <filesystem>
@@ -82,7 +82,9 @@ bool parse_color_rec(LineReader& line, color_set_contents::line& out) {
     if (line.has_label("HV")) {
         std::array<double, 3> shares{};
         if (!line.triple({"HV", "SV", "VV"}, shares)) return false;
-        const auto fixed = [](double share) { return share > 0 ? static_cast<Fixed>(std::min(share, 100.0) * kFixedOne + 0.5) : 0; };
+        const auto fixed = [](double share) {
+            return share > 0 ? static_cast<Fixed>(std::min(share, 100.0) * kFixedOne + 0.5) : 0;
+        };
         color.variability = {fixed(shares[0]), fixed(shares[1]), fixed(shares[2])};
     }
     out.name = line.rest.substr(0, 255);
@@ -152,7 +154,8 @@ std::string choose_file() {
     if (!std::exchange(asked, true) && SpecFromPath(ShippedFile("Colour Sets") + "/any", &file) == noErr)
         folder = {file.parID, static_cast<int16_t>(-file.vRefNum)};
     OSType type = 0;
-    const bool chosen = POpenFileDialog(&file, type, PStr(IndexedString(1, kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
+    const bool chosen =
+        POpenFileDialog(&file, type, PStr(IndexedString(1, kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
     return chosen ? PathFromSpec(file) : std::string();
 }
 
@@ -185,17 +188,21 @@ color_set_contents parse_color_set(std::string_view text, bool appending) {
 std::string color_set_text() {
     std::string text;
     for (const HeaderField& header : kHeader)
-        text += std::string(header.key) + ' ' + std::to_string(header.field ? ct_layout.*header.field : color_set_changes) + '\n';
+        text += std::string(header.key) + ' ' +
+                std::to_string(header.field ? ct_layout.*header.field : color_set_changes) + '\n';
     // With a point, whatever the user's language has.
     const auto share = [](Fixed value) {
         char digits[16];
-        return std::string(digits, std::to_chars(digits, std::end(digits), value / 65536.0, std::chars_format::fixed, 2).ptr);
+        return std::string(digits,
+                           std::to_chars(digits, std::end(digits), value / 65536.0, std::chars_format::fixed, 2).ptr);
     };
     for (const crec& record : color_set_records()) {
         char rgb[32];
-        std::snprintf(rgb, sizeof rgb, "R: %03u, G:%03u, B:%03u", record.color >> 16 & 0xFF, record.color >> 8 & 0xFF, record.color & 0xFF);
+        std::snprintf(rgb, sizeof rgb, "R: %03u, G:%03u, B:%03u", record.color >> 16 & 0xFF, record.color >> 8 & 0xFF,
+                      record.color & 0xFF);
         const color_variability& varied = record.variability;
-        text += rgb + (" HV:" + share(varied.hue)) + ", SV:" + share(varied.saturation) + ", VV:" + share(varied.value) + ' ';
+        text += rgb + (" HV:" + share(varied.hue)) + ", SV:" + share(varied.saturation) +
+                ", VV:" + share(varied.value) + ' ';
         text.append(color_name(record)).push_back('\n');
     }
     return text;
@@ -205,7 +212,8 @@ bool read_color_set(const std::string& given) {
     constexpr int16_t kReplaceChangedSet = 545, kCancel = 2, kAppend = 3, kCommandNames = 22;
     if (!full_playback && !test_color_set_changes()) return false;
     if (color_set_changes) {
-        ParamText(PStr(IndexedString(kCommandNames, token_color_set_change)), PStr(prefs.color_set_name), nullptr, nullptr);
+        ParamText(PStr(IndexedString(kCommandNames, token_color_set_change)), PStr(prefs.color_set_name), nullptr,
+                  nullptr);
         const int16_t answer = caution_alrt(kReplaceChangedSet);
         if (answer == kAppend) append_existing_color_set();
         if (answer == kCancel || answer == kAppend) return answer == kAppend;
@@ -251,13 +259,14 @@ bool append_color_set(const std::string& given) {
 bool save_color_set(bool to_default_file) {
     std::string path = in_user_folder(default_file_name());
     if (FSSpec file; !to_default_file) {
-        if (!PSaveFileDialog(&file, PStr(IndexedString(1, kSavePrompt)), PStr(default_file_name()), DoUpdateEvent, nullptr, 'TEXT',
-                             &SavedSFState::GetInstance()->ColorSets))
+        if (!PSaveFileDialog(&file, PStr(IndexedString(1, kSavePrompt)), PStr(default_file_name()), DoUpdateEvent,
+                             nullptr, 'TEXT', &SavedSFState::GetInstance()->ColorSets))
             return false;
         path = PathFromSpec(file);
     }
     const std::string text = color_set_text();
-    if (ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr) return say_file_not_saved(MacRomanFromUTF8(name_of(path)));
+    if (ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
+        return say_file_not_saved(MacRomanFromUTF8(name_of(path)));
     if (to_default_file) color_set_changes = false;
     global_sorttype = ColorSetOrder::Saved;
     update_short_dispatcher(UpdateCategory::ColorSetSortType, global_sorttype, false);
@@ -289,14 +298,17 @@ constexpr token_field kIndex[] = {{"index", kShortField, 0, 0, INT16_MAX, {70}}}
 
 void rec_color_set_square_store(int16_t index) { rec_fields(token_color_set_square_store, kIndex, &index); }
 
-bool proc_color_set_square_store(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_color_set_square_store(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                 bool alternate) {
     int16_t index = 0;
-    if (!handle_fields(token_color_set_square_store, kIndex, &index, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_color_set_square_store, kIndex, &index, mode, channel, header, cursor, alternate))
+        return false;
     if (mode == kPlayMode) add_color_to_color_set_index(index);
     return true;
 }
 
-bool proc_color_set_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_color_set_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     static constexpr token_field kName[] = {{nullptr, kStringField, 0, 1, 0, {38}}};
     Str255 name = {};
     if (!handle_fields(token_color_set_change, kName, name, mode, channel, header, cursor, alternate)) return false;
@@ -308,14 +320,17 @@ bool proc_color_set_change(int16_t mode, session_channel* channel, token_header*
     return true;
 }
 
-bool proc_add_color_to_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_add_color_to_color_set, mode, channel, header, cursor, alternate, add_color_to_color_set);
+bool proc_add_color_to_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                 bool alternate) {
+    return handle_command(token_add_color_to_color_set, mode, channel, header, cursor, alternate,
+                          add_color_to_color_set);
 }
 
 bool proc_new_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_bare_token(token_new_color_set, mode, channel, header, cursor, alternate);
 }
 
-bool proc_posterize_using_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_posterize_using_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                    bool alternate) {
     return handle_bare_token(token_posterize_using_color_set, mode, channel, header, cursor, alternate);
 }

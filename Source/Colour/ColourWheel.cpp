@@ -41,7 +41,8 @@ void HueRing::paint(Handle pic) const {
     const float middle_line = std::min(width, height) / 2.f - kHalfRingWidth;
     for (int v = 0; v < view.height; ++v)
         for (int h = 0; h < view.width; ++h) {
-            const float outside = std::abs(std::hypot(h + 0.5f - width / 2.f, v + 0.5f - height / 2.f) - middle_line) - kHalfRingWidth;
+            const float outside =
+                std::abs(std::hypot(h + 0.5f - width / 2.f, v + 0.5f - height / 2.f) - middle_line) - kHalfRingWidth;
             view.row(v)[h] = outside > 0.5f ? kClear : covering(pure(hue_at(point(v, h))), outside);
         }
 }
@@ -85,7 +86,8 @@ void ColourTriangle::paint(Handle pic, uint8_t hue) const {
             const float outside = static_cast<float>(half() * column - (width - 1) * depth) / slant - 0.5f;
             const auto saturation = static_cast<uint32_t>(filled ? std::min(column, filled) * 255 / filled : 0);
             view.row(row)[column] =
-                outside > 0.5f ? kClear : covering(hsv2rgb(uint32_t{hue} << 24 | saturation << 16 | value << 8), outside);
+                outside > 0.5f ? kClear
+                               : covering(hsv2rgb(uint32_t{hue} << 24 | saturation << 16 | value << 8), outside);
         }
     }
 }

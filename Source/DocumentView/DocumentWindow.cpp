@@ -1,7 +1,6 @@
 #include "Source/DocumentView/DocumentWindow.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
@@ -10,6 +9,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
@@ -29,7 +29,6 @@ constexpr int kBar = Look::kScrollBarWidth; // the zoom controls too
 constexpr int kReachable = 15;              // of a window that is dragged away
 constexpr WindowAttributes kFrameControls =
     kWindowFullZoomAttribute | kWindowCollapseBoxAttribute | kWindowResizableAttribute;
-
 
 constexpr EventTypeSpec kWindowEvents[] = {
     {kEventClassWindow, kEventWindowUpdate},
@@ -235,7 +234,9 @@ void UmbrDocWindow::window_out_of_full_screen() {
 
 // --- Maximised: all documents fill the space between the palettes
 
-bool UmbrDocWindow::IsMaximizedMode() { return Framework::backgroundWindowStateDS == Framework::kBackgroundWindowMaximized; }
+bool UmbrDocWindow::IsMaximizedMode() {
+    return Framework::backgroundWindowStateDS == Framework::kBackgroundWindowMaximized;
+}
 
 Rect UmbrDocWindow::GetMaximizedBounds(WindowRegionCode region) const {
     Rect r;

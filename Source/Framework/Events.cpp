@@ -18,7 +18,9 @@ void Event::fireEvent(const Object* sender) const {
         if (std::ranges::count(*living, responder) != 0) responder->onEvent(this, sender);
 }
 
-EventResponder::EventResponder(std::string text) : name(std::move(text)) { EventResponderRegistry::instance().add(this); }
+EventResponder::EventResponder(std::string text) : name(std::move(text)) {
+    EventResponderRegistry::instance().add(this);
+}
 EventResponder::~EventResponder() { EventResponderRegistry::instance().remove(this); }
 
 void EventResponder::onEvent(const Event* event, const Object* sender) {

@@ -1,4 +1,5 @@
-// What the user does with a control, and who hears of it. Layouts name a responder as "event-responder:fill-color-click".
+// What the user does with a control, and who hears of it. Layouts name a responder as
+// "event-responder:fill-color-click".
 #pragma once
 
 #include "Platform/Basics/Types.h"

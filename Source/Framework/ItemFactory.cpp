@@ -1,19 +1,19 @@
 #include "Source/Framework/ItemFactory.h"
 
 #include "Platform/Basics/Files.h"
-#include "Source/Framework/Controls/BrushList.h"
-#include "Source/Framework/Controls/Drawer.h"
-#include "Source/Framework/Controls/Tabs.h"
-#include "Source/Framework/Controls/TrackerBrushes.h"
 #include "Source/Core/FileTypes.h"
 #include "Source/Core/XmlReader.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Framework/Controls/BrushList.h"
 #include "Source/Framework/Controls/ComboBox.h"
+#include "Source/Framework/Controls/Drawer.h"
 #include "Source/Framework/Controls/Flyout.h"
 #include "Source/Framework/Controls/LabelAndCheckBox.h"
 #include "Source/Framework/Controls/MacButton.h"
 #include "Source/Framework/Controls/Palette.h"
 #include "Source/Framework/Controls/Slider.h"
+#include "Source/Framework/Controls/Tabs.h"
+#include "Source/Framework/Controls/TrackerBrushes.h"
 #include "Source/Framework/Group.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -37,20 +37,13 @@ bool isLayoutFile(const FolderEntry& entry) {
 
 ItemFactory::ItemFactory()
     : registry{
-          {"palette", construct<Palette>},
-          {"background-window", construct<Background_Window>},
-          {"group", construct<Group>},
-          {"divider", construct<Divider>},
-          {"button", construct<Mac::Button>},
-          {"flyout", construct<Flyout>},
-          {"slider", construct<Slider>},
-          {"masked-edit", construct<MaskedEdit>},
-          {"label", construct<Label>},
-          {"checkbox", construct<CheckBox>},
-          {"combo", construct<ComboBox>},
-          {"drawer", construct<Drawer>},
-          {"tabs", construct<Tabs>},
-          {"brushlist", construct<BrushList>},
+          {"palette", construct<Palette>},     {"background-window", construct<Background_Window>},
+          {"group", construct<Group>},         {"divider", construct<Divider>},
+          {"button", construct<Mac::Button>},  {"flyout", construct<Flyout>},
+          {"slider", construct<Slider>},       {"masked-edit", construct<MaskedEdit>},
+          {"label", construct<Label>},         {"checkbox", construct<CheckBox>},
+          {"combo", construct<ComboBox>},      {"drawer", construct<Drawer>},
+          {"tabs", construct<Tabs>},           {"brushlist", construct<BrushList>},
           {"brush-mru", construct<Brush_MRU>},
       } {}
 
@@ -61,7 +54,9 @@ ItemFactory* ItemFactory::instance() {
 
 void ItemFactory::shutdown() { delete std::exchange(theFactory, nullptr); }
 
-void ItemFactory::registerObject(Construct construct, const std::string& name) { instance()->registry[name] = construct; }
+void ItemFactory::registerObject(Construct construct, const std::string& name) {
+    instance()->registry[name] = construct;
+}
 
 void ItemFactory::initialize() {
     const ContentsManager& contents = *ContentsManager::GetInstance();

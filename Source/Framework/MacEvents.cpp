@@ -32,7 +32,8 @@ bool EventHandler::isComposited() const {
     return attributes & kWindowCompositingAttribute;
 }
 
-OSStatus EventHandler::install(EventTargetRef target, EventHandlerUPP procedure, Types types, EventHandlerRef& handler) {
+OSStatus EventHandler::install(EventTargetRef target, EventHandlerUPP procedure, Types types,
+                               EventHandlerRef& handler) {
     if (handler) return AddEventTypesToHandler(handler, types.size(), types.begin());
     return InstallEventHandler(target, procedure, types.size(), types.begin(), this, &handler);
 }
@@ -88,7 +89,9 @@ void EventHandler::removeHandlers() {
 
 // --- Windows
 
-WindowObject::WindowObject(Object* parent, const Attributes& attributes) : Object(parent, attributes) { visible = false; }
+WindowObject::WindowObject(Object* parent, const Attributes& attributes) : Object(parent, attributes) {
+    visible = false;
+}
 
 WindowObject::~WindowObject() {
     removeHandlers();
@@ -136,13 +139,14 @@ void drawImage(const ::Rect& area, CGImageRef image, const ImageStyle& style) {
         return CGRectMake(r.left - port->portRect.left, port->portRect.bottom - r.top - r.height, r.width, r.height);
     };
     const Rect room(area);
-    const auto width = static_cast<int32_t>(CGImageGetWidth(image)), height = static_cast<int32_t>(CGImageGetHeight(image));
-    const CGRect place = upward(
-        {room.left + (style.left ? 0 : (room.width - width) / 2), room.top + (room.height - height) / 2, width, height});
+    const auto width = static_cast<int32_t>(CGImageGetWidth(image)),
+               height = static_cast<int32_t>(CGImageGetHeight(image));
+    const CGRect place = upward({room.left + (style.left ? 0 : (room.width - width) / 2),
+                                 room.top + (room.height - height) / 2, width, height});
     CGContextClipToRect(context, upward(room));
     if (!port->clip.empty()) CGContextClipToRect(context, upward(Rect(port->clip.bounds())));
     if (style.dimmed) CGContextSetAlpha(context, kDimmed);
-        CGContextDrawImage(context, place, image);
+    CGContextDrawImage(context, place, image);
     QDEndCGContext(port, &context);
 }
 

@@ -34,7 +34,9 @@ protected:
     OSStatus installControlEventHandler(Types types);
     OSStatus installWindowEventHandler(Types types);
     OSStatus installApplicationEventHandler(Types types);
-    OSStatus handleCompositedDrawEvent() { return installControlEventHandler({{kEventClassControl, kEventControlDraw}}); }
+    OSStatus handleCompositedDrawEvent() {
+        return installControlEventHandler({{kEventClassControl, kEventControlDraw}});
+    }
     // A view over a part of a composited window; getControlRef must answer it from then on.
     OSStatus installCompositedDrawHandler(WindowRef window, CGRect frame);
     ControlRef getContentView() const { return contentView; }

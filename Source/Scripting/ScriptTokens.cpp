@@ -1,8 +1,8 @@
 // The tokens of scripts themselves: their version, times, names and pauses, and what playback starts from.
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "Source/BrushLibrary/LibraryOpening.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"

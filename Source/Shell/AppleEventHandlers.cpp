@@ -1,9 +1,9 @@
 #include "Source/Shell/AppleEventHandlers.h"
 
 #include "Source/DocumentView/Monitors.h"
-#include "Source/Framework/ItemFactory.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"

@@ -46,7 +46,8 @@ void add_shared_slider(ControlTables& t, std::string_view name, Fixed* own, Fixe
 }
 
 void add_plain_slider(ControlTables& t, std::string_view name, Fixed* value, void (*set)(Fixed), int16_t parameter) {
-    t.slider(name, [=] { set(*value); }, [=](slider* s) { s->value = value; });
+    t.slider(
+        name, [=] { set(*value); }, [=](slider* s) { s->value = value; });
     t.fixed(name, [=](Fixed now) {
         set(now);
         rec_long_parameter_change(parameter, now);
@@ -59,9 +60,10 @@ void add_brush_controls(ControlTables& t) {
     add_table_rows(t);
     add_shared_slider(t, "Set Brush Size", &pdw_max_radius_log, subst_max_radius_log.address(), brush_size_dragged,
                       set_max_radius_log, brush_size_released);
-    add_shared_slider(t, "Set Brush Opacity", &global_opacity, subst_opacity.address(), brush_opacity_dragged, set_brush_opacity,
-                      brush_opacity_released);
-    add_shared_slider(t, "Set Brush Grain", &global_grain, &subst_grain, brush_grain_dragged, set_brush_grain, brush_grain_released);
+    add_shared_slider(t, "Set Brush Opacity", &global_opacity, subst_opacity.address(), brush_opacity_dragged,
+                      set_brush_opacity, brush_opacity_released);
+    add_shared_slider(t, "Set Brush Grain", &global_grain, &subst_grain, brush_grain_dragged, set_brush_grain,
+                      brush_grain_released);
     add_plain_slider(t, "Set Brush Dryout", &global_resat_taper, set_resat_taper, parameter_resat_taper_slider);
     add_plain_slider(t, "Set Min Spread", &global_min_spread, set_min_spread, parameter_min_spread_slider);
 

@@ -1,24 +1,24 @@
 #include "Source/brushcontrols/BrushSettings.h"
 
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
-#include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/Colour/ColourState.h"
-#include "Source/brushcontrols/ColourVariability.h"
-#include "Source/brushcontrols/WaterControls.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 #include "Source/brushcontrols/MediaControls.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
@@ -261,8 +261,10 @@ void dim_brush_controls() {
     constexpr struct {
         int16_t controls;
         BrushUse used_by;
-    } kOthers[] = {{UpdateCategory::BrushDryout, BrushUse::Well},        {UpdateCategory::MinSpread, BrushUse::Airbrush},
-                   {UpdateCategory::LiquidInkType, BrushUse::Volume},    {UpdateCategory::WindDirection, BrushUse::Water},
+    } kOthers[] = {{UpdateCategory::BrushDryout, BrushUse::Well},
+                   {UpdateCategory::MinSpread, BrushUse::Airbrush},
+                   {UpdateCategory::LiquidInkType, BrushUse::Volume},
+                   {UpdateCategory::WindDirection, BrushUse::Water},
                    {UpdateCategory::ImpastoDepthMethod, BrushUse::DepthOfDabs}};
     dim(kOthers);
     enable_disable_objects_in_updt_cat(!brush_uses(BrushUse::Hose), UpdateCategory::ColorVariabilityType, false);

@@ -1,17 +1,17 @@
 #include "Source/brushcontrols/ColourVariability.h"
 
-#include "RIPLib/Source/BrushEngine/PenType.h"
-#include "Source/brushcontrols/BrushUse.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Core/ResourceHelpers.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/BrushSettings.h"
+#include "Source/brushcontrols/BrushUse.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
@@ -22,7 +22,9 @@ void show_color_variability_type() {
     update_short_dispatcher(UpdateCategory::ColorVariabilityType, type, false);
     if (!brush_uses(BrushUse::ColorVariability)) return;
     for (int16_t i = 0; i < kSliders; ++i) {
-        const auto text = [&](int entry) { return PStr(IndexedString(kNames, static_cast<int16_t>(1 + 2 * kSliders * type + entry))); };
+        const auto text = [&](int entry) {
+            return PStr(IndexedString(kNames, static_cast<int16_t>(1 + 2 * kSliders * type + entry)));
+        };
         const auto category = static_cast<int16_t>(UpdateCategory::ColorVariabilityHue + i);
         set_slider_title_in_updt_cat(category, text(i));
         set_slider_tt_in_updt_cat(category, text(kSliders + i));

@@ -1,16 +1,16 @@
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
-#include "Source/brushcontrols/MediaControls.h"
-#include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/BrushSettings.h"
+#include "Source/brushcontrols/MediaControls.h"
 #include "Source/strokes/StrokeDriver.h"
 
 namespace {
@@ -112,9 +112,9 @@ void show_brush_tips() {
 
 static void enable_popup_items(int16_t category, const std::function<bool(int choice)>& enabled) {
     const popup_object* popup = get_popup_object(category);
-        const MenuRef menu = popup ? popup->record.menu : nullptr;
-        for (MenuItemIndex item = 1; menu && item <= CountMenuItems(menu); ++item)
-            enabled(item - 1) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
+    const MenuRef menu = popup ? popup->record.menu : nullptr;
+    for (MenuItemIndex item = 1; menu && item <= CountMenuItems(menu); ++item)
+        enabled(item - 1) ? EnableMenuItem(menu, item) : DisableMenuItem(menu, item);
 }
 
 void dim_type_controls() {
@@ -124,7 +124,8 @@ void dim_type_controls() {
         brush.dab_type = type;
         return bdef.stroke_type == StrokeType::Single || !brush.is_computed_brush();
     });
-    enable_popup_items(UpdateCategory::StrokeType, [](int type) { return type == StrokeType::Single || !bdef.is_computed_brush(); });
+    enable_popup_items(UpdateCategory::StrokeType,
+                       [](int type) { return type == StrokeType::Single || !bdef.is_computed_brush(); });
     enable_popup_items(UpdateCategory::BrushSource, [](int source) {
         if (bdef.dab_type == DabType::LineAirbrush) return source <= BrushSource::Gradient;
         return bdef.dab_type != DabType::Projection || source != BrushSource::PatternOpacity;

@@ -29,6 +29,6 @@ void brush_opacity_released();
 void brush_grain_dragged();
 void brush_grain_released();
 
-void update_size_globals(); // another brush has become current
+void update_size_globals();         // another brush has become current
 void update_substitution_globals(); // a tool has brought its own
-void show_brush_size();     // in its controls
+void show_brush_size();             // in its controls

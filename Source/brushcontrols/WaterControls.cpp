@@ -1,15 +1,15 @@
 #include "Source/brushcontrols/WaterControls.h"
 
-#include "Source/BrushLibrary/BrushDefinition.h"
-#include "Platform/Dialogs/Dialogs.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Look/Surface.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Look/Look.h"
+#include "Platform/Look/Surface.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Picture.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Core/ResourceHelpers.h"
-#include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -82,14 +82,17 @@ void wind_direction_update_proc(bool live) {
     constexpr float kDegreesInRadian = 57.295776f;
     const int degrees = std::clamp(static_cast<int>(kDegreesInRadian * bdef.diffuse_direction + 0.5f), 0, 359);
     update_void_dispatcher(UpdateCategory::WindDirection, live);
-    update_text_dispatcher(UpdateCategory::WindDirectionIndicator, PStr(MacRomanFromUTF8(std::to_string(degrees) + "°")), live);
+    update_text_dispatcher(UpdateCategory::WindDirectionIndicator,
+                           PStr(MacRomanFromUTF8(std::to_string(degrees) + "°")), live);
 }
 
 void wind_direction_calc(masked_24_bit_object* dial) {
     constexpr float kBarbTurn = 0.5f, kLineWidth = 1.5f;
     const PicView pic(dial->picture.get());
     const float radius = std::min(pic.width, pic.height) / 2.f, reach = radius - 4;
-    const auto at = [&](float angle, float length) { return std::pair(radius + length * std::cos(angle), radius - length * std::sin(angle)); };
+    const auto at = [&](float angle, float length) {
+        return std::pair(radius + length * std::cos(angle), radius - length * std::sin(angle));
+    };
     const float direction = bdef.diffuse_direction;
     const auto from_tip = [&](std::pair<float, float> end) {
         const auto [x, y] = at(direction, reach);

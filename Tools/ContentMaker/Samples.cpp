@@ -1,8 +1,8 @@
 #include "Tools/ContentMaker/Samples.h"
 
 #include "Frameworks/Renderer/Renderer.h"
-#include "Platform/Look/Surface.h"
 #include "Platform/Basics/Resources.h"
+#include "Platform/Look/Surface.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
@@ -98,13 +98,18 @@ bool needs_paint(const BrushDefinition& brush) {
     return brush.resat == 0 || std::ranges::count(kOnPaint, brush.pen_type) != 0;
 }
 
-// Something to rub out or to smear.
-void lay_ground(EngineHost& host, int width, int height, int margin = 20, int stripe = 40) {
+bool clones(const BrushDefinition& brush) {
+    return brush.clone_sample ||
+           (brush.pen_type >= PenMethod::CloneOpacity && brush.pen_type <= PenMethod::GrainCloneBandpassOpacity);
+}
+
+// Something to rub out, to smear or to clone.
+void lay_ground(HostPicture& target, int width, int height, int margin = 20, int stripe = 40) {
     std::vector<uint32_t> line(static_cast<size_t>(width));
     for (int h = 0; h < width; ++h)
         line[static_cast<size_t>(h)] = h / stripe % 2 ? 0x4A7A5C : 0xD8A24A;
     for (int v = margin; v < height - margin; ++v)
-        host.document.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
+        target.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
 }
 
 } // namespace
@@ -119,11 +124,17 @@ bool prepare_engine(const std::string& path) {
 
 ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint32_t color, int width, int height) {
     BrushDefinition brush = original.brush;
-    const float largest = static_cast<float>(height) * 0.22f;
+    const float largest = static_cast<float>(height) * (width > height ? 0.22f : 0.12f);
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
     EngineHost host(width, height);
+    HostPicture source(width, height, 0);
+    if (clones(brush)) {
+        lay_ground(source, width, height, 0, height / 3);
+        host.clone_from(source);
+        brush.clone_type = CloneType::NoOffsetClone0;
+    }
     take_up(host, brush, original.dab, paper);
-    if (needs_paint(brush)) lay_ground(host, width, height, 2, height / 3);
+    if (needs_paint(brush)) lay_ground(host.document, width, height, 2, height / 3);
     host.set_color(on_white(color));
     const double margin = brush.radius + 2, wave = std::max(1.0, height / 2.0 - margin);
     paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
@@ -182,7 +193,7 @@ ImagePixels sample_sheet(const std::vector<BrushCategory>& categories, const std
                 paint_along(host, path);
             };
             const double middle = row / 2.0;
-            if (needs_paint(source.brush)) lay_ground(host, width, row);
+            if (needs_paint(source.brush)) lay_ground(host.document, width, row);
             paint(0x203048, {[](double t) { return 30 + 260 * t; },
                              [=](double t) { return middle - 25 * std::sin(t * kTurn); }, swell, 300});
             paint(0x203048, {[](double t) { return 320 + 130 * t; }, [=](double t) { return middle + 35 - 60 * t; },

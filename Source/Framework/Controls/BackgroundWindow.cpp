@@ -13,7 +13,8 @@ DataSource<int16_t> backgroundWindowStateDS(DataSourceNames::kBackgroundWindowSo
 
 int32_t DragThreshold() {
     for (const auto& container : ItemFactory::instance()->getContainers())
-        if (const auto* background = dynamic_cast<Background_Window*>(container.get())) return background->DragThreshold();
+        if (const auto* background = dynamic_cast<Background_Window*>(container.get()))
+            return background->DragThreshold();
     return Background_Window::kUsualDragThreshold;
 }
 

@@ -15,7 +15,9 @@ constexpr DataBrowserPropertyID kColumn = 0x6C73;
 
 int indexOf(DataBrowserItemID item) { return static_cast<int>(item) - 1; }
 
-void tellOfDrag(const char* stage) { ItemFactory::instance()->notify(Messages::kDrawer_Drag, {{Messages::kDrawer_Drag, stage}}); }
+void tellOfDrag(const char* stage) {
+    ItemFactory::instance()->notify(Messages::kDrawer_Drag, {{Messages::kDrawer_Drag, stage}});
+}
 
 } // namespace
 
@@ -31,12 +33,14 @@ void BrushList::create() {
     if (CreateDataBrowserControl(getWindowRef(), &place, kDataBrowserListView, &control) != noErr) return;
     SetControlReference(control, this);
     const DataBrowserCustomCallbacks callbacks{
-        .drawItemCallback = [](ControlRef list, DataBrowserItemID item, DataBrowserPropertyID, uint32_t, const ::Rect* row, int16_t,
-                               bool) { static_cast<BrushList*>(GetControlReference(list))->drawRow(indexOf(item), *row); },
-        .trackingCallback = [](ControlRef, DataBrowserItemID item, DataBrowserPropertyID, const ::Rect*, Point, EventModifiers) {
-            trackRow(indexOf(item));
-            return kDataBrowserStopTracking;
-        }};
+        .drawItemCallback =
+            [](ControlRef list, DataBrowserItemID item, DataBrowserPropertyID, uint32_t, const ::Rect* row, int16_t,
+               bool) { static_cast<BrushList*>(GetControlReference(list))->drawRow(indexOf(item), *row); },
+        .trackingCallback =
+            [](ControlRef, DataBrowserItemID item, DataBrowserPropertyID, const ::Rect*, Point, EventModifiers) {
+                trackRow(indexOf(item));
+                return kDataBrowserStopTracking;
+            }};
     SetDataBrowserCustomCallbacks(control, &callbacks);
     const DataBrowserListViewColumnDesc column{kColumn, kDataBrowserCustomType};
     AddDataBrowserListViewColumn(control, &column, 0);
@@ -48,13 +52,15 @@ void BrushList::updateNative() {
     NativeControl::updateNative();
     if (!control) return;
     SetDataBrowserTableViewNamedColumnWidth(control, kColumn, static_cast<uint16_t>(std::max(bounds.width, 0)));
-    SetDataBrowserHasScrollBars(control, false, CVariantSelector::getInstance()->GetCellCount() * cellHeight >= bounds.height);
+    SetDataBrowserHasScrollBars(control, false,
+                                CVariantSelector::getInstance()->GetCellCount() * cellHeight >= bounds.height);
 }
 
 void BrushList::onSourceChanged(const IDataSource* source) {
     if (!valueOf<int16_t>(source) || !control) return;
     RemoveDataBrowserItems(control, kDataBrowserNoItem, 0, nullptr, 0);
-    AddDataBrowserItems(control, kDataBrowserNoItem, static_cast<uint32_t>(CVariantSelector::getInstance()->GetCellCount()), nullptr, 0);
+    AddDataBrowserItems(control, kDataBrowserNoItem,
+                        static_cast<uint32_t>(CVariantSelector::getInstance()->GetCellCount()), nullptr, 0);
     SetDataBrowserScrollPosition(control, 0, 0);
     updateNative();
 }
@@ -65,7 +71,8 @@ void BrushList::drawRow(int index, const ::Rect& row) const {
     const BrushKeys current = CurrentBrushSelection::keys();
     Look::listRow(row, variants.category() == current.category && variants.GetKey(index) == current.variant, true);
     if (const NativePicture* stroke = variants.GetStrokePicture(index)) {
-        const Rect place(row.left + kInset, row.top + kInset, static_cast<int32_t>(stroke->getWidth()), static_cast<int32_t>(stroke->getHeight()));
+        const Rect place(row.left + kInset, row.top + kInset, static_cast<int32_t>(stroke->getWidth()),
+                         static_cast<int32_t>(stroke->getHeight()));
         Mac::drawImage(place.getMacRect(), stroke->GetPicture());
     }
     ::Rect words = row;

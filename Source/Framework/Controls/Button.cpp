@@ -8,7 +8,9 @@ namespace {
 
 constexpr std::wstring_view kIcon = L"icon:";
 
-std::string iconOf(const std::wstring& name) { return name.starts_with(kIcon) ? w_to_mb(name.substr(kIcon.size())) : std::string(); }
+std::string iconOf(const std::wstring& name) {
+    return name.starts_with(kIcon) ? w_to_mb(name.substr(kIcon.size())) : std::string();
+}
 
 std::unique_ptr<NativePicture> loadImage(const std::wstring& name) {
     return name.empty() || name.starts_with(kIcon) ? nullptr : NativePicture::Load(Object::getImagePath(name));

@@ -15,7 +15,8 @@ ComboBox::ComboBox(Object* parent, const Attributes& attributes) : CaptionedCont
 void ComboBox::create() {
     constexpr int16_t kMenuComesLater = -12345;
     const ::Rect place = controlRect();
-    if (CreatePopupButtonControl(getWindowRef(), &place, nullptr, kMenuComesLater, false, -1, 1, 0, &control) != noErr) return;
+    if (CreatePopupButtonControl(getWindowRef(), &place, nullptr, kMenuComesLater, false, -1, 1, 0, &control) != noErr)
+        return;
     installControlEventHandler({{kEventClassCommand, kEventCommandProcess}});
     useSmallFont();
     if (menuID != -1) fillCombo(getItemsFromMenuID());

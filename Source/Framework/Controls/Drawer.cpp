@@ -22,7 +22,8 @@ CGImageRef snapshot(WindowRef window) {
     std::vector<uint32_t> opaque(first, first + rowWords * static_cast<size_t>(size.height));
     for (uint32_t& pixel : opaque)
         pixel |= 0xFF000000;
-    return CGImageFromPixels(opaque.data(), static_cast<size_t>(size.width), static_cast<size_t>(size.height), rowWords);
+    return CGImageFromPixels(opaque.data(), static_cast<size_t>(size.width), static_cast<size_t>(size.height),
+                             rowWords);
 }
 
 } // namespace
@@ -39,7 +40,8 @@ void Drawer::create() {
     createWindow(kFloatingWindowClass, kWindowNoTitleBarAttribute | kWindowNoShadowAttribute);
     if (window) SetAutomaticControlDragTrackingEnabledForWindow(window, true);
     installWindowEventHandler({{kEventClassWindow, kEventWindowCursorChange}});
-    installApplicationEventHandler({{kEventClassMouse, kEventMouseDown}, {kEventClassApplication, kEventAppDeactivated}});
+    installApplicationEventHandler(
+        {{kEventClassMouse, kEventMouseDown}, {kEventClassApplication, kEventAppDeactivated}});
     Object::create();
 }
 
@@ -73,7 +75,8 @@ void Drawer::setOpen(bool opens) {
     notify(Messages::kDrawer_Resize);
     if (!window) return;
     if (open) BringToFront(window);
-    ChangeWindowAttributes(window, open ? kWindowNoAttributes : kWindowNoShadowAttribute, open ? kWindowNoShadowAttribute : kWindowNoAttributes);
+    ChangeWindowAttributes(window, open ? kWindowNoAttributes : kWindowNoShadowAttribute,
+                           open ? kWindowNoShadowAttribute : kWindowNoAttributes);
     if (opens) startAnimation(true);
 }
 
@@ -88,7 +91,8 @@ void Drawer::startAnimation(bool opening) {
     animation.opening = opening;
     animation.frames = std::max(1, animationTime * kFramesPerSecond / 1000);
     const auto tick = [](EventLoopTimerRef, void* drawer) { static_cast<Drawer*>(drawer)->animationTimer(); };
-    InstallEventLoopTimer(GetMainEventLoop(), 1.0 / kFramesPerSecond, 1.0 / kFramesPerSecond, tick, this, &animation.timer);
+    InstallEventLoopTimer(GetMainEventLoop(), 1.0 / kFramesPerSecond, 1.0 / kFramesPerSecond, tick, this,
+                          &animation.timer);
     animationTimer();
     ShowHide(animation.overlay, true);
     updateNative();
@@ -100,7 +104,8 @@ void Drawer::animationTimer() {
         return updateNative();
     }
     const float progress = static_cast<float>(animation.frame++) / static_cast<float>(animation.frames);
-    const float hidden = std::round(static_cast<float>(openWidth - closedWidth) * (animation.opening ? 1 - progress : progress));
+    const float hidden =
+        std::round(static_cast<float>(openWidth - closedWidth) * (animation.opening ? 1 - progress : progress));
     const CGrafPtr port = GetWindowPort(animation.overlay);
     CGContextRef context = nullptr;
     if (QDBeginCGContext(port, &context) != noErr) return;
@@ -121,16 +126,18 @@ void Drawer::endAnimation() {
 // --- Events
 
 OSStatus Drawer::windowEventHandler(EventHandlerCallRef, EventRef) {
-    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) Tools::CToolSelector::GetCurrentTool()->EraseGhost(area, false);
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent())
+        Tools::CToolSelector::GetCurrentTool()->EraseGhost(area, false);
     set_arrow_cursor();
     return eventNotHandledErr;
 }
 
 // Its own palette has the button that closes it.
 OSStatus Drawer::applicationEventHandler(EventHandlerCallRef, EventRef event) {
-    const bool nearby = GetEventClass(event) == kEventClassMouse &&
-                        (contentContains(event) || EventParameter<WindowRef>(event, kEventParamWindowRef, typeWindowRef) ==
-                                                       Mac::windowOfParent(*this));
+    const bool nearby =
+        GetEventClass(event) == kEventClassMouse &&
+        (contentContains(event) ||
+         EventParameter<WindowRef>(event, kEventParamWindowRef, typeWindowRef) == Mac::windowOfParent(*this));
     if (open && !nearby) publish(false);
     return eventNotHandledErr;
 }

@@ -1,7 +1,7 @@
 #include "Source/Framework/Controls/DrawerDrag.h"
 
-#include "Platform/Controls/Appearance.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Controls/Appearance.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 
@@ -18,7 +18,8 @@ static_assert(std::is_trivially_copyable_v<DrawerDragData>);
 bool DrawerDragData::FillFromBrushList(int index) {
     const CVariantSelector& variants = *CVariantSelector::getInstance();
     const auto stored = open_base_variant_file({brush_library_name, variants.category(), variants.GetKey(index)});
-    if (stored) FillFromTrackerItem({variants.category(), variants.GetKey(index), variants.GetDisplayName(index), *stored});
+    if (stored)
+        FillFromTrackerItem({variants.category(), variants.GetKey(index), variants.GetDisplayName(index), *stored});
     return stored.has_value();
 }
 
@@ -45,8 +46,9 @@ bool DrawerDragData::CheckUnique() const {
 
 void DrawerDragData::InsertToFavorites(int index) const {
     if (const auto& favourites = get_tracker_buddy("favorites"))
-        favourites->insertTrackerItem({std::string(TextOf(categoryKey)), std::string(TextOf(key)), std::string(TextOf(displayName)), brush},
-                                      index + 1);
+        favourites->insertTrackerItem(
+            {std::string(TextOf(categoryKey)), std::string(TextOf(key)), std::string(TextOf(displayName)), brush},
+            index + 1);
 }
 
 bool DoDrawerDragDrop(const DrawerDragData& data, const NativePicture* image, bool zoomBack) {
@@ -56,7 +58,8 @@ bool DoDrawerDragDrop(const DrawerDragData& data, const NativePicture* image, bo
     const bool ready = AddDragItemFlavor(drag, kItem, kBrushFlavor, &data, sizeof data, 0) == noErr;
     if (ready) {
         if (image && image->Valid()) {
-            const CGPoint centred{-static_cast<CGFloat>(image->getWidth() / 2), -static_cast<CGFloat>(image->getHeight() / 2)};
+            const CGPoint centred{-static_cast<CGFloat>(image->getWidth() / 2),
+                                  -static_cast<CGFloat>(image->getHeight() / 2)};
             SetDragImageWithCGImage(drag, image->GetPicture(), &centred, kOpaque);
         }
         if (!zoomBack) ChangeDragBehaviors(drag, 0, kDragBehaviorZoomBackAnimation);

@@ -12,7 +12,8 @@ Flyout::Flyout(Object* parent, const Attributes& attributes) : WindowObject(pare
 
 void Flyout::create() {
     createWindow(kUtilityWindowClass, kWindowNoTitleBarAttribute);
-    installApplicationEventHandler({{kEventClassMouse, kEventMouseDown}, {kEventClassApplication, kEventAppDeactivated}});
+    installApplicationEventHandler(
+        {{kEventClassMouse, kEventMouseDown}, {kEventClassApplication, kEventAppDeactivated}});
     if (getParentPtr()) {
         face = new Mac::Button(getParentPtr());
         face->setControlSize(ControlSizes::Toolbox);
@@ -27,7 +28,8 @@ void Flyout::create() {
 }
 
 void Flyout::creationComplete() {
-    if (static_cast<size_t>(defaultMember) < getChildren().size()) showOnFace(*getChildren()[static_cast<size_t>(defaultMember)]);
+    if (static_cast<size_t>(defaultMember) < getChildren().size())
+        showOnFace(*getChildren()[static_cast<size_t>(defaultMember)]);
     if (popupWidth == 0 || popupHeight == 0) {
         for (const auto& member : getChildren()) {
             popupWidth += member->getBounds().width + kGap;

@@ -29,9 +29,9 @@ void Button::create() {
                                    {kEventClassMouse, kEventMouseExited}});
     } else {
         const ::Rect place = controlRect();
-        CreateBevelButtonControl(getWindowRef(), &place, TQzStringUTF8(caption).GetCFStringRef(),
-                                 kControlBevelButtonSmallBevel, toggle ? kControlBehaviorSticky : kControlBehaviorPushbutton,
-                                 nullptr, 0, 0, 0, &control);
+        CreateBevelButtonControl(
+            getWindowRef(), &place, TQzStringUTF8(caption).GetCFStringRef(), kControlBevelButtonSmallBevel,
+            toggle ? kControlBehaviorSticky : kControlBehaviorPushbutton, nullptr, 0, 0, 0, &control);
         installControlEventHandler({{kEventClassControl, kEventControlHit}});
         updatePicture();
     }
@@ -67,7 +67,8 @@ OSStatus Button::controlEventHandler(EventHandlerCallRef, EventRef event) {
 OSStatus Button::windowEventHandler(EventHandlerCallRef, EventRef event) {
     const uint32_t kind = GetEventKind(event);
     if (kind == kEventMouseEntered || kind == kEventMouseExited) {
-        if (EventParameter<MouseTrackingRef>(event, kEventParamMouseTrackingRef, typeMouseTrackingRef) == trackingRegion)
+        if (EventParameter<MouseTrackingRef>(event, kEventParamMouseTrackingRef, typeMouseTrackingRef) ==
+            trackingRegion)
             kind == kEventMouseEntered ? onMouseOver() : onMouseLeave();
         return eventNotHandledErr;
     }
@@ -87,7 +88,8 @@ void Button::onPress(EventRef event) {
     constexpr int kLongestSlip = 9;
     holdFired = false;
     if (EventParameter<uint32_t>(event, kEventParamClickCount, typeUInt32) == 2) return onDoubleClick();
-    if (dragAllowed && pressMovesOn(EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint), kLongestSlip)) {
+    if (dragAllowed &&
+        pressMovesOn(EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint), kLongestSlip)) {
         onDrag();
         if (!StillDown()) return; // the drag has taken the release
     }
@@ -162,7 +164,8 @@ void Button::onDraw() {
         ::Rect words = area;
         words.left = static_cast<int16_t>(words.left + (shown ? shown->getWidth() : 0));
         Look::text(words, TQzStringUTF8(caption).UTF8(), Look::panelFont(),
-                   dimmed ? Look::mix(colours.panel, ink, kDimmedShare) : ink, shown ? Look::Align::left : Look::Align::centre);
+                   dimmed ? Look::mix(colours.panel, ink, kDimmedShare) : ink,
+                   shown ? Look::Align::left : Look::Align::centre);
     }
     if (overlayPicture) drawImage(area, overlayPicture->GetPicture(), {.dimmed = dimmed});
     if (!overlayIcon.empty()) draw_icon(overlayIcon, area, !dimmed);

@@ -32,7 +32,9 @@ std::wstring unit(const wchar_t* key) { return String::Table::instance()->getStr
 
 } // namespace
 
-Fixed toFixed(float value) { return static_cast<Fixed>(std::clamp(value * 65536.0 + 0.5, -2147483648.0, 2147483647.0)); }
+Fixed toFixed(float value) {
+    return static_cast<Fixed>(std::clamp(value * 65536.0 + 0.5, -2147483648.0, 2147483647.0));
+}
 
 void NumberRange::read(const Attributes& attributes) {
     attributes.read("min", minimum);
@@ -102,7 +104,8 @@ void MaskedEdit::setText(const std::wstring& text) {
 
 std::wstring MaskedEdit::getText() const {
     CFStringRef string = nullptr;
-    if (control) GetControlData(control, kControlEntireControl, kControlEditTextCFStringTag, sizeof string, &string, nullptr);
+    if (control)
+        GetControlData(control, kControlEntireControl, kControlEditTextCFStringTag, sizeof string, &string, nullptr);
     if (!string) return {};
     std::wstring text = CFStringGetWideString(string);
     CFRelease(string);

@@ -13,7 +13,8 @@ void Palette::create() {
                  isFixed() ? kWindowNoTitleBarAttribute | kWindowNoShadowAttribute : kWindowCloseBoxAttribute);
     installWindowEventHandler({{kEventClassMouse, kEventMouseDown}});
     if (!isFixed())
-        installWindowEventHandler({{kEventClassWindow, kEventWindowClose}, {kEventClassWindow, kEventWindowDragCompleted}});
+        installWindowEventHandler(
+            {{kEventClassWindow, kEventWindowClose}, {kEventClassWindow, kEventWindowDragCompleted}});
     if (commandID != -1) followUpdateCategory();
     Object::create();
 }

@@ -1,7 +1,7 @@
 #include "Source/Framework/Controls/Tabs.h"
 
-#include "Platform/Windows/Help.h"
 #include "Platform/Look/Look.h"
+#include "Platform/Windows/Help.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 
@@ -13,7 +13,9 @@ constexpr int32_t kTabSize = 36, kFirstTabLeft = 10, kBelowTabs = 5;
 
 } // namespace
 
-Tabs::Tabs(Object* parent, const Attributes& attributes) : NativeControl(parent, attributes) { attributes.read("rows", mostRows); }
+Tabs::Tabs(Object* parent, const Attributes& attributes) : NativeControl(parent, attributes) {
+    attributes.read("rows", mostRows);
+}
 
 void Tabs::create() {
     createPane();
@@ -40,7 +42,8 @@ int Tabs::tabCount() const { return std::min(CBrushSelector::getInstance()->GetC
 
 Rect Tabs::tabRect(int index) const {
     const Rect all = getWindowBounds();
-    return {all.left + kFirstTabLeft + index % tabsInRow() * kTabSize, all.top + index / tabsInRow() * kTabSize, kTabSize, kTabSize};
+    return {all.left + kFirstTabLeft + index % tabsInRow() * kTabSize, all.top + index / tabsInRow() * kTabSize,
+            kTabSize, kTabSize};
 }
 
 Rect Tabs::getContainerRect() const {
@@ -52,7 +55,8 @@ Rect Tabs::getContainerRect() const {
 int Tabs::tabAt(EventRef mouseEvent) const {
     const auto where = EventParameter<Point>(mouseEvent, kEventParamWindowMouseLocation, typeQDPoint);
     const Rect first = tabRect(0);
-    const int column = (where.h - first.left) / kTabSize, index = (where.v - first.top) / kTabSize * tabsInRow() + column;
+    const int column = (where.h - first.left) / kTabSize,
+              index = (where.v - first.top) / kTabSize * tabsInRow() + column;
     return where.v >= first.top && column >= 0 && column < tabsInRow() && index < tabCount() ? index : -1;
 }
 
@@ -93,7 +97,8 @@ void Tabs::onDraw() const {
     for (int index = 0; index < tabCount(); ++index) {
         const ::Rect tab = tabRect(index).getMacRect();
         if (index == selectedTab) Look::roundRect(tab, kCorner, Look::colours().accent);
-        if (const NativePicture* icon = CBrushSelector::getInstance()->GetPreview(index)) Mac::drawImage(tab, icon->GetPicture());
+        if (const NativePicture* icon = CBrushSelector::getInstance()->GetPreview(index))
+            Mac::drawImage(tab, icon->GetPicture());
     }
 }
 

@@ -61,7 +61,9 @@ Mac::Button* Brush_MRU::makeButton() {
 
 // --- The buttons
 
-int Brush_MRU::slotCount() const { return pitch() > 0 ? std::max(0, (bounds.height - 2 * yInset - yOffset) / pitch() - 1) : 0; }
+int Brush_MRU::slotCount() const {
+    return pitch() > 0 ? std::max(0, (bounds.height - 2 * yInset - yOffset) / pitch() - 1) : 0;
+}
 
 Brush_MRU::Shown Brush_MRU::share(int slots, int recent, int favorites) {
     favorites = std::min(favorites, std::max(0, slots - 1));
@@ -135,7 +137,10 @@ void Brush_MRU::onDraw() const {
     ::Rect area = controlRect();
     Look::fill(area, colours.panel);
     area.top = static_cast<int16_t>(area.bottom - favoritesHeight());
-    Look::outline(area, kCorner, drawerDrag ? 2 : 1, drawerDrag ? colours.accent : drawerOpen ? colours.quiet : colours.line);
+    Look::outline(area, kCorner, drawerDrag ? 2 : 1,
+                  drawerDrag   ? colours.accent
+                  : drawerOpen ? colours.quiet
+                               : colours.line);
 }
 
 // Also in the middle of a drag, when no update comes.
@@ -172,7 +177,9 @@ std::optional<int> Brush_MRU::indexInFavorites(DragRef drag) const {
     const Rect all = Mac::toGlobal(getWindowRef(), getWindowBounds());
     const int32_t depth = where.v - (all.top + all.height - favoritesHeight());
     const int32_t removeButton = showsAddIcon ? 0 : pitch();
-    if (where.h <= all.left || where.h >= all.left + all.width || depth <= 0 || depth >= favoritesHeight() - removeButton) return {};
+    if (where.h <= all.left || where.h >= all.left + all.width || depth <= 0 ||
+        depth >= favoritesHeight() - removeButton)
+        return {};
     int count = 0;
     for (int i = 0; i < shown.favorites && yInset + i * pitch() < depth; ++i)
         count += i != dropIndex;

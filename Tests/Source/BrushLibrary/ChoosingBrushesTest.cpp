@@ -190,7 +190,8 @@ TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
     item.key = MacRomanFromUTF8("\"Café\" & <co>");
     item.locked = true;
     item.brush.dab_type = DabType::Captured;
-    const std::string dab_file = compute_variant_path({brush_library_name, item.brush_style, item.key}, VariantFile::PenPicture, ContentDomain::User);
+    const std::string dab_file = compute_variant_path({brush_library_name, item.brush_style, item.key},
+                                                      VariantFile::PenPicture, ContentDomain::User);
     std::vector<uint8_t> dab(58), restored;
     std::iota(dab.begin(), dab.end(), 200);
     ASSERT_EQ(ReplaceFileContents(dab_file, dab), noErr);

@@ -21,8 +21,9 @@ protected:
 } // namespace
 
 TEST_F(ColourSets, ReadWhatPeopleWriteAndWriteOneForm) {
-    ASSERT_TRUE(read_color_set(File("r : 300 , g : -4 , b : 7\r\rR:1,G:2,B:3 AR:9,AG:8,AB:7 HV:0.5,SV:0,VV:0.25 Arctic Blue\r"
-                                    "R:4,G:5,B:6 Arctic\rWIDTH 0\rCOLS 3\r")));
+    ASSERT_TRUE(
+        read_color_set(File("r : 300 , g : -4 , b : 7\r\rR:1,G:2,B:3 AR:9,AG:8,AB:7 HV:0.5,SV:0,VV:0.25 Arctic Blue\r"
+                            "R:4,G:5,B:6 Arctic\rWIDTH 0\rCOLS 3\r")));
     EXPECT_EQ(color_set_text(), "ROWS 10\nCOLS 3\nWIDTH 1\nHEIGHT 32\nTEXTHEIGHT 18\nMODIFIED 0\nSPACING 2\n"
                                 "R: 255, G:000, B:007 HV:0.00, SV:0.00, VV:0.00 \n"
                                 "R: 001, G:002, B:003 HV:0.50, SV:0.00, VV:0.25 Arctic Blue\n"

@@ -21,8 +21,8 @@ protected:
     // A palette of 300 by 100 whose content begins at 100, 100 on the screen.
     static Object& Build(const std::string& children, const std::string& attributes = "") {
         const auto path = std::filesystem::temp_directory_path() / ("layout" + std::to_string(getpid()) + ".xml");
-        std::ofstream(path) << "<layout><palette x='100' y='100' width='300' height='100' visible='true' " << attributes << '>'
-                            << children << "</palette></layout>";
+        std::ofstream(path) << "<layout><palette x='100' y='100' width='300' height='100' visible='true' " << attributes
+                            << '>' << children << "</palette></layout>";
         EXPECT_TRUE(ItemFactory::instance()->load(TQzStringUTF8::FromUTF8(path.string())));
         std::filesystem::remove(path);
         NotifyLayouts(Messages::kApplication_FinishedLoading);
@@ -84,7 +84,8 @@ TEST_F(Layout, AFlyoutShowsItsChosenMemberAndClosesAtAClickElsewhere) {
     DataSource<bool> ticked("ticked", false);
     std::string members;
     for (const char* id : {"0", "1", "2"})
-        members += std::string("<button style='small' image-button-type='iconic' data-source='choice' command-id='") + id + "'/>";
+        members += std::string("<button style='small' image-button-type='iconic' data-source='choice' command-id='") +
+                   id + "'/>";
     const Object& palette = Build("<flyout x='0' y='0' data-source='choice'>" + members +
                                   "</flyout><checkbox x='140' y='70' data-source='ticked'/>");
     auto& flyout = Child<Flyout>(palette, 0);
@@ -104,7 +105,8 @@ TEST_F(Layout, AFlyoutShowsItsChosenMemberAndClosesAtAClickElsewhere) {
 
 TEST_F(Layout, SliderAndFieldKeepOneValue) {
     DataSource<Fixed> value("value", 0);
-    const Object& palette = Build("<slider x='0' y='0' width='140' height='20' edit='true' max='10' step='0.5' data-source='value'/>");
+    const Object& palette =
+        Build("<slider x='0' y='0' width='140' height='20' edit='true' max='10' step='0.5' data-source='value'/>");
     const auto& field = Child<MaskedEdit>(Child(palette, 0), 0);
     Click(50, 10);
     EXPECT_NEAR(value.getValue(), 5 * kFixedOne, kFixedOne / 8);
