@@ -44,16 +44,6 @@
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 #include "Source/FileIO/Printing/Separation.h"
-#include "Source/Palettes/InfoPalette.h"
-#include "Source/Palettes/Lists/ListBuddies.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/PackedPalettes.h"
-#include "Source/Palettes/PaletteLayout.h"
-#include "Source/Palettes/PaletteMode.h"
-#include "Source/Palettes/PaletteObject.h"
-#include "Source/Palettes/PaletteWindows.h"
-#include "Source/Palettes/ScoreCardPalettes.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/ListEditor.h"
@@ -218,36 +208,12 @@ canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), n
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 void page_setup(bool) {}
 void printloop(bool) {}
+std::optional<PrintedPage> current_printed_page() { return std::nullopt; }
 void printable_color_check(uint32_t*) {}
 bool separation_setup(const unsigned char*) { return false; }
 void separation_terminate() {}
 
 // Palettes
-void InfoPal_SetSelRect(Rect) {}
-void set_obj_with_focus(palette_obj*) {}
-int16_t CScoreCardMgr::GetCount() { return 0; }
-score_card_object* CScoreCardMgr::GetAt(int16_t) { return nullptr; }
-int16_t InfoPal_GetRGBMode() { return 0; }
-int16_t InfoPal_GetPreviewMode() { return 0; }
-void InfoPal_SetMousePt(Point) {}
-void save_interface_data(int16_t, const std::string&, ResType) {}
-bool palettes_hidden = false;
-void hide_palettes(bool) {}
-void show_palettes(bool) {}
-void end_palettes_hidden() {}
-PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
-    static PaletteModeVisibilityHandler handler;
-    return handler;
-}
-bool PaletteModeVisibilityHandler::isVisible() const { return true; }
-bool palette_mode_wants_source() { return false; }
-void deactivate_obj_with_focus() {}
-void idle_obj_with_focus() {}
-int palette_visibility(int16_t) { return 2; }
-void show_tool_controls(int16_t, int16_t) {}
-palette_obj* get_obj_with_focus() { return nullptr; }
-bool key_to_obj_with_focus(const EventRecord&) { return false; }
-void reset_show_hide_score_card(int16_t, unsigned char*) {}
 
 // PluginHost
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -430,12 +396,10 @@ PENDING_COMMAND(CMDCapturePattern)
 PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
-PENDING_COMMAND(CMDCleanUpPalettes)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDColorMask)
 PENDING_COMMAND(CMDCommitPluginFloater)
-PENDING_COMMAND(CMDCompactColors)
 PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
@@ -458,21 +422,12 @@ PENDING_COMMAND(CMDFeatherMask)
 PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFineArtPrints)
 PENDING_COMMAND(CMDFloaterLayerMaskAttr)
-PENDING_COMMAND(CMDFloatersToggleLargeThumbnailMode)
-PENDING_COMMAND(CMDFloatersToggleMediumThumbnailMode)
-PENDING_COMMAND(CMDFloatersToggleNoThumbnailMode)
-PENDING_COMMAND(CMDFloatersToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImageListMode)
 PENDING_COMMAND(CMDImageThumbMode)
 PENDING_COMMAND(CMDImportLook)
-PENDING_COMMAND(CMDInfoPreviewCanvas)
-PENDING_COMMAND(CMDInfoPreviewLayout)
-PENDING_COMMAND(CMDInfoRGBActual)
-PENDING_COMMAND(CMDInfoRGBHex)
-PENDING_COMMAND(CMDInfoRGBPercentage)
 PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDKeyEnd)
@@ -486,10 +441,6 @@ PENDING_COMMAND(CMDMakeMixerColorSet)
 PENDING_COMMAND(CMDMakeNozzleFromGroup)
 PENDING_COMMAND(CMDMakeNozzleFromMovie)
 PENDING_COMMAND(CMDMaskAttributes)
-PENDING_COMMAND(CMDMasksMenuToggleLargeThumbnailMode)
-PENDING_COMMAND(CMDMasksMenuToggleMediumThumbnailMode)
-PENDING_COMMAND(CMDMasksMenuToggleNoThumbnailMode)
-PENDING_COMMAND(CMDMasksMenuToggleSmallThumbnailMode)
 PENDING_COMMAND(CMDMatchPalette)
 PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDNewLook)
@@ -540,26 +491,11 @@ PENDING_COMMAND(CMDSketch)
 PENDING_COMMAND(CMDSoften)
 PENDING_COMMAND(CMDSourceImageSelectImage)
 PENDING_COMMAND(CMDSourceImageUseOpenImage)
-PENDING_COMMAND(CMDStandardColors)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDTearOffMenu)
-PENDING_COMMAND(CMDToggleAutoPaint)
-PENDING_COMMAND(CMDToggleBrushesPalette)
 PENDING_COMMAND(CMDToggleColorManagement)
-PENDING_COMMAND(CMDToggleColorWheel)
-PENDING_COMMAND(CMDToggleControlsPalette)
-PENDING_COMMAND(CMDToggleCustomPalette)
-PENDING_COMMAND(CMDToggleGeneral)
 PENDING_COMMAND(CMDToggleLayerMarquee)
-PENDING_COMMAND(CMDToggleLayers)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
-PENDING_COMMAND(CMDTogglePalettes)
-PENDING_COMMAND(CMDToggleQuickGuide)
-PENDING_COMMAND(CMDToggleRestoration)
-PENDING_COMMAND(CMDToggleSize)
-PENDING_COMMAND(CMDToggleSourceImageCard)
-PENDING_COMMAND(CMDToggleToolsPalette)
-PENDING_COMMAND(CMDToggleUnderpainting)
 PENDING_COMMAND(CMDToggleUseStrokeData)
 PENDING_COMMAND(CMDUnderpaintingApply)
 PENDING_COMMAND(CMDUnderpaintingReset)

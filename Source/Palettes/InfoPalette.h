@@ -1,9 +1,21 @@
-// The Info palette: the place of the pointer, the colour under it and a small view of the document.
+// The Info card: a small view of the document, its size, the place of the pointer, the rectangle that is dragged, and the
+// colour under the dropper.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
-void InfoPal_SetMousePt(Point picture); // shown with the next refresh
+// Both show with the next refresh.
+void InfoPal_SetMousePt(Point picture);
 void InfoPal_SetSelRect(Rect picture);
-int16_t InfoPal_GetRGBMode();     // 0 values, 1 percentages, 2 hexadecimal
-int16_t InfoPal_GetPreviewMode(); // 0 the canvas, 1 its layout
+
+namespace InfoRGBMode {
+enum : int16_t { Values, Percent, Hexadecimal };
+}
+int16_t InfoPal_GetRGBMode();
+void InfoPalSetRGBMode(int16_t mode);
+
+namespace InfoPreviewMode {
+enum : int16_t { Canvas, Page };
+}
+int16_t InfoPal_GetPreviewMode();
+void InfoPal_SetPreviewMode(int16_t mode);

@@ -52,8 +52,8 @@ bool palette_wheel(Point global, int lines);
 
 void change_palette_state(palette* p, int16_t id, bool toFront);
 void temp_switch_palette_states(palette* p); // between its two sizes
-// Shows a tool's controls in the property bar, with a choice in their first group (-1: none).
-void show_tool_controls(int16_t state, int16_t choice);
+// Shows a tool's controls in the property bar, with a choice in one of their groups (-1: none).
+void show_tool_controls(int16_t state, int16_t choice, size_t group = 0);
 // Of the state's controls in a hilite group. Flat colours show it up to `split`.
 void update_hilite(palette_state* state, int16_t group, int16_t split, bool on, bool redraw);
 

@@ -132,11 +132,12 @@ void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redr
     ForEach(category, [=](palette_obj& control) { control.Enable(enable, redraw); });
 }
 
+constexpr int kAway = 10000;
+bool is_put_away(const palette_obj& control) { return control.draw_rect.left >= kAway / 2; }
+
 void show_hide_objects_in_updt_cat(bool show, int16_t category, bool redraw) {
-    constexpr int kAway = 10000;
     ForEach(category, [=](palette_obj& control) {
-        const bool shown = control.draw_rect.left < kAway / 2;
-        if (show == shown) return;
+        if (show != is_put_away(control)) return;
         control.Refresh(control.draw_rect, false);
         control.translate(show ? -kAway : kAway, 0);
         control.Update(redraw);

@@ -25,6 +25,7 @@ void update_pixel_dispatcher(int16_t category, uint32_t rgb, bool redraw);
 
 void enable_disable_objects_in_updt_cat(bool enable, int16_t category, bool redraw);
 void show_hide_objects_in_updt_cat(bool show, int16_t category, bool redraw);
+bool is_put_away(const struct palette_obj& control); // by that
 void set_slider_title_in_updt_cat(int16_t category, const unsigned char* title);
 void set_slider_tt_in_updt_cat(int16_t category, const unsigned char* tip);
 

@@ -8,6 +8,7 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/Palettes/PaletteWindows.h"
 
 namespace {
 
@@ -63,6 +64,7 @@ OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
     Monitors::instance().recalculate();
     NotifyLayouts(Tessary::Umbrane::Framework::Messages::kMainFrame_Resize);
     insure_palettes_visibility();
+    palettes_follow_screen();
     fit_edit_windows();
     return noErr;
 }

@@ -108,10 +108,8 @@ void SuspendOrResume(const EventRecord& event) {
         return;
     }
     if (active_layer && (event.message & convertClipboardFlag)) update_private_scrap();
-    if (active_layer)
-        show_palettes(false);
-    else
-        hide_palettes(false);
+    // The palettes lie within the program's one window, in nobody's way: they stay.
+    dispose_global_tool_tip();
     ActivateCurrentDocument(active_layer);
 }
 
@@ -320,9 +318,10 @@ OSStatus MenuOpens(EventHandlerCallRef, EventRef event, void*) {
 }
 
 OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
-    HandleMouseWheel(EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint),
-                     EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32),
-                     EventParameter<int32_t>(event, kEventParamMouseWheelDelta, typeSInt32),
+    const auto where = EventParameter<Point>(event, kEventParamMouseLocation, typeQDPoint);
+    const auto notches = EventParameter<int32_t>(event, kEventParamMouseWheelDelta, typeSInt32);
+    if (palette_wheel(where, -notches)) return noErr;
+    HandleMouseWheel(where, EventParameter<uint32_t>(event, kEventParamKeyModifiers, typeUInt32), notches,
                      EventParameter<uint16_t>(event, kEventParamMouseWheelAxis, typeMouseWheelAxis));
     return noErr;
 }

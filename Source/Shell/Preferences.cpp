@@ -15,6 +15,7 @@
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 
 prefs_record prefs;
 prefs_libs prefs_libraries;
@@ -243,6 +244,7 @@ int16_t load_undo_levels() {
 void write_quit_data() {
     const ResUpdateScope together;
     save_interface_data(2, "Palette Default Locations", 'PLOC');
+    CThumbListSettings::GetThumbListSettings()->WriteSettings();
     const auto levels = static_cast<uint8_t>(max_undo_vector);
     WriteRecord('UNPR', 0, {&levels, 1}, "Undo Max Level");
     update_color_prefs();

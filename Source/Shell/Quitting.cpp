@@ -26,6 +26,7 @@
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/Spooler.h"
+#include "Source/Palettes/PaletteWindows.h"
 
 bool can_quit = false;
 
@@ -67,6 +68,7 @@ void clean_up() {
 
 void finalize_statics() {
     Tessary::Umbrane::Framework::ItemFactory::shutdown();
+    dispose_all_palettes();
     SavedSFState::finalize();
     CSCKManager::FinalizeSCKManager();
     CStringSubstitution::shutdown();

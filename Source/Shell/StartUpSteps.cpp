@@ -26,6 +26,7 @@
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
+#include "Source/Palettes/PackedPalettes.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ constexpr StartUpStep kSteps[] = {
     {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
+    {"palettes", Do<init_palettes>},
 };
 
 } // namespace

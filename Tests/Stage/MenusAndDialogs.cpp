@@ -93,3 +93,8 @@ void ClickItem(Stage& stage, StageWords& words) {
 StageVerb FindMenuOrDialogVerb(const std::string& word) {
     return word == "menu" ? ChooseMenu : word == "item" ? ClickItem : nullptr;
 }
+
+void ChooseInOpenMenu(Stage& stage, MenuRef menu, const std::string& title) {
+    if (!menu) throw StageFailure{"there is no menu"};
+    ChooseItem(stage, menu, {title}, true);
+}

@@ -120,3 +120,5 @@ private:
 
 // Verbs of menus and dialogs; null for other words.
 StageVerb FindMenuOrDialogVerb(const std::string& word);
+// In a menu that is open, with its first item chosen.
+void ChooseInOpenMenu(Stage& stage, struct Menu* menu, const std::string& title);

@@ -13,6 +13,7 @@
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
+#include "Tests/Stage/PaletteVerbs.h"
 
 namespace {
 
@@ -56,7 +57,7 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
 constexpr NamedVerb kVerbs[] = {
     {"colour", TakeColours},        {"brush", TakeBrush},     {"new", NewPicture},
     {"discard", Discard},           {"layers", ChooseLayers}, {"start", StartRoundTrip},
-    {"round-trip", CheckRoundTrip},
+    {"round-trip", CheckRoundTrip}, {"control", WorkControl}, {"pick", PickItem}, {"card", ShowCard}, {"bare", HidePalettes},
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Tools/ResourceMaker/Records.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
+#include "Tools/ResourceMaker/Palettes.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -24,6 +25,7 @@ struct Target {
     std::map<std::pair<OSType, int16_t>, std::string> places;
     std::map<int16_t, StringList> lists;
     std::optional<Output> output;
+    std::optional<PaletteMaker> palettes;
 };
 
 std::string PlaceOf(const Element& e) { return e.file + ':' + std::to_string(e.line); }
@@ -83,28 +85,36 @@ int main(int argc, char** argv) {
             sound = false;
         }
     };
+    // Layouts need their icons.
+    std::stable_partition(argv + 2, argv + argc, [](std::string_view path) { return path.ends_with(".svg"); });
     for (int i = 2; i < argc; ++i)
         attempt([&] {
             sources.push_back(ReadSource(argv[i]));
             const Element& root = *sources.back();
-            root.Allow({"file"});
-            if (root.tag != "resources") throw Fault(root, "a source begins with <resources>");
+            if (root.tag != "svg") root.Allow({"file"});
             Target& target = targets[root.Attribute("file", "Umbrane")];
             if (!target.output) target.output.emplace();
             target.output->folder = std::filesystem::path(argv[i]).parent_path().string();
             target.output->add = [&](Record record, const Element& e) { AddRecord(target, std::move(record), e); };
+            if (!target.palettes) target.palettes.emplace(*target.output);
+            if (root.tag == "svg") return target.palettes->AddIcon(std::filesystem::path(argv[i]).stem().string(), root);
+            if (root.tag != "resources" && root.tag != "palettes") throw Fault(root, "a source begins with <resources> or <palettes>");
             for (const auto& entry : root.children)
                 attempt([&] {
-                    if (entry->tag == "strings") {
+                    if (root.tag == "palettes") {
+                        target.palettes->AddEntry(*entry);
+                    } else if (entry->tag == "strings") {
                         AddStrings(target, *entry);
                     } else if (!MakeRecords(*entry, *target.output)) {
                         throw Fault(*entry, "no such entry: " + entry->tag);
                     }
                 });
         });
-    for (auto& [name, target] : targets)
+    for (auto& [name, target] : targets) {
+        attempt([&] { target.palettes->Finish(); });
         for (const auto& [id, list] : target.lists)
             attempt([&] { FinishStrings(target, id, list); });
+    }
     if (!sound) return 1;
     for (const auto& [name, target] : targets)
         if (!WriteResourceFile(std::string(argv[1]) + '/' + name + ".rsrc", target.records, 'rsrc', 'KVPC')) {

@@ -222,8 +222,10 @@ private:
         return stamp_is_hard.getValue() ? ToolBrush::HardStamp : ToolBrush::SoftStamp;
     }
     void SwitchIn() override {
+        constexpr int16_t kStampControls = 13;
         reset_clone_points_on_brush_build = false;
         SubstitutedBrushTool::SwitchIn();
+        show_tool_controls(kStampControls, stamp_is_hard.getValue() ? 0 : 1, 1);
     }
     void SwitchOut() override {
         SubstitutedBrushTool::SwitchOut();

@@ -17,7 +17,7 @@ inline bool shows_control_points(int16_t id) {
 }
 void rec_new_mode(int16_t id);
 
-// By the place in the classic toolbox, 0 to 18; others do nothing.
+// By the place in the toolbox, 0 to 30; others do nothing.
 void set_tool_toolbox(int16_t position);
 void tool_double_click(int16_t position);
 

@@ -225,6 +225,9 @@ public:
     bool key_down_event(const EventRecord& event) override;
 
 private:
+    void Changed();
+    void Finish();
+
     slider* record;
     edit_text_object* field;
 };

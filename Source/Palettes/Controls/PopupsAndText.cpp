@@ -1,0 +1,180 @@
+#include "Source/Palettes/Controls/PopupsAndText.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Palettes/ControlNames.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
+
+namespace {
+
+template <class Part>
+void InstallMenu(menu_control<Part>& control, bool stuff) {
+    const int16_t id = control.menu_id = GetMenuIDFromMap(control.menu_id);
+    popup_install(&control.record, main_rsrcid, WindowRef(), &control.hit_rect, id, id > 0 ? GetMenuHandle(id) : nullptr,
+                  &control.item, false);
+    if (const auto& procedure = control_tables().stuffing_proc[control.update_category]; stuff && procedure)
+        procedure(&control.record);
+    control.AddRemoveUpdateTable(true);
+}
+
+int32_t PopUpBelow(MenuRef menu, WindowRef window, const Rect& local) {
+    const Rect place = global_rect(window, local);
+    return menu ? PopUpMenuSelect(menu, place.bottom, place.left, 0) : 0;
+}
+
+} // namespace
+
+// --- Pop-ups
+
+popup_object::popup_object(const packed_palette_obj& header, const packed_popup_object& part) : menu_control(header, part) {
+    InstallMenu(*this, bind_flag == -1);
+}
+
+bool popup_object::draw(Handle, const Rect&, int16_t pass) {
+    if (pass != DrawPass::Window) return false;
+    const bool enabled = record.enabled && !disabled;
+    if (show_label) draw_label(name, label_rect, enabled);
+    Str255 text = {};
+    if (RectWidthOf(button_rect) - 5 > RectHeightOf(button_rect)) GetString(text);
+    Look::popupButton(button_rect, UTF8FromPascal(text), {.active = enabled}, Look::panelFont());
+    return true;
+}
+
+bool popup_object::hit(const EventRecord& event) {
+    if (disabled || customizing_keys || tearing_off_menu) return false;
+    deactivate_obj_with_focus();
+    record.area = button_rect;
+    recheck_popup(&record, false); // others may show the same menu
+    if (popup_respond(&record)) run(command_name, event.modifiers);
+    return true;
+}
+
+void popup_object::translatedeep(int dh, int dv) {
+    OffsetRect(&button_rect, dh, dv);
+    OffsetRect(&label_rect, dh, dv);
+    record.area = button_rect;
+}
+
+void popup_object::IdealResize() {
+    const int top = draw_rect.top, bottom = top + Look::kPanelControlHeight, width = RectWidthOf(button_rect);
+    label_rect = make_rect(top, draw_rect.left, bottom, draw_rect.left + (show_label ? label_width(name) + 6 : 0));
+    hit_rect = button_rect = make_rect(top, label_rect.right, bottom, label_rect.right + width);
+    draw_rect = make_rect(top, label_rect.left, bottom, button_rect.right);
+}
+
+void popup_object::OnParentResize(int dh, int dv) {
+    const Rect before = draw_rect;
+    palette_obj::OnParentResize(dh, dv);
+    follow_parent(button_rect, dh, dv);
+    OffsetRect(&label_rect, draw_rect.left - before.left, draw_rect.top - before.top);
+}
+
+rect_picture_menu_object::rect_picture_menu_object(const packed_palette_obj& header,
+                                                   const packed_rect_picture_menu_object& part)
+    : menu_control(header, part), picture(control_picture(picture_id)) {
+    InstallMenu(*this, true);
+}
+
+bool rect_picture_menu_object::draw(Handle, const Rect&, int16_t pass) {
+    if (pass != DrawPass::Window) return false;
+    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, {.pressed = (flags & ControlFlag::Hilited) != 0}));
+    return true;
+}
+
+bool rect_picture_menu_object::hit(const EventRecord& event) {
+    deactivate_obj_with_focus();
+    flags |= ControlFlag::Hilited;
+    Update(true);
+    const int32_t choice = PopUpBelow(record.menu, window(), hit_rect);
+    flags &= ~ControlFlag::Hilited;
+    Update(true);
+    if (!choice) return true;
+    *record.selection = static_cast<int16_t>(choice);
+    if (NameToCommand(command_name) < 0)
+        do_menu(choice, static_cast<int16_t>(event.modifiers), this);
+    else if (!tearing_off_menu)
+        run(command_name, event.modifiers, choice);
+    return true;
+}
+
+// --- The strip of menus
+
+Rect menu_bar_object::title_rect(int index) const {
+    const int left = draw_rect.left + title_margin + index * title_spacing;
+    return make_rect(draw_rect.top, left, draw_rect.bottom - 1, left + title_spacing - 2);
+}
+
+bool menu_bar_object::draw(Handle, const Rect&, int16_t pass) {
+    if (pass != DrawPass::Window) return false;
+    Look::menuBarGround(draw_rect);
+    for (int i = 0; i < menu_count; ++i) {
+        Str255 title;
+        if (const MenuRef menu = GetMenuHandle(menu_ids[i])) draw_value(TextOf(GetMenuTitle(menu, title)), title_rect(i));
+    }
+    return true;
+}
+
+bool menu_bar_object::hit(const EventRecord& event) {
+    int count = menu_count;
+    while (count > 0 && !GetMenuHandle(menu_ids[count - 1]))
+        --count;
+    if (!count) return false;
+    deactivate_obj_with_focus();
+    const int index = std::clamp((event.where.h - title_rect(0).left) / title_spacing, 0, count - 1);
+    if (const int32_t choice = PopUpBelow(GetMenuHandle(menu_ids[index]), window(), title_rect(index)))
+        do_menu(choice, static_cast<int16_t>(event.modifiers), this);
+    return true;
+}
+
+// --- Labels
+
+text_object::text_object(const packed_palette_obj& header, const packed_text_object& part) : packed_control(header, part) {
+    AddRemoveUpdateTable(true);
+}
+
+bool text_object::draw(Handle, const Rect&, int16_t pass) {
+    if (pass == DrawPass::Window) draw_label(name, hit_rect, !disabled);
+    return pass == DrawPass::Window;
+}
+
+void text_object::IdealResize() {
+    // One that is told its text keeps the room that it has.
+    if (update_category.empty() && !name.empty()) hit_rect.right = static_cast<int16_t>(hit_rect.left + label_width(name));
+    hit_rect.bottom = static_cast<int16_t>(hit_rect.top + Look::kPanelControlHeight);
+    draw_rect = hit_rect;
+}
+
+void text_object::SetString(const unsigned char* text, bool redraw) {
+    name = TextOf(text); // drawing shortens it
+    Update(redraw);
+}
+
+// The format comes from a resource: it is printed only with exactly one conversion, of a number.
+void text_object::SetNumber(int32_t whole, double real, bool redraw) {
+    std::string rest = format;
+    for (size_t at; (at = rest.find("%%")) != rest.npos;)
+        rest.erase(at, 2);
+    if (std::ranges::count(rest, '%') != 1) return;
+    const size_t letter = rest.find_first_not_of("0123456789.+- #", rest.find('%') + 1);
+    if (letter == rest.npos || std::string_view("diuxXf").find(rest[letter]) == rest.npos) return;
+    char text[kLongestName + 1];
+    rest[letter] == 'f' ? std::snprintf(text, sizeof text, format.c_str(), real) : std::snprintf(text, sizeof text, format.c_str(), whole);
+    fix_decimal(text);
+    SetString(PStr(text), redraw);
+}
+
+int16_t interface_string_width(const unsigned char* text) { return static_cast<int16_t>(label_width(TextOf(text))); }
+
+bool interface_limit_length(unsigned char* text, int16_t width) {
+    if (interface_string_width(text) <= width) return false;
+    while (text[0] > 1 && interface_string_width(text) > width - label_width("..."))
+        --text[0];
+    SetPascal(text, std::string(TextOf(text)) + "...");
+    return true;
+}

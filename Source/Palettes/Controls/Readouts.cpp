@@ -1,0 +1,69 @@
+// The forms in which sliders and fields show their values, and the way back from what is typed.
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Palettes/Controls/Sliders.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double kOne = kFixedOne;
+
+void Print(unsigned char* text, const char* format, double number) {
+    char printed[64];
+    std::snprintf(printed, sizeof printed, format, number);
+    fix_decimal(printed);
+    SetPascal(text, printed);
+}
+
+int Whole(int64_t value) { return static_cast<int>((value + 0x8000) >> 16); }
+
+void angle_report_proc(int32_t value, unsigned char* text, bool withUnit) {
+    PascalFromUTF8(text, std::to_string(Whole(int64_t{value} * 3754925 / 65536)) + (withUnit ? "°" : ""));
+}
+void exp_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", 2 * std::exp(value / kOne)); }
+void int_report_proc(int32_t value, unsigned char* text, bool) { NumToString(Whole(value), text); }
+void resat_taper_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", std::exp(value / kOne)); }
+void exp_report_proc_2(int32_t value, unsigned char* text, bool) { Print(text, "%.2f", std::exp(value / kOne)); }
+void radius_log_report_proc(int32_t value, unsigned char* text, bool withUnit) {
+    trimmed_percent_report_proc(value - kFixedOne, text, withUnit);
+}
+
+Fixed Rounded(double number) { return static_cast<Fixed>(std::clamp(number * kOne + 0.5, double{INT32_MIN}, double{INT32_MAX})); }
+// Nothing has the logarithm of 0: it gives the lowest value there is.
+Fixed Logarithm(double number) { return number > 0 ? Rounded(std::log(number)) : INT32_MIN; }
+
+} // namespace
+
+SliderReport sldr_reportproc_dispatcher(int16_t kind) {
+    constexpr SliderReport kReports[] = {angle_report_proc,       exp_report_proc,   f41_report_proc,
+                                         f42_report_proc,         f43_report_proc,   int_report_proc,
+                                         trimmed_percent_report_proc, resat_taper_report_proc, exp_report_proc_2,
+                                         radius_log_report_proc,  integer_pixels_report_proc};
+    return kind >= Readout::Degrees && kind <= Readout::Pixels ? kReports[kind - Readout::Degrees] : nullptr;
+}
+
+std::optional<Fixed> readout_to_value(int16_t kind, double typed, bool inSlider) {
+    const double whole = inSlider ? std::trunc(typed) : typed;
+    switch (kind) {
+    case Readout::Degrees:
+        return Rounded(typed / 57.29577951308232);
+    case Readout::Diameter:
+        return Logarithm(typed / 2);
+    case Readout::OneDecimal:
+    case Readout::TwoDecimals:
+    case Readout::ThreeDecimals:
+        return Rounded(typed);
+    case Readout::Whole:
+    case Readout::Pixels:
+        return Rounded(whole);
+    case Readout::Percent:
+        return Rounded(whole) / 100;
+    case Readout::Exponent:
+    case Readout::FineExponent:
+        return Logarithm(typed);
+    case Readout::PercentAboveOne:
+        return Rounded(whole) / 100 + kFixedOne;
+    }
+    return inSlider ? std::nullopt : std::optional(Rounded(typed));
+}

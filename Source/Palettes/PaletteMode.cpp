@@ -1,0 +1,102 @@
+#include "Source/Palettes/PaletteMode.h"
+
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/Framework/StringTable.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/ColourVariability.h"
+
+using namespace Tessary::Umbrane::Framework;
+
+namespace {
+
+constexpr int32_t kAboveBin = 25, kDockedWidth = 216;
+
+// Null when the program has no cards for it.
+palette* PaletteOfMode(int16_t mode) {
+    if (!mode) return CPaletteMgr::GetAt(PaletteNumber::FirstWithCards);
+    const score_card_object* card = CScoreCardMgr::GetAt(CardNumber::SourceImage);
+    return card ? card->owner : nullptr;
+}
+
+template <class T>
+DataSource<T>* FindSource(const char* name) {
+    return dynamic_cast<DataSource<T>*>(DataSourceRegistry::instance().find(name));
+}
+
+} // namespace
+
+PaletteModeTabHandler& PaletteModeTabHandler::instance() {
+    static PaletteModeTabHandler handler;
+    return handler;
+}
+
+PaletteModeTabHandler::PaletteModeTabHandler() : source(DataSourceNames::kTabModeSource, kPainting) {
+    source.registerForChangeNotifications(this, false);
+}
+
+void PaletteModeTabHandler::setPaletteMode(int16_t mode) {
+    *source.address() = PaletteOfMode(mode) ? mode : int16_t{kPainting};
+    source.notify();
+}
+
+void PaletteModeTabHandler::show(const palette* docked) { setPaletteMode(docked == PaletteOfMode(kPainting) ? kPainting : kAutoPainting); }
+
+void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
+    const int16_t mode = source;
+    ShowHidePaletteWindow(PaletteOfMode(!mode), false, true, false);
+    ShowHidePaletteWindow(PaletteOfMode(mode), true, true, false);
+    PaletteModeVisibilityHandler::instance().setVisible(true);
+    if (std::exchange(applied, mode) != mode) set_clone_sample(mode != kPainting);
+    BinPosition::instance().update();
+    prefs.palette_mode = static_cast<uint16_t>(mode);
+}
+
+bool palette_mode_wants_source() {
+    return PaletteModeTabHandler::instance().getPaletteMode() == PaletteModeTabHandler::kAutoPainting;
+}
+
+PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
+    static PaletteModeVisibilityHandler handler;
+    return handler;
+}
+
+PaletteModeVisibilityHandler::PaletteModeVisibilityHandler()
+    : source(DataSourceNames::kPaletteModeVisibilitySource, true), tooltip(DataSourceNames::kPalettesOpenCloseButtonTooltip, {}) {
+    source.registerForChangeNotifications(this, false);
+}
+
+void PaletteModeVisibilityHandler::updateTooltip() {
+    const std::wstring section = L"Toolbox Tooltips", key = isVisible() ? L"Close Palettes" : L"Open Palettes";
+    tooltip = String::Table::instance()->getString(section, key);
+}
+
+void PaletteModeVisibilityHandler::onSourceChanged(const IDataSource*) {
+    const int16_t mode = PaletteModeTabHandler::instance().getPaletteMode();
+    ShowHidePaletteWindow(PaletteOfMode(!mode), false, true, false);
+    ShowHidePaletteWindow(PaletteOfMode(mode), isVisible(), true, false);
+    if (auto* width = FindSource<int32_t>(DataSourceNames::kDockedPalettesWidth)) *width = isVisible() ? kDockedWidth : 0;
+    updateTooltip();
+    adjust_docking_windows();
+    UmbrDocWindow::UpdateMaximizedWindows();
+    if (const auto* background = FindSource<int16_t>(DataSourceNames::kBackgroundWindowSource)) background->notify();
+}
+
+void toggle_all_palettes() {
+    PaletteModeVisibilityHandler& handler = PaletteModeVisibilityHandler::instance();
+    handler.setVisible(!handler.isVisible());
+}
+
+BinPosition& BinPosition::instance() {
+    static BinPosition position;
+    return position;
+}
+
+BinPosition::BinPosition() : DataSource(DataSourceNames::kDockedPalettesHeight, kAboveBin) {}
+
+void BinPosition::update() {
+    const palette* p = PaletteOfMode(PaletteModeTabHandler::instance().getPaletteMode());
+    if (is_palette_visible(p)) setValue(p->height / 2 + kAboveBin);
+}

@@ -1,0 +1,122 @@
+// Where palettes lie on the screen: docked at its edges, and snapped to each other.
+#include "Source/DocumentView/Monitors.h"
+#include "Source/Palettes/PackedPalettes.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/StartUp.h"
+
+namespace {
+
+constexpr int kDockTop = 51; // below the screen's top
+constexpr int kMargin = 8;
+
+palette* PaletteOfCard(int16_t number) {
+    const score_card_object* card = CScoreCardMgr::GetAt(number);
+    return card ? card->owner : nullptr;
+}
+
+// Docked cards lie directly on the ground; all others have a strip to move and close them by.
+void DockOrFloat(palette* p, const Rect& screen) {
+    const Rect content = palette_bounds(p);
+    if (!is_docked(p)) {
+        ChangeWindowAttributes(p->window, kWindowCloseBoxAttribute, kWindowNoShadowAttribute);
+        return MoveWindow(p->window, content.left, content.top, false);
+    }
+    ChangeWindowAttributes(p->window, kWindowNoShadowAttribute, kWindowCloseBoxAttribute);
+    MoveWindow(p->window, static_cast<int16_t>(screen.right - 1 - p->width), static_cast<int16_t>(screen.top + kDockTop), false);
+}
+
+} // namespace
+
+bool is_docked(const palette* p) {
+    return p && (p == PaletteOfCard(CardNumber::Colour) || p == PaletteOfCard(CardNumber::SourceImage) ||
+                 p->number == PaletteNumber::FirstWithCards);
+}
+
+void adjust_docking_windows() {
+    const Rect screen = Monitors::instance().getMain(false);
+    int left = screen.left;
+    if (const palette* brushes = CPaletteMgr::GetAt(PaletteNumber::Brushes)) {
+        MoveWindow(brushes->window, screen.left, screen.top, false);
+        if (is_palette_visible(brushes)) left += brushes->width;
+    }
+    if (const palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls)) {
+        MoveWindow(bar->window, static_cast<int16_t>(left), screen.top, false);
+        resize_property_bar(std::max<int>(get_property_bar_width(), screen.right - left));
+    }
+    for (palette* p : all_palettes())
+        if (p->flags & PaletteFlag::ScoreCards) DockOrFloat(p, screen);
+}
+
+Point default_palette_place(const palette* p) {
+    constexpr int kCascade = 18;
+    const Rect screen = Monitors::instance().getMain(false);
+    const int order = std::max(0, p->number - PaletteNumber::FirstWithCards - 2);
+    const bool tools = p->number == PaletteNumber::Tools;
+    Point place;
+    SetPt(&place, tools ? screen.left + kMargin : screen.right - (2 + order % 3) * (p->width + inter_window_h_gap) - kMargin,
+          screen.top + kDockTop + palette_top_structure_height + order / 3 * kCascade);
+    return place;
+}
+
+Rect palette_margins() {
+    const Rect screen = Monitors::instance().getMain(false);
+    Rect margins;
+    for (const palette* p : all_palettes()) {
+        if (!is_palette_visible(p)) continue;
+        const Rect r = palette_bounds(p);
+        if (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls) margins.top = kDockTop - 1;
+        if (p->number == PaletteNumber::Tools && r.left < screen.left + p->width) margins.left = static_cast<int16_t>(r.right + kMargin - screen.left);
+        if (is_docked(p)) margins.right = static_cast<int16_t>(screen.right - r.left + kMargin);
+    }
+    return margins;
+}
+
+void palettes_follow_screen() {
+    adjust_docking_windows();
+    for (palette* p : all_palettes())
+        if (p->flags & PaletteFlag::ScoreCards) score_card_relayout(p, nullptr);
+}
+
+// --- Snapping
+
+bool palettes_are_snapped_together(const palette* one, const palette* other) {
+    const Rect a = palette_bounds(one), b = palette_bounds(other);
+    const int across = palette_left_structure_width + palette_right_structure_width + inter_window_h_gap;
+    const int down = palette_top_structure_height + palette_bottom_structure_height + inter_window_v_gap;
+    return ((a.left == b.left || a.right == b.right) && (a.bottom + down == b.top || b.bottom + down == a.top)) ||
+           ((a.top == b.top || a.bottom == b.bottom) && (a.right + across == b.left || b.right + across == a.left));
+}
+
+std::vector<palette*> compute_palettes_already_snapped_to(palette* p) {
+    constexpr size_t kMost = 25;
+    std::vector<palette*> group{p};
+    for (size_t i = 0; i < group.size(); ++i)
+        for (palette* other : all_palettes())
+            if (group.size() < kMost && is_palette_visible(other) && !is_docked(other) &&
+                std::ranges::find(group, other) == group.end() && palettes_are_snapped_together(group[i], other))
+                group.push_back(other);
+    return group;
+}
+
+int16_t find_snap_borders(const Rect& r) {
+    const Rect screen = Monitors::instance().findBestMonitor(r);
+    const auto near = [](int a, int b, int16_t edge) { return std::abs(a - b) <= 2 ? edge : 0; };
+    return static_cast<int16_t>(near(r.left, screen.left, ScreenEdge::Left) | near(r.top, screen.top, ScreenEdge::Top) |
+                                near(r.right, screen.right, ScreenEdge::Right) | near(r.bottom, screen.bottom, ScreenEdge::Bottom));
+}
+
+void edge_snap(int16_t edges, Rect* r) {
+    const Rect screen = Monitors::instance().findBestMonitor(*r);
+    OffsetRect(r, edges & ScreenEdge::Right ? screen.right - r->right : edges & ScreenEdge::Left ? screen.left - r->left : 0,
+               edges & ScreenEdge::Bottom ? screen.bottom - r->bottom : edges & ScreenEdge::Top ? screen.top - r->top : 0);
+}
+
+void verify_onscreen(Rect* r, int16_t edges) {
+    edge_snap(edges, r);
+    r->top -= palette_top_structure_height; // the strip by which it is moved stays in reach
+    Monitors::instance().fitRectToScreen(*r);
+    r->top += palette_top_structure_height;
+}

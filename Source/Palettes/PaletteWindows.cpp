@@ -1,0 +1,309 @@
+#include "Source/Palettes/PaletteWindows.h"
+
+#include "Source/DocumentView/Monitors.h"
+#include "Source/DocumentView/WindowControls.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/Buttons.h"
+#include "Source/Palettes/Controls/Pictures.h"
+#include "Source/Palettes/Controls/Sliders.h"
+#include "Source/Palettes/Lists/DropDownList.h"
+#include "Source/Palettes/PackedPalettes.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/StartUp.h"
+#include "Source/Shell/WindowObjects.h"
+
+#include <ranges>
+
+namespace {
+
+palette_obj* obj_with_focus = nullptr;
+
+// While a dialog is up, the toolbox takes no clicks but on its drawing areas.
+bool IsBlocked(const palette* p, const palette_obj* control) {
+    return in_moveable_modal && p->number == PaletteNumber::Tools && control->type != ControlType::DrawingArea;
+}
+
+palette_obj* ControlAt(const palette* p, Point where) {
+    const std::vector<palette_obj*> controls = p->shown_controls();
+    for (palette_obj* control : std::views::reverse(controls))
+        if (palette_obj* found = control->FindObject(where)) return found;
+    return nullptr;
+}
+
+class compiled_interface_object : public menu_window_object {
+public:
+    explicit compiled_interface_object(palette* itsPalette) : menu_window_object(kCompiledInterfaceObject), p(itsPalette) {}
+
+    void update_event(const EventRecord&) override {
+        Region dirty;
+        GetPortVisibleRegion(GetWindowPort(window), &dirty);
+        draw_palette(p, &dirty.bounds(), 0);
+    }
+    void mouse_down_event(const EventRecord& event) override {
+        UpdateToolTip(event);
+        palette_to_front(window);
+        palette_mouse_down(p, event);
+    }
+    void track_cursor(const EventRecord& event) override {
+        UpdateToolTip(event);
+        palette_obj* control = ControlAt(p, event.where);
+        const int cursor = !control ? kArrowCursor : IsBlocked(p, control) ? int{kNotNowCursor} : control->GetCursor(event);
+        Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
+    }
+    void go_away() override {
+        ShowHidePaletteWindow(p, false, true, false);
+        was_shown = false;
+    }
+    void show_hide(bool show) override { ShowHidePaletteWindow(p, show, false, false); }
+    void window_menu() override {
+        if (IsWindowVisible(window)) return go_away();
+        if (palettes_hidden) end_palettes_hidden();
+        ShowHidePaletteWindow(p, true, true, false);
+        was_shown = true;
+        palette_to_front(window);
+    }
+    void zoom(bool) override { temp_switch_palette_states(p); }
+    void drag(const EventRecord& event) override {
+        const std::vector<palette*> group = compute_palettes_already_snapped_to(p);
+        const Rect before = palette_bounds(p);
+        window_object::drag(event);
+        p->flags &= ~PaletteFlag::MovedUp;
+        const Rect after = palette_bounds(p);
+        if (!(event.modifiers & shiftKey)) return;
+        for (const palette* other : group | std::views::drop(1)) {
+            const Rect moved = offset_rect(palette_bounds(other), after.left - before.left, after.top - before.top);
+            MoveWindow(other->window, moved.left, moved.top, false);
+        }
+    }
+
+private:
+    void UpdateToolTip(const EventRecord& event) {
+        static ToolTipTimer timer(4);
+        if (timer.IsDue(event)) set_global_tool_tip(show_tool_tip(p, event.where));
+    }
+
+    palette* p;
+};
+
+struct Entry {
+    std::unique_ptr<palette> p;
+    std::unique_ptr<compiled_interface_object> object; // of the window that was made for it
+};
+
+// Emptied when the program quits; what is left after a failed start stays.
+std::map<int16_t, Entry>& Entries() {
+    static auto& entries = *new std::map<int16_t, Entry>;
+    return entries;
+}
+
+void SizeToState(palette* p) {
+    const palette_size& size = p->state ? static_cast<palette_size&>(*p->state) : *p;
+    const bool taller = size.zoomed && size.alternate_height > 0 && size.alternate_height != size.height;
+    const bool wider = size.zoomed && !taller && size.alternate_width > 0;
+    SizeWindow(p->window, wider ? size.alternate_width : size.width, taller ? size.alternate_height : size.height, true);
+    Rect all;
+    InvalWindowRect(p->window, GetWindowPortBounds(p->window, &all));
+}
+
+void ShowStateControls(const palette* p, bool show) {
+    if (!p->state) return;
+    if (!show && obj_with_focus && obj_with_focus->state == p->state) deactivate_obj_with_focus();
+    for (palette_obj* control : p->state->controls.Items())
+        control->ShowHide(show);
+}
+
+} // namespace
+
+// --- The palettes
+
+palette* CPaletteMgr::GetAt(int16_t number) {
+    const auto found = Entries().find(number);
+    return found == Entries().end() ? nullptr : found->second.p.get();
+}
+
+palette* CPaletteMgr::SetAt(int16_t number, std::unique_ptr<palette> p) {
+    DisposePalette(GetAt(number));
+    p->number = number;
+    return (Entries()[number].p = std::move(p)).get();
+}
+
+int16_t CPaletteMgr::GetCount() { return Entries().empty() ? 0 : static_cast<int16_t>(Entries().rbegin()->first + 1); }
+
+std::vector<palette*> all_palettes() {
+    std::vector<palette*> all;
+    for (const auto& [number, entry] : Entries())
+        all.push_back(entry.p.get());
+    return all;
+}
+
+palette* find_palette(WindowRef window) {
+    for (palette* p : all_palettes())
+        if (p->window == window) return p;
+    return nullptr;
+}
+
+void DisposePalette(palette* p) {
+    if (!p) return;
+    if (is_palette_visible(p)) OnPaletteVisibilityChange(p, false);
+    for (const score_card_object* card : score_cards(p))
+        CScoreCardMgr::SetAt(card->card_number, nullptr);
+    const WindowRef window = FindPaletteWindowObj(p) ? FindPaletteWindowObj(p)->window : nullptr;
+    Entries().extract(p->number); // its controls go before their window
+    if (window) DisposeWindow(window);
+}
+
+void dispose_all_palettes() {
+    dispose_global_tool_tip();
+    std::ranges::for_each(all_palettes(), DisposePalette);
+}
+
+bool create_floating_palette(palette* p, const Rect& bounds) {
+    const bool bar = p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls;
+    const WindowAttributes attributes = kWindowNoTitleBarAttribute | (bar ? kWindowNoShadowAttribute : kWindowCloseBoxAttribute);
+    if (CreateNewWindow(kFloatingWindowClass, attributes, &bounds, &p->window) != noErr) return false;
+    p->width = static_cast<int16_t>(RectWidthOf(bounds)), p->height = static_cast<int16_t>(RectHeightOf(bounds));
+    auto& object = Entries()[p->number].object = std::make_unique<compiled_interface_object>(p);
+    object->Init(p->window);
+    return true;
+}
+
+menu_window_object* FindPaletteWindowObj(const palette* p) {
+    const auto found = p ? Entries().find(p->number) : Entries().end();
+    return found == Entries().end() ? nullptr : found->second.object.get();
+}
+
+bool is_palette_visible(const palette* p) { return p && p->window && IsWindowVisible(p->window); }
+
+int palette_visibility(int16_t number) {
+    const palette* p = CPaletteMgr::GetAt(number);
+    return p ? is_palette_visible(p) : 2;
+}
+
+void toggle_palette(palette* p) {
+    if (menu_window_object* object = FindPaletteWindowObj(p)) object->window_menu();
+    adjust_docking_windows();
+}
+
+void palette_to_front(WindowRef window) {
+    BringToFront(window);
+    MoveForward(find_object(window));
+}
+
+Rect palette_bounds(const palette* p) {
+    Rect bounds;
+    GetWindowBounds(p->window, kWindowContentRgn, &bounds);
+    return bounds;
+}
+
+void size_palette(palette* p, int width, int height) {
+    p->width = static_cast<int16_t>(width), p->height = static_cast<int16_t>(height);
+    SizeToState(p);
+}
+
+// --- The pointer
+
+void palette_mouse_down(palette* p, const EventRecord& event) {
+    Rect port;
+    ClipRect(GetWindowPortBounds(p->window, &port));
+    const Rect growBox = make_rect(port.bottom - window_scroll_bar_height, port.right - window_scroll_bar_width, port.bottom, port.right);
+    if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
+    const bool cards = p->flags & PaletteFlag::ScoreCards;
+    const std::vector<palette_obj*> controls = p->shown_controls();
+    for (palette_obj* control : std::views::reverse(controls)) {
+        if (!control->takes_click(event.where)) continue;
+        if (IsBlocked(p, control) || (cards && (event.modifiers & optionKey) && !control->HandlesOptionKey(event))) break;
+        if (control->hit(event)) return commit_edit_window_scale();
+    }
+    deactivate_obj_with_focus();
+    if (cards) score_card_hand(p, event);
+}
+
+bool palette_wheel(Point global, int lines) {
+    WindowRef window = nullptr;
+    FindWindow(global, &window);
+    if (const selector_window_object* holder = GetSelectorWindowObject(); holder && window == holder->window) {
+        if (holder->selector) holder->selector->wheel_event(lines);
+        return true;
+    }
+    const palette* p = window ? find_palette(window) : nullptr;
+    if (!p) return false;
+    dispose_global_tool_tip();
+    const PortGuard port(GetWindowPort(window));
+    GlobalToLocal(&global);
+    for (palette_obj* control : p->all_controls()) {
+        const bool beside = global.v >= control->hit_rect.top && global.v < control->hit_rect.bottom;
+        if (control->type == ControlType::ScrollBar && control->card && control->in_sight() && beside &&
+            static_cast<scroll_bar_object*>(control)->wheel(lines))
+            return true;
+    }
+    if (scroll_bar_object* bar = score_card_get_main_scroll_bar(p)) bar->wheel(3 * lines);
+    return true;
+}
+
+// --- States
+
+void change_palette_state(palette* p, int16_t id, bool toFront) {
+    palette_state* next = p ? p->find_state(id) : nullptr;
+    if (!p || (id && !next)) return;
+    if (toFront) palette_to_front(p->window);
+    if (next != p->state) ShowStateControls(p, false);
+    p->state_id = id;
+    p->state = next;
+    SizeToState(p);
+    ShowStateControls(p, true);
+}
+
+void temp_switch_palette_states(palette* p) {
+    if (!p) return;
+    palette_size& size = p->state ? static_cast<palette_size&>(*p->state) : *p;
+    if (size.alternate_height < 1 && size.alternate_width < 1) return change_palette_state(p, 0, true);
+    if (p->state && !(p->flags & PaletteFlag::AlternateSize)) return;
+    size.zoomed = !size.zoomed;
+    SizeToState(p);
+    palette_to_front(p->window);
+}
+
+void show_tool_controls(int16_t state, int16_t choice, size_t group) {
+    palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
+    change_palette_state(bar, state, false);
+    if (bar && bar->state && choice >= 0 && group < bar->state->groups.size()) update_rb_group(&*std::next(bar->state->groups.begin(), static_cast<ptrdiff_t>(group)), choice, false);
+}
+
+void update_hilite(palette_state* state, int16_t group, int16_t split, bool on, bool redraw) {
+    if (!state || group == -1) return;
+    for (palette_obj* control : state->controls.Items()) {
+        if (control->hilite_group != group) continue;
+        control->flags = on ? control->flags | ControlFlag::Hilited : control->flags & ~ControlFlag::Hilited;
+        if (auto* flat = dynamic_cast<rect_flat_color_object*>(control)) flat->split = on ? split : int16_t{-1};
+        if (redraw) control->Update(true);
+    }
+}
+
+// --- The focus
+
+palette_obj* get_obj_with_focus() { return obj_with_focus; }
+void set_obj_with_focus(palette_obj* control) { obj_with_focus = control; }
+
+// The focus goes first: the function may open a dialog, or come here again.
+void deactivate_obj_with_focus() {
+    if (auto* control = dynamic_cast<focus_control*>(std::exchange(obj_with_focus, nullptr))) control->Commit();
+}
+
+bool key_to_obj_with_focus(const EventRecord& event) {
+    constexpr uint32_t kTab = 9, kEscape = 27;
+    const uint32_t character = event.message & charCodeMask;
+    const auto* field = dynamic_cast<focus_control*>(obj_with_focus);
+    const bool typing = field && field->box.IsActive(), leaves = character == kTab || character == kEscape;
+    const bool shortcut = (event.modifiers & cmdKey) && !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
+    if (obj_with_focus && !leaves && !shortcut && obj_with_focus->keydown(event)) return true;
+    deactivate_obj_with_focus();
+    return typing && leaves;
+}
+
+void idle_obj_with_focus() {
+    if (auto* field = dynamic_cast<focus_control*>(obj_with_focus)) field->box.Idle();
+}

@@ -1,0 +1,58 @@
+// Commands that show and arrange palettes and cards, and choose how their lists look.
+#include "Source/Palettes/InfoPalette.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteMode.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+
+void CMDTogglePalettes(const CMDParams&) { toggle_all_palettes(); }
+void CMDToggleToolsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Tools)); }
+void CMDToggleBrushesPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Brushes)); }
+void CMDToggleControlsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Controls)); }
+
+void CMDToggleColorWheel(const CMDParams&) { ToggleScoreCard(CardNumber::Colour); }
+void CMDToggleSize(const CMDParams&) { ToggleScoreCard(CardNumber::Size); }
+void CMDToggleGeneral(const CMDParams&) { ToggleScoreCard(CardNumber::General); }
+void CMDToggleLayers(const CMDParams&) { ToggleScoreCard(CardNumber::Layers); }
+void CMDToggleUnderpainting(const CMDParams&) { ToggleScoreCard(CardNumber::Underpainting); }
+void CMDToggleRestoration(const CMDParams&) { ToggleScoreCard(CardNumber::Restoration); }
+void CMDToggleAutoPaint(const CMDParams&) { ToggleScoreCard(CardNumber::AutoPainting); }
+void CMDToggleQuickGuide(const CMDParams&) { ToggleScoreCard(CardNumber::QuickGuide); }
+void CMDToggleSourceImageCard(const CMDParams&) { ToggleScoreCard(CardNumber::SourceImage); }
+
+void CMDToggleCustomPalette(const CMDParams& params) {
+    int item = first_cust_pal_menu_id;
+    for (int16_t number = kFirstCustomCard; number < CScoreCardMgr::GetCount(); ++number)
+        if (CScoreCardMgr::GetAt(number) && item++ == params.menuItem) return ToggleScoreCard(number);
+}
+
+void CMDCleanUpPalettes(const CMDParams& params) {
+    cleanup_palettes(static_cast<int16_t>(params.menuItem - first_pal_layout_menu_id + 1));
+}
+
+void CMDStandardColors(const CMDParams&) { prefs.flags &= ~prefs_record::kColourLayout; }
+
+void CMDCompactColors(const CMDParams&) {
+    constexpr uint8_t kCompact = 0x20;
+    if (!(prefs.flags & prefs_record::kColourLayout)) prefs.flags |= kCompact;
+}
+
+void CMDInfoRGBActual(const CMDParams&) { InfoPalSetRGBMode(InfoRGBMode::Values); }
+void CMDInfoRGBPercentage(const CMDParams&) { InfoPalSetRGBMode(InfoRGBMode::Percent); }
+void CMDInfoRGBHex(const CMDParams&) { InfoPalSetRGBMode(InfoRGBMode::Hexadecimal); }
+void CMDInfoPreviewCanvas(const CMDParams&) { InfoPal_SetPreviewMode(InfoPreviewMode::Canvas); }
+void CMDInfoPreviewLayout(const CMDParams&) { InfoPal_SetPreviewMode(InfoPreviewMode::Page); }
+
+static CThumbListSettings& Thumbnails() { return *CThumbListSettings::GetThumbListSettings(); }
+void CMDFloatersToggleNoThumbnailMode(const CMDParams&) { Thumbnails().FloatersThumbnailModeChange(0); }
+void CMDFloatersToggleSmallThumbnailMode(const CMDParams&) { Thumbnails().FloatersThumbnailModeChange(1); }
+void CMDFloatersToggleMediumThumbnailMode(const CMDParams&) { Thumbnails().FloatersThumbnailModeChange(2); }
+void CMDFloatersToggleLargeThumbnailMode(const CMDParams&) { Thumbnails().FloatersThumbnailModeChange(3); }
+void CMDMasksMenuToggleNoThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(0); }
+void CMDMasksMenuToggleSmallThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(1); }
+void CMDMasksMenuToggleMediumThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(2); }
+void CMDMasksMenuToggleLargeThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(3); }
