@@ -19,10 +19,7 @@ void CentreImage() {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) center_window(*area);
 }
 
-void stuff_zoom_menu(popup_record* popup) {
-    popup->menu = zoom_factor_menu;
-    *popup->selection = static_cast<int16_t>(zoom_index + 1);
-}
+void stuff_zoom_menu(popup_record* popup) { *popup->selection = static_cast<int16_t>(zoom_index + 1); }
 
 // The first choice is the hard edge.
 auto EdgeOf(int16_t tool, const char* source) {
@@ -55,6 +52,7 @@ void add_view_controls(ControlTables& t) {
     });
     t.choice("Set Rubber Stamp Mode", EdgeOf(ToolNumber::RubberStamp, DataSourceNames::kRubberStampModeSource));
     t.choice("Set Eraser Mode", EdgeOf(ToolNumber::Eraser, DataSourceNames::kEraserModeSource));
-    for (const char* reset : {"Reset Rubber Stamp", "Reset Eraser", "Reset Dodge", "Reset Burn", "Reset Golden", "Reset Proportional Grid"})
+    for (const char* reset :
+         {"Reset Rubber Stamp", "Reset Eraser", "Reset Dodge", "Reset Burn", "Reset Golden", "Reset Proportional Grid"})
         t.button(reset, [] { CToolSelector::GetCurrentTool()->ResetTool(); });
 }

@@ -119,7 +119,8 @@ bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUni
 
 void GetMaxEditWindowRect(Rect& out) {
     const Rect layouts = DockedMargins(), palettes = palette_margins();
-    const Rect margins{std::max(layouts.top, palettes.top), std::max(layouts.left, palettes.left), 0, std::max(layouts.right, palettes.right)};
+    const Rect margins{std::max(layouts.top, palettes.top), std::max(layouts.left, palettes.left), 0,
+                       std::max(layouts.right, palettes.right)};
     out = Monitors::instance().getActive();
     out = {Narrow(out.top + margins.top), Narrow(out.left + margins.left), out.bottom,
            Narrow(out.right - margins.right)};

@@ -47,7 +47,8 @@ void DrawFields(const Rect& area, int16_t label, const std::vector<std::string>&
     const int labelWidth = label_width("W") + 8;
     int top = area.top + std::max(0, (RectHeightOf(area) - kRow * static_cast<int>(values.size())) / 2);
     for (const std::string& value : values) {
-        draw_label(IndexedString(kLabels, label++) + IndexedString(kLabels, kSeparator), make_rect(top, area.left, top + kRow, area.right));
+        draw_label(IndexedString(kLabels, label++) + IndexedString(kLabels, kSeparator),
+                   make_rect(top, area.left, top + kRow, area.right));
         draw_value(value, make_rect(top, area.left + labelWidth, top + kRow, area.right));
         top += kRow;
     }
@@ -60,7 +61,8 @@ void DrawLengths(const Rect& area, int16_t label, int first, int second, bool sh
 
 bool ToolDragsRectangle() {
     using namespace ToolNumber;
-    constexpr int16_t kTools[] = {LayerAdjuster, RectSelection, OvalSelection, Crop, PathAdjuster, RectShape, OvalShape};
+    constexpr int16_t kTools[] = {LayerAdjuster, RectSelection, OvalSelection, Crop,
+                                  PathAdjuster,  RectShape,     OvalShape};
     return std::ranges::find(kTools, CToolSelector::CurrentTool()) != std::end(kTools);
 }
 
@@ -72,7 +74,8 @@ std::string FormatRGBValue(uint32_t byte) {
 }
 
 void InfoPalDrawXY(quickdraw_rect_object* area, const Rect&) {
-    DrawLengths(area->hit_rect, kX, g_ptMouse.h, g_ptMouse.v, CToolSelector::CurrentTool() != ToolNumber::PerspectiveGrid);
+    DrawLengths(area->hit_rect, kX, g_ptMouse.h, g_ptMouse.v,
+                CToolSelector::CurrentTool() != ToolNumber::PerspectiveGrid);
 }
 
 void InfoPalDrawWH(quickdraw_rect_object* area, const Rect&) {
@@ -102,12 +105,14 @@ void InfoPalDrawDimensions(quickdraw_rect_object* area, const Rect&) {
         draw_label(IndexedString(kUnits, label), next());
         draw_value(Length(pixels) + ' ' + IndexedString(kUnits, static_cast<int16_t>(prefs.units)), next());
         next();
-        if (prefs.units != kPixels) draw_label('(' + std::to_string(pixels) + ' ' + IndexedString(kUnits, kPixels) + ')', row);
+        if (prefs.units != kPixels)
+            draw_label('(' + std::to_string(pixels) + ' ' + IndexedString(kUnits, kPixels) + ')', row);
     }
     const bool perInch = doc->units[3] == 1;
     draw_label(IndexedString(kUnits, kResolution), next());
     draw_value(Printed("%.1f ", perInch ? doc->resolution : dpu_to_dpcm(doc->resolution)) +
-                   IndexedString(kUnits, perInch ? kPerInch : kPerCentimetre), next());
+                   IndexedString(kUnits, perInch ? kPerInch : kPerCentimetre),
+               next());
 }
 
 Rect Fitted(const Rect& area, double height, double width) {
@@ -121,11 +126,15 @@ bool GetLayoutParams(const Rect& area, const canvas& doc, Rect& paper, Rect& ima
     const std::optional<PrintedPage> sheet = current_printed_page();
     if (!sheet || EmptyRect(&sheet->page) || EmptyRect(&sheet->paper)) return false;
     const double height = RectHeightOf(sheet->page), width = RectWidthOf(sheet->page);
-    const double perPixel = sheet->size_to_fit ? std::min(height / doc.height, width / doc.width) : kPoints / doc.resolution;
+    const double perPixel =
+        sheet->size_to_fit ? std::min(height / doc.height, width / doc.width) : kPoints / doc.resolution;
     paper = Fitted(area, RectHeightOf(sheet->paper), RectWidthOf(sheet->paper));
     const double scale = static_cast<double>(RectHeightOf(paper)) / RectHeightOf(sheet->paper);
-    const auto shown = [scale](double points) { return static_cast<int>(std::clamp(points * scale + 0.5, -4000.0, 4000.0)); };
-    const Rect page = offset_rect(make_rect(0, 0, shown(height), shown(width)), paper.left + shown(sheet->page.left - sheet->paper.left),
+    const auto shown = [scale](double points) {
+        return static_cast<int>(std::clamp(points * scale + 0.5, -4000.0, 4000.0));
+    };
+    const Rect page = offset_rect(make_rect(0, 0, shown(height), shown(width)),
+                                  paper.left + shown(sheet->page.left - sheet->paper.left),
                                   paper.top + shown(sheet->page.top - sheet->paper.top));
     image = centred_rect(page, shown(doc.height * perPixel), shown(doc.width * perPixel));
     return true;

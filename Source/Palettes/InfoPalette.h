@@ -1,5 +1,5 @@
-// The Info card: a small view of the document, its size, the place of the pointer, the rectangle that is dragged, and the
-// colour under the dropper.
+// The Info card: a small view of the document, its size, the place of the pointer, the rectangle that is dragged, and
+// the colour under the dropper.
 #pragma once
 
 #include "Platform/Basics/Types.h"

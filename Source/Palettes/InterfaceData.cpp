@@ -30,7 +30,7 @@ void RecordFields(Field field, save_palette_state_info& r) {
     field(0, r.number), field(2, r.has_cards), field(4, r.zoomed), field(6, r.visible), field(7, r.was_shown);
     field(8, r.state_id), field(10, r.bounds), field(138, r.scroll_offset), field(140, r.snapped_edges);
     r.cards.resize(r.kMostCards, {0, false, false, 0, 0});
-    for (size_t at = 18; saved_score_card& card : r.cards) {
+    for (size_t at = 18; saved_score_card & card : r.cards) {
         field(at, card.number), field(at + 4, card.open), field(at + 5, card.shown), field(at + 6, card.menu_id);
         field(at + 8, card.height);
         at += 10;
@@ -49,7 +49,9 @@ std::optional<interface_data> Parse(std::span<const uint8_t> bytes) {
     return data;
 }
 
-bool IsNeverShown(int16_t number) { return number == PaletteNumber::CardContents || number == PaletteNumber::BrushCreator; }
+bool IsNeverShown(int16_t number) {
+    return number == PaletteNumber::CardContents || number == PaletteNumber::BrushCreator;
+}
 
 void Restore(const save_palette_state_info& record) {
     constexpr int16_t kMostPalettes = 1000;
@@ -61,12 +63,14 @@ void Restore(const save_palette_state_info& record) {
         if (!p) return;
         score_card_restore_layout(p, record.cards);
         p->scroll_offset = std::max<int16_t>(record.scroll_offset, 0);
-        size_palette(p, std::clamp(RectWidthOf(record.bounds), int{p->width}, std::max<int>(p->width, RectWidthOf(screen))),
-                     std::clamp(RectHeightOf(record.bounds), int{score_card_object::kHeaderHeight}, RectHeightOf(screen)));
+        size_palette(
+            p, std::clamp(RectWidthOf(record.bounds), int{p->width}, std::max<int>(p->width, RectWidthOf(screen))),
+            std::clamp(RectHeightOf(record.bounds), int{score_card_object::kHeaderHeight}, RectHeightOf(screen)));
     }
     if (!p) return;
-    Rect place = offset_rect({0, 0, p->height, p->width}, std::clamp<int>(record.bounds.left, screen.left, screen.right),
-                             std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
+    Rect place =
+        offset_rect({0, 0, p->height, p->width}, std::clamp<int>(record.bounds.left, screen.left, screen.right),
+                    std::clamp<int>(record.bounds.top, screen.top, screen.bottom));
     verify_onscreen(&place, record.snapped_edges);
     MoveWindow(p->window, place.left, place.top, true);
     ShowHidePaletteWindow(p, record.visible, true, false);
@@ -122,7 +126,8 @@ void restore_palette_layout(const interface_data& data) {
     constexpr uint8_t kCompact = 0x20;
     interface_header = data.header;
     std::ranges::for_each(data.palettes, Restore);
-    prefs.flags = static_cast<uint8_t>((prefs.flags & ~prefs_record::kColourLayout) | (data.header.colour_layout ? kCompact : 0));
+    prefs.flags =
+        static_cast<uint8_t>((prefs.flags & ~prefs_record::kColourLayout) | (data.header.colour_layout ? kCompact : 0));
     Settle();
     palettes_hidden = data.header.all_hidden;
     PaletteModeVisibilityHandler::instance().setVisible(
@@ -141,7 +146,8 @@ void RestoreDefaultPalettes() {
     for (const auto& [number, cards] : groups)
         if (palette* p = build_new_score_card_palette(number, cards)) p->scroll_offset = 0;
     for (palette* p : all_palettes()) {
-        if (IsNeverShown(p->number) || (p->number >= PaletteNumber::FirstWithCards && !groups.contains(p->number))) continue;
+        if (IsNeverShown(p->number) || (p->number >= PaletteNumber::FirstWithCards && !groups.contains(p->number)))
+            continue;
         const Point place = default_palette_place(p);
         MoveWindow(p->window, place.h, place.v, false);
         ShowHidePaletteWindow(p, p->number <= PaletteNumber::FirstWithCards, true, false);

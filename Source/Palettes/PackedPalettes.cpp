@@ -64,7 +64,8 @@ void restore_palette_background() {
     if (!pic) return;
     std::memcpy(*pic, &bounds, sizeof bounds);
     std::ranges::copy(record.subspan(kHeader), *pic + sizeof bounds);
-    if (background_8_bit ? bool(PicPixels<uint8_t>(pic.get())) : bool(PicView(pic.get()))) palette_background = std::move(pic);
+    if (background_8_bit ? bool(PicPixels<uint8_t>(pic.get())) : bool(PicView(pic.get())))
+        palette_background = std::move(pic);
 }
 
 } // namespace
@@ -177,7 +178,9 @@ void resize_property_bar(int width) {
             if (is_put_away(*control)) continue;
             control->IdealResize();
             control->translate(left - r.left, std::max(0, (kHeight - RectHeightOf(r)) / 2) - r.top);
-            left = r.right + (control->flags & ControlFlag::NoGap ? 0 : control->type == ControlType::Label ? kAfterLabel : kGap);
+            left = r.right + (control->flags & ControlFlag::NoGap   ? 0
+                              : control->type == ControlType::Label ? kAfterLabel
+                                                                    : kGap);
         }
     }
     size_palette(bar, width, kHeight);

@@ -1,5 +1,5 @@
-// What the palettes' own controls do: their scroll bars, the buttons of custom palettes, and the switches in the toolbox
-// that show palettes of cards.
+// What the palettes' own controls do: their scroll bars, the buttons of custom palettes, and the switches in the
+// toolbox that show palettes of cards.
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -82,7 +82,8 @@ bool score_card_scroll_hit(scroll_bar_object* bar, const EventRecord& event) {
 
 ScrollMetrics scr_scroll_palette(scroll_bar_object* bar) {
     const CardMetrics cards = score_card_list_metrics(bar->owner);
-    return {0, static_cast<int16_t>(cards.total), static_cast<int16_t>(cards.scroll), static_cast<int16_t>(cards.visible)};
+    return {0, static_cast<int16_t>(cards.total), static_cast<int16_t>(cards.scroll),
+            static_cast<int16_t>(cards.visible)};
 }
 
 void ChooseLayoutMode(const ControlCall& call) {

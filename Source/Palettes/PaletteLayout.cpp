@@ -71,7 +71,8 @@ void OnPaletteVisibilityChange(palette* p, bool visible) {
 
 void ShowHidePaletteWindow(palette* p, bool show, bool updateObject, bool force) {
     if (!p || !p->window || (!force && IsWindowVisible(p->window) == show)) return;
-    if (const palette_obj* focus = get_obj_with_focus(); !show && focus && focus->owner == p) deactivate_obj_with_focus();
+    if (const palette_obj* focus = get_obj_with_focus(); !show && focus && focus->owner == p)
+        deactivate_obj_with_focus();
     OnPaletteVisibilityChange(p, show);
     ShowHide(p->window, show);
     Rect all;
@@ -79,7 +80,8 @@ void ShowHidePaletteWindow(palette* p, bool show, bool updateObject, bool force)
     p->visible = show;
     if (menu_window_object* object = FindPaletteWindowObj(p); object && updateObject)
         object->was_shown = std::exchange(object->shown, show);
-    if (p->number <= PaletteNumber::Controls) update_menu_category(static_cast<int16_t>(kToolsShownFact + p->number - PaletteNumber::Tools), show);
+    if (p->number <= PaletteNumber::Controls)
+        update_menu_category(static_cast<int16_t>(kToolsShownFact + p->number - PaletteNumber::Tools), show);
     score_card_palette_update_menu(p);
     update_void_dispatcher(UpdateCategory::ObjectsList, false);
 }
@@ -104,7 +106,8 @@ void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool f
     const int width = p->width, height = p->height, around = 2 + window_scroll_bar_width;
     const CardMetrics metrics = score_card_list_metrics(p);
     const int down = std::max(0, score_card_get_max_grow(p).screen_down);
-    const int lowest = card ? height - card->content_height + card->min_content_height : std::min(height, window_scroll_bar_height + 16);
+    const int lowest = card ? height - card->content_height + card->min_content_height
+                            : std::min(height, window_scroll_bar_height + 16);
     const int tallest = height + (card ? down : std::clamp(metrics.total - metrics.visible, 0, down));
     const bool fixed = card && !freeWidth;
     const int narrowest = fixed ? width : score_card_object::kWidth + around;
@@ -144,7 +147,8 @@ void rebuild_palette_layout_menu() {
         layouts_in_menu.push_back(id);
         // Each runs the command of the item before the first, which tells them apart by their number.
         const auto item = static_cast<MenuItemIndex>(AppendMenuItemText(palette_layout_menu, name));
-        CopyMenuItemData(palette_layout_menu, static_cast<MenuItemIndex>(first_pal_layout_menu_id - 1), palette_layout_menu, item);
+        CopyMenuItemData(palette_layout_menu, static_cast<MenuItemIndex>(first_pal_layout_menu_id - 1),
+                         palette_layout_menu, item);
         SetMenuItemText(palette_layout_menu, static_cast<int16_t>(item), name);
     }
 }

@@ -42,7 +42,9 @@ void PaletteModeTabHandler::setPaletteMode(int16_t mode) {
     source.notify();
 }
 
-void PaletteModeTabHandler::show(const palette* docked) { setPaletteMode(docked == PaletteOfMode(kPainting) ? kPainting : kAutoPainting); }
+void PaletteModeTabHandler::show(const palette* docked) {
+    setPaletteMode(docked == PaletteOfMode(kPainting) ? kPainting : kAutoPainting);
+}
 
 void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
     const int16_t mode = source;
@@ -64,7 +66,8 @@ PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {
 }
 
 PaletteModeVisibilityHandler::PaletteModeVisibilityHandler()
-    : source(DataSourceNames::kPaletteModeVisibilitySource, true), tooltip(DataSourceNames::kPalettesOpenCloseButtonTooltip, {}) {
+    : source(DataSourceNames::kPaletteModeVisibilitySource, true),
+      tooltip(DataSourceNames::kPalettesOpenCloseButtonTooltip, {}) {
     source.registerForChangeNotifications(this, false);
 }
 
@@ -77,7 +80,8 @@ void PaletteModeVisibilityHandler::onSourceChanged(const IDataSource*) {
     const int16_t mode = PaletteModeTabHandler::instance().getPaletteMode();
     ShowHidePaletteWindow(PaletteOfMode(!mode), false, true, false);
     ShowHidePaletteWindow(PaletteOfMode(mode), isVisible(), true, false);
-    if (auto* width = FindSource<int32_t>(DataSourceNames::kDockedPalettesWidth)) *width = isVisible() ? kDockedWidth : 0;
+    if (auto* width = FindSource<int32_t>(DataSourceNames::kDockedPalettesWidth))
+        *width = isVisible() ? kDockedWidth : 0;
     updateTooltip();
     adjust_docking_windows();
     UmbrDocWindow::UpdateMaximizedWindows();

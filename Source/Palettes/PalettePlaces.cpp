@@ -25,7 +25,8 @@ void DockOrFloat(palette* p, const Rect& screen) {
         return MoveWindow(p->window, content.left, content.top, false);
     }
     ChangeWindowAttributes(p->window, kWindowNoShadowAttribute, kWindowCloseBoxAttribute);
-    MoveWindow(p->window, static_cast<int16_t>(screen.right - 1 - p->width), static_cast<int16_t>(screen.top + kDockTop), false);
+    MoveWindow(p->window, static_cast<int16_t>(screen.right - 1 - p->width),
+               static_cast<int16_t>(screen.top + kDockTop), false);
 }
 
 } // namespace
@@ -56,7 +57,8 @@ Point default_palette_place(const palette* p) {
     const int order = std::max(0, p->number - PaletteNumber::FirstWithCards - 2);
     const bool tools = p->number == PaletteNumber::Tools;
     Point place;
-    SetPt(&place, tools ? screen.left + kMargin : screen.right - (2 + order % 3) * (p->width + inter_window_h_gap) - kMargin,
+    SetPt(&place,
+          tools ? screen.left + kMargin : screen.right - (2 + order % 3) * (p->width + inter_window_h_gap) - kMargin,
           screen.top + kDockTop + palette_top_structure_height + order / 3 * kCascade);
     return place;
 }
@@ -68,7 +70,8 @@ Rect palette_margins() {
         if (!is_palette_visible(p)) continue;
         const Rect r = palette_bounds(p);
         if (p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls) margins.top = kDockTop - 1;
-        if (p->number == PaletteNumber::Tools && r.left < screen.left + p->width) margins.left = static_cast<int16_t>(r.right + kMargin - screen.left);
+        if (p->number == PaletteNumber::Tools && r.left < screen.left + p->width)
+            margins.left = static_cast<int16_t>(r.right + kMargin - screen.left);
         if (is_docked(p)) margins.right = static_cast<int16_t>(screen.right - r.left + kMargin);
     }
     return margins;
@@ -105,13 +108,19 @@ int16_t find_snap_borders(const Rect& r) {
     const Rect screen = Monitors::instance().findBestMonitor(r);
     const auto near = [](int a, int b, int16_t edge) { return std::abs(a - b) <= 2 ? edge : 0; };
     return static_cast<int16_t>(near(r.left, screen.left, ScreenEdge::Left) | near(r.top, screen.top, ScreenEdge::Top) |
-                                near(r.right, screen.right, ScreenEdge::Right) | near(r.bottom, screen.bottom, ScreenEdge::Bottom));
+                                near(r.right, screen.right, ScreenEdge::Right) |
+                                near(r.bottom, screen.bottom, ScreenEdge::Bottom));
 }
 
 void edge_snap(int16_t edges, Rect* r) {
     const Rect screen = Monitors::instance().findBestMonitor(*r);
-    OffsetRect(r, edges & ScreenEdge::Right ? screen.right - r->right : edges & ScreenEdge::Left ? screen.left - r->left : 0,
-               edges & ScreenEdge::Bottom ? screen.bottom - r->bottom : edges & ScreenEdge::Top ? screen.top - r->top : 0);
+    OffsetRect(r,
+               edges & ScreenEdge::Right  ? screen.right - r->right
+               : edges & ScreenEdge::Left ? screen.left - r->left
+                                          : 0,
+               edges & ScreenEdge::Bottom ? screen.bottom - r->bottom
+               : edges & ScreenEdge::Top  ? screen.top - r->top
+                                          : 0);
 }
 
 void verify_onscreen(Rect* r, int16_t edges) {

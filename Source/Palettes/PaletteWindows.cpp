@@ -36,7 +36,8 @@ palette_obj* ControlAt(const palette* p, Point where) {
 
 class compiled_interface_object : public menu_window_object {
 public:
-    explicit compiled_interface_object(palette* itsPalette) : menu_window_object(kCompiledInterfaceObject), p(itsPalette) {}
+    explicit compiled_interface_object(palette* itsPalette)
+        : menu_window_object(kCompiledInterfaceObject), p(itsPalette) {}
 
     void update_event(const EventRecord&) override {
         Region dirty;
@@ -51,7 +52,9 @@ public:
     void track_cursor(const EventRecord& event) override {
         UpdateToolTip(event);
         palette_obj* control = ControlAt(p, event.where);
-        const int cursor = !control ? kArrowCursor : IsBlocked(p, control) ? int{kNotNowCursor} : control->GetCursor(event);
+        const int cursor = !control                ? kArrowCursor
+                           : IsBlocked(p, control) ? int{kNotNowCursor}
+                                                   : control->GetCursor(event);
         Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
     }
     void go_away() override {
@@ -104,7 +107,8 @@ void SizeToState(palette* p) {
     const palette_size& size = p->state ? static_cast<palette_size&>(*p->state) : *p;
     const bool taller = size.zoomed && size.alternate_height > 0 && size.alternate_height != size.height;
     const bool wider = size.zoomed && !taller && size.alternate_width > 0;
-    SizeWindow(p->window, wider ? size.alternate_width : size.width, taller ? size.alternate_height : size.height, true);
+    SizeWindow(p->window, wider ? size.alternate_width : size.width, taller ? size.alternate_height : size.height,
+               true);
     Rect all;
     InvalWindowRect(p->window, GetWindowPortBounds(p->window, &all));
 }
@@ -163,7 +167,8 @@ void dispose_all_palettes() {
 
 bool create_floating_palette(palette* p, const Rect& bounds) {
     const bool bar = p->number == PaletteNumber::Brushes || p->number == PaletteNumber::Controls;
-    const WindowAttributes attributes = kWindowNoTitleBarAttribute | (bar ? kWindowNoShadowAttribute : kWindowCloseBoxAttribute);
+    const WindowAttributes attributes =
+        kWindowNoTitleBarAttribute | (bar ? kWindowNoShadowAttribute : kWindowCloseBoxAttribute);
     if (CreateNewWindow(kFloatingWindowClass, attributes, &bounds, &p->window) != noErr) return false;
     p->width = static_cast<int16_t>(RectWidthOf(bounds)), p->height = static_cast<int16_t>(RectHeightOf(bounds));
     auto& object = Entries()[p->number].object = std::make_unique<compiled_interface_object>(p);
@@ -209,13 +214,15 @@ void size_palette(palette* p, int width, int height) {
 void palette_mouse_down(palette* p, const EventRecord& event) {
     Rect port;
     ClipRect(GetWindowPortBounds(p->window, &port));
-    const Rect growBox = make_rect(port.bottom - window_scroll_bar_height, port.right - window_scroll_bar_width, port.bottom, port.right);
+    const Rect growBox = make_rect(port.bottom - window_scroll_bar_height, port.right - window_scroll_bar_width,
+                                   port.bottom, port.right);
     if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
     const bool cards = p->flags & PaletteFlag::ScoreCards;
     const std::vector<palette_obj*> controls = p->shown_controls();
     for (palette_obj* control : std::views::reverse(controls)) {
         if (!control->takes_click(event.where)) continue;
-        if (IsBlocked(p, control) || (cards && (event.modifiers & optionKey) && !control->HandlesOptionKey(event))) break;
+        if (IsBlocked(p, control) || (cards && (event.modifiers & optionKey) && !control->HandlesOptionKey(event)))
+            break;
         if (control->hit(event)) return commit_edit_window_scale();
     }
     deactivate_obj_with_focus();
@@ -270,7 +277,8 @@ void temp_switch_palette_states(palette* p) {
 void show_tool_controls(int16_t state, int16_t choice, size_t group) {
     palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
     change_palette_state(bar, state, false);
-    if (bar && bar->state && choice >= 0 && group < bar->state->groups.size()) update_rb_group(&*std::next(bar->state->groups.begin(), static_cast<ptrdiff_t>(group)), choice, false);
+    if (bar && bar->state && choice >= 0 && group < bar->state->groups.size())
+        update_rb_group(&*std::next(bar->state->groups.begin(), static_cast<ptrdiff_t>(group)), choice, false);
 }
 
 void update_hilite(palette_state* state, int16_t group, int16_t split, bool on, bool redraw) {
@@ -298,7 +306,9 @@ bool key_to_obj_with_focus(const EventRecord& event) {
     const uint32_t character = event.message & charCodeMask;
     const auto* field = dynamic_cast<focus_control*>(obj_with_focus);
     const bool typing = field && field->box.IsActive(), leaves = character == kTab || character == kEscape;
-    const bool shortcut = (event.modifiers & cmdKey) && !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
+    const bool shortcut =
+        (event.modifiers & cmdKey) &&
+        !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);
     if (obj_with_focus && !leaves && !shortcut && obj_with_focus->keydown(event)) return true;
     deactivate_obj_with_focus();
     return typing && leaves;

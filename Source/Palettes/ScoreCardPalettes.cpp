@@ -93,7 +93,9 @@ score_card_object* find_score_card(WindowRef window, Point local) {
     return nullptr;
 }
 
-bool IsSectionResizable(int card) { return card == CardNumber::Layers || card == CardNumber::QuickGuide || card >= kFirstCustomCard; }
+bool IsSectionResizable(int card) {
+    return card == CardNumber::Layers || card == CardNumber::QuickGuide || card >= kFirstCustomCard;
+}
 
 // --- Building
 
@@ -106,14 +108,17 @@ palette* create_empty_score_card_palette(const Rect& bounds, int16_t number) {
     if (!create_floating_palette(p, bounds)) return DisposePalette(p), nullptr;
     packed_scroll_bar_object part;
     part.proc_name = "Palette Scroll";
-    const packed_palette_obj header{.type = ControlType::ScrollBar, .flags = ControlFlag::Clickable, .name = part.proc_name};
+    const packed_palette_obj header{
+        .type = ControlType::ScrollBar, .flags = ControlFlag::Clickable, .name = part.proc_name};
     p->controls.PushBack(std::make_unique<scroll_bar_object>(header, part))->MoveToPalette(p);
     return p;
 }
 
 palette* build_new_score_card_palette(int16_t number, std::span<const saved_score_card> cards) {
-    const Rect bounds = make_rect(0, 0, score_card_object::kHeaderHeight, score_card_object::kWidth + 2 + window_scroll_bar_width);
-    palette* p = CPaletteMgr::GetAt(number) ? CPaletteMgr::GetAt(number) : create_empty_score_card_palette(bounds, number);
+    const Rect bounds =
+        make_rect(0, 0, score_card_object::kHeaderHeight, score_card_object::kWidth + 2 + window_scroll_bar_width);
+    palette* p =
+        CPaletteMgr::GetAt(number) ? CPaletteMgr::GetAt(number) : create_empty_score_card_palette(bounds, number);
     if (!p) return nullptr;
     size_palette(p, bounds.right, p->height);
     for (const saved_score_card& card : cards)
@@ -145,7 +150,8 @@ void add_score_card(palette* p, int16_t source, const saved_score_card& saved) {
     saved.open ? card->open(false) : card->close(false);
     saved.shown ? card->Show(false) : card->Hide(false);
     const int tallest = RectHeightOf(Monitors::instance().getMain(false));
-    if (IsSectionResizable(number) && number < kFirstFurtherCard && saved.height >= card->min_content_height && saved.height <= tallest)
+    if (IsSectionResizable(number) && number < kFirstFurtherCard && saved.height >= card->min_content_height &&
+        saved.height <= tallest)
         card->OnParentResize(0, saved.height - card->content_height);
 }
 
@@ -239,7 +245,8 @@ bool score_card_synch(palette* p, bool resize, bool show) {
     if (resize) {
         const Rect content = ContentOf(p);
         const int width = std::max(score_card_object::kWidth, RectWidthOf(only ? only->hit_rect : content));
-        size_palette(p, p->width + width - RectWidthOf(content), p->height + (only ? only->full_height() - RectHeightOf(content) : 0));
+        size_palette(p, p->width + width - RectWidthOf(content),
+                     p->height + (only ? only->full_height() - RectHeightOf(content) : 0));
     }
     Stack(p);
     return true;
@@ -340,21 +347,26 @@ void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
     score_card_palette_update_menu(p);
 }
 
-void ToggleScoreCard(int16_t number) { ShowHideScoreCard(CScoreCardMgr::GetAt(number), !is_score_card_shown(number), true); }
+void ToggleScoreCard(int16_t number) {
+    ShowHideScoreCard(CScoreCardMgr::GetAt(number), !is_score_card_shown(number), true);
+}
 
 void reset_show_hide_score_card(int16_t command, unsigned char* text) {
     constexpr int16_t kShowAndHide = 402;
     for (const auto& [itsCommand, card] : arMenuCmdMap)
         if (itsCommand == command)
-            GetIndString(text, kShowAndHide, static_cast<int16_t>(2 * (command - kFirstMenuCommand) + 1 + is_score_card_shown(card)));
+            GetIndString(text, kShowAndHide,
+                         static_cast<int16_t>(2 * (command - kFirstMenuCommand) + 1 + is_score_card_shown(card)));
 }
 
 void score_card_update_menu(int16_t number) {
     for (const auto& [command, card] : arMenuCmdMap)
         if (card == number) update_menu_category(command, is_score_card_shown(number));
     if (!is_custom_card(number) || !interface_palettes_menu) return;
-    const auto before = std::distance(cards_by_number.lower_bound(kFirstCustomCard), cards_by_number.lower_bound(number));
-    CheckMenuItem(interface_palettes_menu, static_cast<int16_t>(first_cust_pal_menu_id + before), is_score_card_shown(number));
+    const auto before =
+        std::distance(cards_by_number.lower_bound(kFirstCustomCard), cards_by_number.lower_bound(number));
+    CheckMenuItem(interface_palettes_menu, static_cast<int16_t>(first_cust_pal_menu_id + before),
+                  is_score_card_shown(number));
 }
 
 void score_card_palette_update_menu(const palette* p) {

@@ -4,11 +4,11 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/Palettes/PaletteWindows.h"
 
 namespace {
 

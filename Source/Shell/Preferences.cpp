@@ -10,12 +10,12 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/ContentsManager.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
 
 prefs_record prefs;
 prefs_libs prefs_libraries;

@@ -14,6 +14,7 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Framework/StringTable.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Shapes/Shape.h"
@@ -26,7 +27,6 @@
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/Spooler.h"
-#include "Source/Palettes/PaletteWindows.h"
 
 bool can_quit = false;
 

@@ -14,6 +14,7 @@
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/EventLoop.h"
@@ -26,7 +27,6 @@
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
-#include "Source/Palettes/PackedPalettes.h"
 
 namespace {
 

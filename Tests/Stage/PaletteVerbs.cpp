@@ -17,7 +17,8 @@ std::vector<palette_obj*> ControlsInSight() {
     std::vector<palette_obj*> controls;
     for (const palette* p : all_palettes())
         for (palette_obj* control : is_palette_visible(p) ? p->all_controls() : std::vector<palette_obj*>())
-            if ((control->in_sight() || (!control->state && !control->card)) && (control->flags & ControlFlag::Clickable))
+            if ((control->in_sight() || (!control->state && !control->card)) &&
+                (control->flags & ControlFlag::Clickable))
                 controls.push_back(control);
     return controls;
 }
@@ -31,7 +32,9 @@ palette_obj& FindControl(const std::string& utf8) {
                                                         names.command_name != name && names.update_category != name))
             continue;
         if (palette* p = control->owner; control->card)
-            score_card_new_scroll_offset(p, p->scroll_offset + std::min<int>(control->hit_rect.top, std::max(0, control->hit_rect.bottom - p->height)));
+            score_card_new_scroll_offset(
+                p, p->scroll_offset +
+                       std::min<int>(control->hit_rect.top, std::max(0, control->hit_rect.bottom - p->height)));
         return *control;
     }
     throw StageFailure{"no control \"" + utf8 + "\" is in sight"};
@@ -102,7 +105,8 @@ void WorkControl(Stage& stage, StageWords& words) {
         const double across = words.Number();
         MoveTo(stage, control.window(), control.hit_rect, across, words.NextIsNumber() ? words.Number() : 0.5);
     }
-    if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(&control); icon && !icon->shows()) return ChooseAlternate(stage, *icon);
+    if (const auto* icon = dynamic_cast<rect_rb_icon_object*>(&control); icon && !icon->shows())
+        return ChooseAlternate(stage, *icon);
     Click(stage, words.Take("twice"));
 }
 
@@ -129,7 +133,9 @@ void ShowCard(Stage& stage, StageWords& words) {
         for (score_card_object* card : score_cards(p)) {
             if (card->name != MacRomanFromUTF8(title)) continue;
             if (words.Take("is")) {
-                const std::string now = !is_score_card_shown(card->card_number) ? "hidden" : card->closed ? "closed" : "open";
+                const std::string now = !is_score_card_shown(card->card_number) ? "hidden"
+                                        : card->closed                          ? "closed"
+                                                                                : "open";
                 if (now != words.Text()) throw StageFailure{"it is " + now};
                 return;
             }

@@ -11,9 +11,9 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
-#include "Tests/Stage/PaletteVerbs.h"
 
 namespace {
 
@@ -55,9 +55,17 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
 }
 
 constexpr NamedVerb kVerbs[] = {
-    {"colour", TakeColours},        {"brush", TakeBrush},     {"new", NewPicture},
-    {"discard", Discard},           {"layers", ChooseLayers}, {"start", StartRoundTrip},
-    {"round-trip", CheckRoundTrip}, {"control", WorkControl}, {"pick", PickItem}, {"card", ShowCard}, {"bare", HidePalettes},
+    {"colour", TakeColours},
+    {"brush", TakeBrush},
+    {"new", NewPicture},
+    {"discard", Discard},
+    {"layers", ChooseLayers},
+    {"start", StartRoundTrip},
+    {"round-trip", CheckRoundTrip},
+    {"control", WorkControl},
+    {"pick", PickItem},
+    {"card", ShowCard},
+    {"bare", HidePalettes},
 };
 
 } // namespace

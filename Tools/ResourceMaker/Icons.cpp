@@ -123,7 +123,8 @@ double Real(const Element& e, const std::string& name, double standard = 0) {
 Outline RoundedBox(Place corner, Place size, double rx, double ry) {
     Line line;
     for (int quarter = 0; quarter < 4; ++quarter) {
-        const Place centre = corner + Place(quarter == 0 || quarter == 3 ? size.real() - rx : rx, quarter < 2 ? size.imag() - ry : ry);
+        const Place centre =
+            corner + Place(quarter == 0 || quarter == 3 ? size.real() - rx : rx, quarter < 2 ? size.imag() - ry : ry);
         for (int i = 0; i <= kSteps; ++i) {
             const Place turned = std::polar(1.0, (quarter + static_cast<double>(i) / kSteps) * std::numbers::pi / 2);
             line.push_back(centre + Place(turned.real() * rx, turned.imag() * ry));
@@ -159,7 +160,8 @@ double Distance(const Outline& outline, Place p) {
         for (size_t i = 1; i < line.size(); ++i) {
             const double dx = line[i].real() - line[i - 1].real(), dy = line[i].imag() - line[i - 1].imag();
             const double x = p.real() - line[i - 1].real(), y = p.imag() - line[i - 1].imag();
-            const double length = dx * dx + dy * dy, t = length > 0 ? std::clamp((x * dx + y * dy) / length, 0.0, 1.0) : 0;
+            const double length = dx * dx + dy * dy,
+                         t = length > 0 ? std::clamp((x * dx + y * dy) / length, 0.0, 1.0) : 0;
             nearest = std::min(nearest, (x - t * dx) * (x - t * dx) + (y - t * dy) * (y - t * dy));
         }
     return std::sqrt(nearest);
@@ -169,8 +171,9 @@ double Distance(const Outline& outline, Place p) {
 template <class Cover>
 void Paint(Icon& icon, const Element& e, const std::string& paint, double opacity, Cover cover) {
     if (paint == "none") return;
-    const auto colour = paint == "currentColor" ? kInk : static_cast<uint32_t>(ParseNumber(e, "0x" + paint.substr(1), 0, 0xFFFFFF));
-    for (int i = 0; uint32_t& pixel : icon.pixels) {
+    const auto colour =
+        paint == "currentColor" ? kInk : static_cast<uint32_t>(ParseNumber(e, "0x" + paint.substr(1), 0, 0xFFFFFF));
+    for (int i = 0; uint32_t & pixel : icon.pixels) {
         const double share = cover(Place(i % icon.width, i / icon.width)) * opacity, clear = pixel >> 24;
         ++i;
         if (share <= 0) continue;
@@ -188,8 +191,11 @@ Icon DrawIcon(const Element& svg) {
     for (const auto& shape : svg.children) {
         const Element& e = *shape;
         const Outline outline = OutlineOf(e);
-        const auto style = [&](const char* name, const char* standard) { return e.Attribute(name, svg.Attribute(name, standard)); };
-        const double opacity = Real(e, "opacity", 1), reach = Real(e, "stroke-width", Real(svg, "stroke-width", 1.5)) / 2;
+        const auto style = [&](const char* name, const char* standard) {
+            return e.Attribute(name, svg.Attribute(name, standard));
+        };
+        const double opacity = Real(e, "opacity", 1),
+                     reach = Real(e, "stroke-width", Real(svg, "stroke-width", 1.5)) / 2;
         Paint(icon, e, style("fill", "none"), opacity, [&](Place corner) {
             const Place middle = corner + Place(0.5, 0.5);
             int covered = 0;
@@ -197,8 +203,9 @@ Icon DrawIcon(const Element& svg) {
                 covered += Inside(outline, middle + Place(i % kSamples - 1.5, i / kSamples - 1.5) / double{kSamples});
             return static_cast<double>(covered) / (kSamples * kSamples);
         });
-        Paint(icon, e, style("stroke", "currentColor"), opacity,
-              [&](Place corner) { return std::clamp(reach + 0.5 - Distance(outline, corner + Place(0.5, 0.5)), 0.0, 1.0); });
+        Paint(icon, e, style("stroke", "currentColor"), opacity, [&](Place corner) {
+            return std::clamp(reach + 0.5 - Distance(outline, corner + Place(0.5, 0.5)), 0.0, 1.0);
+        });
     }
     return icon;
 }

@@ -2,9 +2,9 @@
 //     resource_maker <folder for the files> <source.xml>...
 // Every fault is named with its file and line; nothing is written when there is one.
 #include "Platform/Basics/Endian.h"
+#include "Tools/ResourceMaker/Palettes.h"
 #include "Tools/ResourceMaker/Records.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
-#include "Tools/ResourceMaker/Palettes.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -97,8 +97,10 @@ int main(int argc, char** argv) {
             target.output->folder = std::filesystem::path(argv[i]).parent_path().string();
             target.output->add = [&](Record record, const Element& e) { AddRecord(target, std::move(record), e); };
             if (!target.palettes) target.palettes.emplace(*target.output);
-            if (root.tag == "svg") return target.palettes->AddIcon(std::filesystem::path(argv[i]).stem().string(), root);
-            if (root.tag != "resources" && root.tag != "palettes") throw Fault(root, "a source begins with <resources> or <palettes>");
+            if (root.tag == "svg")
+                return target.palettes->AddIcon(std::filesystem::path(argv[i]).stem().string(), root);
+            if (root.tag != "resources" && root.tag != "palettes")
+                throw Fault(root, "a source begins with <resources> or <palettes>");
             for (const auto& entry : root.children)
                 attempt([&] {
                     if (root.tag == "palettes") {

@@ -12,9 +12,9 @@ using namespace ControlFlag;
 
 constexpr int kLine = 20, kGap = 4, kIconWidth = 24;
 constexpr int kLabelColumn = 64, kReadoutWidth = 42, kScrollStrip = 11;
-constexpr int kLetter = 6;       // about the width of one
-constexpr int kFlexible = -1;    // takes what room there is
-constexpr int kInBar = 120;      // the room of such a control in the property bar
+constexpr int kLetter = 6;         // about the width of one
+constexpr int kFlexible = -1;      // takes what room there is
+constexpr int kInBar = 120;        // the room of such a control in the property bar
 constexpr int16_t kGroupIds = 100; // each radio group has so many ids
 
 struct Box {
@@ -23,7 +23,9 @@ struct Box {
     Rect rect() const { return RectOf(left, top, width, height); }
 };
 
-bool IsOneOf(const Element& e, std::initializer_list<std::string_view> tags) { return std::ranges::find(tags, e.tag) != tags.end(); }
+bool IsOneOf(const Element& e, std::initializer_list<std::string_view> tags) {
+    return std::ranges::find(tags, e.tag) != tags.end();
+}
 bool IsRow(const Element& e) { return e.tag == "row" || (e.tag == "choice" && e.Attribute("direction") != "column"); }
 bool IsColumn(const Element& e) { return e.tag == "column" || (e.tag == "choice" && !IsRow(e)); }
 int GapOf(const Element& e) { return e.Number("gap", 0, 100, e.tag == "choice" ? 2 : kGap); }
@@ -52,22 +54,27 @@ int HeightOf(const Element& e) {
     return height;
 }
 
-std::string Checked(const Element& e, const char* attribute, int16_t (*number)(std::string_view), std::string standard = {}) {
+std::string Checked(const Element& e, const char* attribute, int16_t (*number)(std::string_view),
+                    std::string standard = {}) {
     const std::string name = e.Has(attribute) ? e.TextAttribute(attribute) : standard;
     constexpr size_t kGuidLength = 36;
     const bool guid = number == NameToCommand && name.size() == kGuidLength && std::ranges::count(name, '-') == 4;
     if (!name.empty() && !guid && number(name) < 0)
-        throw Fault(e, std::string("there is no ") + (number == NameToCommand ? "function" : "category") + " \"" + name + '"');
+        throw Fault(e, std::string("there is no ") + (number == NameToCommand ? "function" : "category") + " \"" +
+                           name + '"');
     return name;
 }
-std::string Category(const Element& e, const char* attribute) { return Checked(e, attribute, NameToCategory, e.TextAttribute("category")); }
+std::string Category(const Element& e, const char* attribute) {
+    return Checked(e, attribute, NameToCategory, e.TextAttribute("category"));
+}
 
 std::vector<Fixed> FixedNumbers(const Element& e, const char* attribute, size_t count) {
     std::istringstream in(e.Attribute(attribute));
     std::vector<Fixed> numbers;
     for (double number; in >> number;)
         numbers.push_back(static_cast<Fixed>(std::lround(std::clamp(number, -32767.0, 32767.0) * kFixedOne)));
-    if (numbers.size() != count) throw Fault(e, e.tag + " needs " + attribute + " with " + std::to_string(count) + " numbers");
+    if (numbers.size() != count)
+        throw Fault(e, e.tag + " needs " + attribute + " with " + std::to_string(count) + " numbers");
     return numbers;
 }
 
@@ -81,8 +88,9 @@ Part Named(const Element& e) {
 }
 
 packed_slider_object SliderOf(const Element& e) {
-    constexpr const char* kReadouts[] = {"degrees", "diameter", "0.0", "0.00", "0.000", "whole", "percent", "exponent",
-                                         "fine-exponent", "percent-above-one", "pixels"};
+    constexpr const char* kReadouts[] = {"degrees", "diameter", "0.0",      "0.00",          "0.000",
+                                         "whole",   "percent",  "exponent", "fine-exponent", "percent-above-one",
+                                         "pixels"};
     auto part = Named<packed_slider_object>(e);
     const std::vector<Fixed> range = FixedNumbers(e, "range", 2);
     const auto readout = std::ranges::find(kReadouts, e.Attribute("readout", "0.0"));
@@ -116,7 +124,8 @@ public:
             if (child->Flag("stretch")) anchors = BottomFollows | TopPinned, stretched = true;
             const bool centred = IsOneOf(*child, {"picture", "swatch", "stack"});
             if (width == room || centred) anchors |= box.anchors & (RightFollows | LeftPinned);
-            Place(*child, {box.left + side + (centred ? (room - width) / 2 : 0), top, width, HeightOf(*child), anchors});
+            Place(*child,
+                  {box.left + side + (centred ? (room - width) / 2 : 0), top, width, HeightOf(*child), anchors});
             top += HeightOf(*child);
             first = false;
         }
@@ -184,7 +193,8 @@ private:
         if (!choice_) throw Fault(e, "alternates stand in a choice");
         for (const auto& child : e.children)
             Control(*child, box);
-        const auto count = static_cast<int16_t>(e.children.size()), first = static_cast<int16_t>(group_.first_id + next_value_ - count);
+        const auto count = static_cast<int16_t>(e.children.size()),
+                   first = static_cast<int16_t>(group_.first_id + next_value_ - count);
         AddGroup({first, first, count, packed_rb_group::kAlternates});
     }
 
@@ -217,14 +227,18 @@ private:
         if (!e.Has("label")) return box;
         const std::string text = e.TextAttribute("label");
         const int width = in_bar_ ? 0 : LabelWidth(e, box);
-        Write({.flags = box.anchors & ~RightFollows, .hit_rect = Box{box.left, box.top, width, box.height}.rect(), .name = text},
+        Write({.flags = box.anchors & ~RightFollows,
+               .hit_rect = Box{box.left, box.top, width, box.height}.rect(),
+               .name = text},
               ControlType::Label, packed_text_object{});
         return {box.left + width, box.top, box.width - width, box.height, box.anchors};
     }
     static int LabelWidth(const Element& e, const Box& box) {
         constexpr int kWholeRow = 150;
         const int guess = static_cast<int>(e.TextAttribute("label").size()) * kLetter + 6;
-        return !e.Has("label") ? 0 : e.Number("label-width", 0, 1000, box.width >= kWholeRow ? kLabelColumn : std::min(guess, box.width / 2));
+        return !e.Has("label") ? 0
+                               : e.Number("label-width", 0, 1000,
+                                          box.width >= kWholeRow ? kLabelColumn : std::min(guess, box.width / 2));
     }
 
     void Control(const Element& e, const Box& box);
@@ -286,7 +300,8 @@ bool Layouter::Value(const Element& e, packed_palette_obj header, const Box& box
         header.draw_rect = box.rect();
         header.hit_rect = RectOf(box.left + label, box.top, readout - kGap - box.left - label, box.height);
         header.readout_rect = RectOf(readout, box.top, kReadoutWidth, box.height);
-        if (!in_bar_ && header.hit_rect.right - header.hit_rect.left < kLine) throw Fault(e, "has no room for its track");
+        if (!in_bar_ && header.hit_rect.right - header.hit_rect.left < kLine)
+            throw Fault(e, "has no room for its track");
         Write(header, ControlType::Slider, SliderOf(e));
     } else if (e.tag == "number") {
         header.hit_rect = AfterLabel(e, box).rect();
@@ -350,7 +365,8 @@ bool Layouter::Area(const Element& e, packed_palette_obj header, const Box& box)
             const auto icon = maker_.IconNamed(e, "icon");
             if (icon.width > box.width || icon.height > box.height) throw Fault(e, "its icon is larger than its place");
             part.picture_id = icon.id;
-            header.hit_rect = RectOf(box.left + (box.width - icon.width) / 2, box.top + (box.height - icon.height) / 2, icon.width, icon.height);
+            header.hit_rect = RectOf(box.left + (box.width - icon.width) / 2, box.top + (box.height - icon.height) / 2,
+                                     icon.width, icon.height);
         }
         if (e.Has("indicator-icon")) {
             const auto icon = maker_.IconNamed(e, "indicator-icon");
@@ -361,7 +377,8 @@ bool Layouter::Area(const Element& e, packed_palette_obj header, const Box& box)
         Write(header, ControlType::MaskedPicture, part);
     } else if (e.tag == "divider") {
         header.flags &= ~Clickable;
-        Write(header, in_bar_ || box.height > box.width ? ControlType::VerticalDivider : ControlType::HorizontalDivider, packed_nothing{});
+        Write(header, in_bar_ || box.height > box.width ? ControlType::VerticalDivider : ControlType::HorizontalDivider,
+              packed_nothing{});
     } else {
         return e.tag == "area" || e.tag == "space";
     }
@@ -369,15 +386,17 @@ bool Layouter::Area(const Element& e, packed_palette_obj header, const Box& box)
 }
 
 void Layouter::Control(const Element& e, const Box& box) {
-    e.Allow({"label", "label-width", "tip", "function", "category", "width", "height", "at", "flush", "stretch", "icon",
-             "icon-on", "value", "range", "step", "readout", "menu", "format", "draw", "hit", "scroll", "compute",
-             "procedures", "indicator", "indicator-icon", "positions", "use"});
+    e.Allow({"label",   "label-width", "tip",       "function",       "category",  "width", "height",
+             "at",      "flush",       "stretch",   "icon",           "icon-on",   "value", "range",
+             "step",    "readout",     "menu",      "format",         "draw",      "hit",   "scroll",
+             "compute", "procedures",  "indicator", "indicator-icon", "positions", "use"});
     packed_palette_obj header{.flags = box.anchors | Clickable | (std::exchange(packed_, false) ? NoGap : 0u),
                               .hit_rect = box.rect(),
                               .name = e.TextAttribute("label")};
     if (header.name.size() > packed_palette_obj::kLongestName) throw Fault(e, "a label has at most 31 letters");
     if (e.TextAttribute("tip").size() >= sizeof(Str63)) throw Fault(e, "a tip has at most 63 letters");
-    if (!Button(e, header) && !Value(e, header, box) && !Area(e, header, box)) throw Fault(e, "no such control: " + e.tag);
+    if (!Button(e, header) && !Value(e, header, box) && !Area(e, header, box))
+        throw Fault(e, "no such control: " + e.tag);
 }
 
 } // namespace

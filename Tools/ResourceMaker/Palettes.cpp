@@ -36,7 +36,8 @@ int16_t PaletteMaker::MenuOf(const Element& e) {
     if (e.children.empty()) return static_cast<int16_t>(e.Number("menu", 0, 32767, 0));
     Element menu{e.file, e.line, "menu", {{"id", std::to_string(next_menu_)}, {"title", e.tag}}};
     for (const auto& item : e.children)
-        menu.children.push_back(std::make_unique<Element>(item->file, item->line, item->tag, item->attributes, item->rawText));
+        menu.children.push_back(
+            std::make_unique<Element>(item->file, item->line, item->tag, item->attributes, item->rawText));
     MakeRecords(menu, output_);
     return next_menu_++;
 }
@@ -64,7 +65,8 @@ void PaletteMaker::AddCard(const Element& e) {
     card.record.id = number;
     card.record.title = e.TextAttribute("title");
     card.record.width = kCardWidth;
-    card.record.height = static_cast<int16_t>(LayOutColumn(*this, e, kCardWidth, kCardMargin, 0, card.list) + kCardFoot);
+    card.record.height =
+        static_cast<int16_t>(LayOutColumn(*this, e, kCardWidth, kCardMargin, 0, card.list) + kCardFoot);
     cards_.push_back(std::move(card));
     places_.insert({e.Number("order", 0, 1000, 50),
                     {number, static_cast<int16_t>(kFirstWithCards + (home - kCardPalettes)),
@@ -87,7 +89,8 @@ void PaletteMaker::AddPalette(const Element& e) {
         state.record.id = static_cast<int16_t>(child->Number("id", 1, 32767));
         state.record.title = child->TextAttribute("title");
         state.record.width = record.width;
-        state.record.height = static_cast<int16_t>(LayOutColumn(*this, *child, record.width, margin, record.height, state.list));
+        state.record.height =
+            static_cast<int16_t>(LayOutColumn(*this, *child, record.width, margin, record.height, state.list));
     }
     if (!states.empty()) record.state_id = states.front().record.id;
     WritePalette(e, record, common, states);

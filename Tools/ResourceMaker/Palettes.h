@@ -33,7 +33,8 @@ private:
     };
     void AddCard(const Element& e);
     void AddPalette(const Element& e);
-    void WritePalette(const Element& source, packed_palette record, const ControlList& common, const std::vector<State>& states);
+    void WritePalette(const Element& source, packed_palette record, const ControlList& common,
+                      const std::vector<State>& states);
 
     Output& output_;
     std::map<std::string, IconRecord> icons_;

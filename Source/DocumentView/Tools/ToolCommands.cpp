@@ -22,11 +22,14 @@ namespace {
 
 // By place in the toolbox; the first 19 are those of the classic one.
 constexpr int16_t kToolbox[] = {
-    ToolNumber::Brush,     ToolNumber::Text,          ToolNumber::RectSelection, ToolNumber::OvalSelection,
-    ToolNumber::Lasso,     ToolNumber::LayerAdjuster, ToolNumber::Crop,          ToolNumber::PathAdjuster,
-    ToolNumber::Cloner,    ToolNumber::RubberStamp,   ToolNumber::Eraser,        ToolNumber::Dropper,
-    ToolNumber::Fill,      ToolNumber::Magnifier,     ToolNumber::Hand,          ToolNumber::RotatePage,
-    ToolNumber::MagicWand, ToolNumber::Dodge,         ToolNumber::Burn, ToolNumber::Pen, ToolNumber::QuickCurve, ToolNumber::RectShape, ToolNumber::OvalShape, ToolNumber::ShapeSelection, ToolNumber::Scissors, ToolNumber::AddPoint, ToolNumber::RemovePoint, ToolNumber::ConvertPoint, ToolNumber::GoldenGrid, ToolNumber::LayoutGrid, ToolNumber::PerspectiveGrid};
+    ToolNumber::Brush,      ToolNumber::Text,          ToolNumber::RectSelection,  ToolNumber::OvalSelection,
+    ToolNumber::Lasso,      ToolNumber::LayerAdjuster, ToolNumber::Crop,           ToolNumber::PathAdjuster,
+    ToolNumber::Cloner,     ToolNumber::RubberStamp,   ToolNumber::Eraser,         ToolNumber::Dropper,
+    ToolNumber::Fill,       ToolNumber::Magnifier,     ToolNumber::Hand,           ToolNumber::RotatePage,
+    ToolNumber::MagicWand,  ToolNumber::Dodge,         ToolNumber::Burn,           ToolNumber::Pen,
+    ToolNumber::QuickCurve, ToolNumber::RectShape,     ToolNumber::OvalShape,      ToolNumber::ShapeSelection,
+    ToolNumber::Scissors,   ToolNumber::AddPoint,      ToolNumber::RemovePoint,    ToolNumber::ConvertPoint,
+    ToolNumber::GoldenGrid, ToolNumber::LayoutGrid,    ToolNumber::PerspectiveGrid};
 constexpr int16_t kShapeSelectionPlace = 23;
 
 // What the property bar shows for a tool; tools that are not here leave it as it is.

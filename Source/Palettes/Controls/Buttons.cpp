@@ -123,7 +123,8 @@ check_box_object::check_box_object(const check_box_object& other, palette* p, pa
 
 bool check_box_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::checkBox(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .on = value}, Look::panelFont());
+    Look::checkBox(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .on = value},
+                   Look::panelFont());
     return true;
 }
 
@@ -165,7 +166,10 @@ bool push_btn_object::hit(const EventRecord& event) {
 void push_btn_object::IdealResize() { FitToLabel(*this, 16); }
 
 int16_t push_btn_object::GetCursor(const EventRecord& event) {
-    return !command ? kArrowCursor : in_moveable_modal ? kNotNowCursor : event.modifiers & shiftKey ? kHandCursor : kArrowCursor;
+    return !command                     ? kArrowCursor
+           : in_moveable_modal          ? kNotNowCursor
+           : event.modifiers & shiftKey ? kHandCursor
+                                        : kArrowCursor;
 }
 
 mini_btn_object::mini_btn_object(const packed_palette_obj& header, const packed_mini_btn_object& part)
@@ -209,7 +213,8 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
         return true;
     }
     const auto cell = [](int offset) {
-        return static_cast<int16_t>(std::max(0, offset - score_card_object::kGridMargin) / score_card_object::kGridCell);
+        return static_cast<int16_t>(std::max(0, offset - score_card_object::kGridMargin) /
+                                    score_card_object::kGridCell);
     };
     command->column = cell(where.h - gContainmentRect.left);
     command->row = cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight);
@@ -251,7 +256,8 @@ void enable_disable_rb_group(bool enable, rb_group* group, bool redraw) {
     }
 }
 
-radio_btn_object::radio_btn_object(const packed_palette_obj& header, const packed_radio_btn_object& part, rb_groups& groups)
+radio_btn_object::radio_btn_object(const packed_palette_obj& header, const packed_radio_btn_object& part,
+                                   rb_groups& groups)
     : packed_control(header, part), group(GroupOf(groups, id, false)) {
     Join(group, *this, selected);
 }
@@ -301,7 +307,8 @@ bool rect_rb_icon_object::hit(const EventRecord& event) {
     constexpr uint32_t kDoubleClickTicks = 15;
     static ClickMemory last;
     deactivate_obj_with_focus();
-    if (!IsEnabled() || tearing_off_menu || customizing_keys || !shows() || !group || group->click_lock != -1) return false;
+    if (!IsEnabled() || tearing_off_menu || customizing_keys || !shows() || !group || group->click_lock != -1)
+        return false;
     const bool twice = last.IsSecond(event.where, event.when, kDoubleClickTicks);
     const auto show = [this](bool inside) {
         if (std::exchange(pressed, inside) != inside) Update(true);
@@ -343,9 +350,12 @@ void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates) {
     const std::vector<palette_obj*> members = MembersOf(alternates);
     if (!button || members.empty()) return;
     const int width = RectWidthOf(button->hit_rect), height = RectHeightOf(button->hit_rect);
-    const auto cell = [&](size_t i) { return offset_rect(make_rect(0, 0, height, width), kBorder + static_cast<int>(i) * (width - 1), kBorder); };
+    const auto cell = [&](size_t i) {
+        return offset_rect(make_rect(0, 0, height, width), kBorder + static_cast<int>(i) * (width - 1), kBorder);
+    };
     const Rect all = make_rect(0, 0, height + 2 * kBorder, cell(members.size() - 1).right + kBorder);
-    Rect place = global_rect(button->window(), offset_rect(all, button->hit_rect.left - kBorder, button->hit_rect.top - kBorder));
+    Rect place = global_rect(button->window(),
+                             offset_rect(all, button->hit_rect.left - kBorder, button->hit_rect.top - kBorder));
     Monitors::instance().fitRectToScreen(place);
     const WindowRef window = create_popup_window(place);
     if (!window) return;

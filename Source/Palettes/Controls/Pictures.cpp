@@ -83,5 +83,6 @@ bool divider_object::draw(Handle, const Rect&, int16_t pass) {
 
 void divider_object::IdealResize() {
     if (type != ControlType::VerticalDivider) return;
-    draw_rect = hit_rect = make_rect(hit_rect.top, hit_rect.left, hit_rect.top + Look::kPanelControlHeight, hit_rect.left + 2);
+    draw_rect = hit_rect =
+        make_rect(hit_rect.top, hit_rect.left, hit_rect.top + Look::kPanelControlHeight, hit_rect.left + 2);
 }

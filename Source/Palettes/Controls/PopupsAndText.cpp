@@ -16,8 +16,8 @@ namespace {
 template <class Part>
 void InstallMenu(menu_control<Part>& control, bool stuff) {
     const int16_t id = control.menu_id = GetMenuIDFromMap(control.menu_id);
-    popup_install(&control.record, main_rsrcid, WindowRef(), &control.hit_rect, id, id > 0 ? GetMenuHandle(id) : nullptr,
-                  &control.item, false);
+    popup_install(&control.record, main_rsrcid, WindowRef(), &control.hit_rect, id,
+                  id > 0 ? GetMenuHandle(id) : nullptr, &control.item, false);
     if (const auto& procedure = control_tables().stuffing_proc[control.update_category]; stuff && procedure)
         procedure(&control.record);
     control.AddRemoveUpdateTable(true);
@@ -32,7 +32,8 @@ int32_t PopUpBelow(MenuRef menu, WindowRef window, const Rect& local) {
 
 // --- Pop-ups
 
-popup_object::popup_object(const packed_palette_obj& header, const packed_popup_object& part) : menu_control(header, part) {
+popup_object::popup_object(const packed_palette_obj& header, const packed_popup_object& part)
+    : menu_control(header, part) {
     InstallMenu(*this, bind_flag == -1);
 }
 
@@ -115,7 +116,8 @@ bool menu_bar_object::draw(Handle, const Rect&, int16_t pass) {
     Look::menuBarGround(draw_rect);
     for (int i = 0; i < menu_count; ++i) {
         Str255 title;
-        if (const MenuRef menu = GetMenuHandle(menu_ids[i])) draw_value(TextOf(GetMenuTitle(menu, title)), title_rect(i));
+        if (const MenuRef menu = GetMenuHandle(menu_ids[i]))
+            draw_value(TextOf(GetMenuTitle(menu, title)), title_rect(i));
     }
     return true;
 }
@@ -134,7 +136,8 @@ bool menu_bar_object::hit(const EventRecord& event) {
 
 // --- Labels
 
-text_object::text_object(const packed_palette_obj& header, const packed_text_object& part) : packed_control(header, part) {
+text_object::text_object(const packed_palette_obj& header, const packed_text_object& part)
+    : packed_control(header, part) {
     AddRemoveUpdateTable(true);
 }
 
@@ -145,7 +148,8 @@ bool text_object::draw(Handle, const Rect&, int16_t pass) {
 
 void text_object::IdealResize() {
     // One that is told its text keeps the room that it has.
-    if (update_category.empty() && !name.empty()) hit_rect.right = static_cast<int16_t>(hit_rect.left + label_width(name));
+    if (update_category.empty() && !name.empty())
+        hit_rect.right = static_cast<int16_t>(hit_rect.left + label_width(name));
     hit_rect.bottom = static_cast<int16_t>(hit_rect.top + Look::kPanelControlHeight);
     draw_rect = hit_rect;
 }
@@ -164,7 +168,8 @@ void text_object::SetNumber(int32_t whole, double real, bool redraw) {
     const size_t letter = rest.find_first_not_of("0123456789.+- #", rest.find('%') + 1);
     if (letter == rest.npos || std::string_view("diuxXf").find(rest[letter]) == rest.npos) return;
     char text[kLongestName + 1];
-    rest[letter] == 'f' ? std::snprintf(text, sizeof text, format.c_str(), real) : std::snprintf(text, sizeof text, format.c_str(), whole);
+    rest[letter] == 'f' ? std::snprintf(text, sizeof text, format.c_str(), real)
+                        : std::snprintf(text, sizeof text, format.c_str(), whole);
     fix_decimal(text);
     SetString(PStr(text), redraw);
 }

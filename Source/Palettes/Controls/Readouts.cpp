@@ -29,17 +29,26 @@ void radius_log_report_proc(int32_t value, unsigned char* text, bool withUnit) {
     trimmed_percent_report_proc(value - kFixedOne, text, withUnit);
 }
 
-Fixed Rounded(double number) { return static_cast<Fixed>(std::clamp(number * kOne + 0.5, double{INT32_MIN}, double{INT32_MAX})); }
+Fixed Rounded(double number) {
+    return static_cast<Fixed>(std::clamp(number * kOne + 0.5, double{INT32_MIN}, double{INT32_MAX}));
+}
 // Nothing has the logarithm of 0: it gives the lowest value there is.
 Fixed Logarithm(double number) { return number > 0 ? Rounded(std::log(number)) : INT32_MIN; }
 
 } // namespace
 
 SliderReport sldr_reportproc_dispatcher(int16_t kind) {
-    constexpr SliderReport kReports[] = {angle_report_proc,       exp_report_proc,   f41_report_proc,
-                                         f42_report_proc,         f43_report_proc,   int_report_proc,
-                                         trimmed_percent_report_proc, resat_taper_report_proc, exp_report_proc_2,
-                                         radius_log_report_proc,  integer_pixels_report_proc};
+    constexpr SliderReport kReports[] = {angle_report_proc,
+                                         exp_report_proc,
+                                         f41_report_proc,
+                                         f42_report_proc,
+                                         f43_report_proc,
+                                         int_report_proc,
+                                         trimmed_percent_report_proc,
+                                         resat_taper_report_proc,
+                                         exp_report_proc_2,
+                                         radius_log_report_proc,
+                                         integer_pixels_report_proc};
     return kind >= Readout::Degrees && kind <= Readout::Pixels ? kReports[kind - Readout::Degrees] : nullptr;
 }
 

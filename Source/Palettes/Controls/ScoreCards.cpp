@@ -23,7 +23,8 @@ int TitleEnd(const score_card_object& card) {
 
 } // namespace
 
-score_card_object::score_card_object(int16_t itsId, uint32_t itsFlags, palette* p, const Rect& header, std::string_view title)
+score_card_object::score_card_object(int16_t itsId, uint32_t itsFlags, palette* p, const Rect& header,
+                                     std::string_view title)
     : palette_obj(itsId, ControlType::ScoreCard, itsFlags, p, nullptr, header, title) {
     using namespace ControlFlag;
     flags = (flags & ~BottomFollows) | TopPinned | RightFollows | LeftPinned | Clickable;
@@ -59,7 +60,7 @@ void score_card_object::fit_rects() {
 void score_card_object::set_closed(bool close, bool relayout) {
     if (std::exchange(closed, close) == close) return;
     const int way = close ? -1 : 1;
-    for (bool later = false; score_card_object* other : score_cards(owner)) {
+    for (bool later = false; score_card_object * other : score_cards(owner)) {
         if (later && Visible()) other->translate(0, way * content_height);
         later |= other == this;
     }
@@ -121,7 +122,8 @@ void score_card_object::LayoutCustomControls() {
             x = left + kGridCell * placed->column, y = top + kGridCell * placed->row;
         else if (x + room > hit_rect.right - kGridMargin)
             x = left, y += kGridCell;
-        control->translate(x + (room - RectWidthOf(r)) / 2 - r.left, y + std::max(0, (kGridCell - RectHeightOf(r)) / 2) - r.top);
+        control->translate(x + (room - RectWidthOf(r)) / 2 - r.left,
+                           y + std::max(0, (kGridCell - RectHeightOf(r)) / 2) - r.top);
         x += room;
     }
 }

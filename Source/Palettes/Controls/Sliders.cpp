@@ -20,7 +20,9 @@ constexpr int kDropDownWidth = 13;
 constexpr Rect kPopUpSlider{0, 0, 24, 140};
 
 uint32_t Character(const EventRecord& event) { return event.message & charCodeMask; }
-int Steps(const EventRecord& event) { return Character(event) == kUpArrow ? 1 : Character(event) == kDownArrow ? -1 : 0; }
+int Steps(const EventRecord& event) {
+    return Character(event) == kUpArrow ? 1 : Character(event) == kDownArrow ? -1 : 0;
+}
 Fixed Stepped(Fixed value, int64_t by, Fixed lowest, Fixed highest) {
     return static_cast<Fixed>(std::clamp<int64_t>(value + by, lowest, std::max(lowest, highest)));
 }
@@ -28,7 +30,8 @@ Fixed Stepped(Fixed value, int64_t by, Fixed lowest, Fixed highest) {
 // Other keys keep their meaning as shortcuts.
 bool BelongsInNumber(const EventRecord& event) {
     const auto character = static_cast<char>(Character(event));
-    return character < ' ' || character == 127 || std::string_view("0123456789.,+-%").find(character) != std::string_view::npos;
+    return character < ' ' || character == 127 ||
+           std::string_view("0123456789.,+-%").find(character) != std::string_view::npos;
 }
 
 // The number with which a text begins.
@@ -47,7 +50,8 @@ std::string Reported(int16_t kind, Fixed value, bool withUnit) {
 }
 
 slider* NewRecord(const packed_slider_object& part, Fixed* value) {
-    auto* record = new slider{.minimum = part.min_value, .maximum = part.max_value, .value = value, .show_readout = false};
+    auto* record =
+        new slider{.minimum = part.min_value, .maximum = part.max_value, .value = value, .show_readout = false};
     if (const auto& stuff = control_tables().sldr_stuffingproc[part.command_name]) stuff(record);
     if (!record->value) record->value = value;
     return record;
@@ -189,7 +193,8 @@ bool slider_object::keydown(const EventRecord& event) {
 }
 
 Fixed slider_object::GetFixed() {
-    if (const std::optional<double> typed = edited && box.Text() != ValueText(false) ? LeadingNumber(box.Text()) : std::nullopt)
+    if (const std::optional<double> typed =
+            edited && box.Text() != ValueText(false) ? LeadingNumber(box.Text()) : std::nullopt)
         if (const std::optional<Fixed> wanted = readout_to_value(readout_kind, *typed, true))
             set_slider_value(record.get(), *wanted);
     return record->value ? *record->value : 0;
@@ -255,7 +260,8 @@ void edit_text_object::split(const Rect& whole) {
 }
 
 void edit_text_object::IdealResize() {
-    const int widest = sldr_reportproc_dispatcher(readout_kind) ? label_width(Reported(readout_kind, max_value, true)) : 0;
+    const int widest =
+        sldr_reportproc_dispatcher(readout_kind) ? label_width(Reported(readout_kind, max_value, true)) : 0;
     const int width = HasString() ? RectWidthOf(draw_rect) : std::max(label_width("99.99"), widest) + 12;
     split(make_rect(draw_rect.top, draw_rect.left, draw_rect.top + Look::kPanelControlHeight,
                     draw_rect.left + width + (HasRORect() ? kDropDownWidth : 0)));
@@ -321,7 +327,9 @@ void edit_text_object::Update(bool redraw) {
 void edit_text_object::ShowValue(Fixed value, bool redraw) {
     own_value = value;
     const bool whole = readout_kind == Readout::None && value % kFixedOne == 0;
-    const int16_t kind = whole ? int16_t{Readout::Whole} : sldr_reportproc_dispatcher(readout_kind) ? readout_kind : int16_t{Readout::ThreeDecimals};
+    const int16_t kind = whole                                      ? int16_t{Readout::Whole}
+                         : sldr_reportproc_dispatcher(readout_kind) ? readout_kind
+                                                                    : int16_t{Readout::ThreeDecimals};
     shown = Reported(kind, value, true);
     SetString(PStr(shown), redraw);
 }
@@ -362,7 +370,8 @@ void CDropDownSliderControl::ShowSlider(Point global) {
     const Fixed start = *record->value;
     const double perPixel = (static_cast<double>(record->maximum) - record->minimum) / record->travel();
     follow_pointer(holder->window, [&](Point where) {
-        *record->value = Stepped(start, std::llround((where.h + place.left - pointer.h) * perPixel), record->minimum, record->maximum);
+        *record->value = Stepped(start, std::llround((where.h + place.left - pointer.h) * perPixel), record->minimum,
+                                 record->maximum);
         Changed();
         update_event({});
     });
@@ -411,7 +420,9 @@ narrow_slider_object::narrow_slider_object(const packed_palette_obj& header, con
     AddRemoveUpdateTable(true);
 }
 
-int narrow_slider_object::notch() const { return std::max(1, (RectHeightOf(hit_rect) - kThumbHeight) / (positions - 1)); }
+int narrow_slider_object::notch() const {
+    return std::max(1, (RectHeightOf(hit_rect) - kThumbHeight) / (positions - 1));
+}
 
 int narrow_slider_object::offset() const {
     return std::clamp(notch() * position + (dragging ? drag_offset : 0), 0, notch() * (positions - 1));
@@ -435,7 +446,8 @@ bool narrow_slider_object::hit(const EventRecord& event) {
     const auto light = [this](bool on) {
         const auto middle = static_cast<int16_t>((hit_rect.left + hit_rect.right) / 2);
         update_hilite(state, hilite_item, -1, on, true);
-        if (hilite_base != -1) update_hilite(state, static_cast<int16_t>(hilite_base + drag_position), middle, on, true);
+        if (hilite_base != -1)
+            update_hilite(state, static_cast<int16_t>(hilite_base + drag_position), middle, on, true);
     };
     dragging = true, drag_offset = 0, drag_position = position;
     light(true);

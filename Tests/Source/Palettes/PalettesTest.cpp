@@ -45,24 +45,39 @@ size_t SizeOf() {
 TEST(ControlTables, EveryRowHasAKnownNameOfItsOwn) { EXPECT_EQ(control_tables().refused, std::vector<std::string>()); }
 
 TEST(ControlNames, MatchExactly) {
-    const std::pair<const char*, int> cases[] = {{"4-Point Tiling", 0}, {"Custom Strokes", 488}, {"Blue", 103}, {"Color Blue", 103},
-                                                 {"blue", -1},          {"Blue ", -1},           {"", -1}};
+    const std::pair<const char*, int> cases[] = {
+        {"4-Point Tiling", 0}, {"Custom Strokes", 488}, {"Blue", 103}, {"Color Blue", 103},
+        {"blue", -1},          {"Blue ", -1},           {"", -1}};
     for (const auto& [name, number] : cases)
         EXPECT_EQ(NameToCategory(name), number) << name;
 }
 
 TEST(PackedRecords, HaveTheirStoredSizes) {
-    const std::vector<size_t> sizes = {
-        SizeOf<packed_palette>(), SizeOf<packed_palette_state>(), SizeOf<packed_rb_group>(), SizeOf<packed_palette_obj>(),
-        SizeOf<packed_button_2_state_object>(), SizeOf<packed_check_box_object>(), SizeOf<packed_radio_btn_object>(),
-        SizeOf<packed_push_btn_object>(), SizeOf<packed_mini_btn_object>(), SizeOf<packed_rect_rb_icon_object>(),
-        SizeOf<packed_masked_24_bit_object>(), SizeOf<packed_rect_picture_object>(), SizeOf<packed_rect_picture_menu_object>(),
-        SizeOf<packed_rect_flat_color_object>(), SizeOf<packed_slider_object>(), SizeOf<packed_edit_text_object>(),
-        SizeOf<packed_narrow_slider_object>(), SizeOf<packed_popup_object>(), SizeOf<packed_menu_bar_object>(),
-        SizeOf<packed_text_object>(), SizeOf<packed_quickdraw_rect_object>(), SizeOf<packed_rect_program_object>(),
-        SizeOf<packed_scroll_bar_object>()};
-    EXPECT_EQ(sizes, (std::vector<size_t>{146, 120, 154, 76, 214, 202, 138, 206, 198, 140, 274, 130, 132, 138, 222, 200, 208,
-                                          220, 28, 140, 258, 264, 132}));
+    const std::vector<size_t> sizes = {SizeOf<packed_palette>(),
+                                       SizeOf<packed_palette_state>(),
+                                       SizeOf<packed_rb_group>(),
+                                       SizeOf<packed_palette_obj>(),
+                                       SizeOf<packed_button_2_state_object>(),
+                                       SizeOf<packed_check_box_object>(),
+                                       SizeOf<packed_radio_btn_object>(),
+                                       SizeOf<packed_push_btn_object>(),
+                                       SizeOf<packed_mini_btn_object>(),
+                                       SizeOf<packed_rect_rb_icon_object>(),
+                                       SizeOf<packed_masked_24_bit_object>(),
+                                       SizeOf<packed_rect_picture_object>(),
+                                       SizeOf<packed_rect_picture_menu_object>(),
+                                       SizeOf<packed_rect_flat_color_object>(),
+                                       SizeOf<packed_slider_object>(),
+                                       SizeOf<packed_edit_text_object>(),
+                                       SizeOf<packed_narrow_slider_object>(),
+                                       SizeOf<packed_popup_object>(),
+                                       SizeOf<packed_menu_bar_object>(),
+                                       SizeOf<packed_text_object>(),
+                                       SizeOf<packed_quickdraw_rect_object>(),
+                                       SizeOf<packed_rect_program_object>(),
+                                       SizeOf<packed_scroll_bar_object>()};
+    EXPECT_EQ(sizes, (std::vector<size_t>{146, 120, 154, 76,  214, 202, 138, 206, 198, 140, 274, 130,
+                                          132, 138, 222, 200, 208, 220, 28,  140, 258, 264, 132}));
 }
 
 TEST(PackedRecords, DamagedControlsAreRefused) {
@@ -99,8 +114,9 @@ TEST(Fields, ReadWhatIsTypedByTheirKind) {
         int16_t kind;
         const char* typed;
         double value;
-    } cases[] = {{Readout::Percent, "50%", 0.5},   {Readout::PercentAboveOne, "50", 1.5}, {Readout::Diameter, "2.0", 0},
-                 {Readout::Diameter, "0", -8},     {Readout::Degrees, "90", 1.5708},      {Readout::OneDecimal, "-3", -3},
+    } cases[] = {{Readout::Percent, "50%", 0.5},   {Readout::PercentAboveOne, "50", 1.5},
+                 {Readout::Diameter, "2.0", 0},    {Readout::Diameter, "0", -8},
+                 {Readout::Degrees, "90", 1.5708}, {Readout::OneDecimal, "-3", -3},
                  {Readout::Whole, "99999999", 8},  {Readout::Exponent, "nonsense", -8}};
     for (const auto& [kind, typed, value] : cases) {
         const packed_slider_object part{.min_value = -8 * kFixedOne, .max_value = 8 * kFixedOne, .readout_kind = kind};
@@ -112,7 +128,8 @@ TEST(Fields, ReadWhatIsTypedByTheirKind) {
 }
 
 TEST(Labels, PrintOnlyFormatsWithOneNumber) {
-    const std::pair<const char*, const char*> cases[] = {{"%d px", "12 px"}, {"%.1f%%", "12.0%"}, {"%s", ""}, {"%d %d", ""}, {"%n", ""}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"%d px", "12 px"}, {"%.1f%%", "12.0%"}, {"%s", ""}, {"%d %d", ""}, {"%n", ""}};
     for (const auto& [format, text] : cases) {
         const auto label = Unpacked(Stored(ControlType::Label, packed_text_object{.format = format}));
         label->SetShort(12, false);
@@ -127,10 +144,14 @@ TEST(SmallPictures, CopyByTheirRules) {
         copy(from.get(), to.get());
         return *PicView(to.get()).pixels;
     };
-    EXPECT_EQ(copied(0xFFFFFF, [&](Handle a, Handle b) { ghosted_unmasked_pic_to_pic_general(a, &one, b, &one, 0x8000); }), 0x808080u);
-    EXPECT_EQ(copied(0xFFFFFFFF, [&](Handle a, Handle b) { masked_pic_to_pic_general(a, &one, b, &one); }), 0x40000000u);
+    EXPECT_EQ(
+        copied(0xFFFFFF, [&](Handle a, Handle b) { ghosted_unmasked_pic_to_pic_general(a, &one, b, &one, 0x8000); }),
+        0x808080u);
+    EXPECT_EQ(copied(0xFFFFFFFF, [&](Handle a, Handle b) { masked_pic_to_pic_general(a, &one, b, &one); }),
+              0x40000000u);
     EXPECT_EQ(copied(0x80FFFFFF, [&](Handle a, Handle b) { masked_pic_to_pic_general(a, &one, b, &one); }), 0x7F7F7Fu);
-    EXPECT_EQ(copied(0xFFFFFF, [&](Handle a, Handle b) { unmasked_pic_to_pic_general(a, &one, b, &two); }), 0x40000000u);
+    EXPECT_EQ(copied(0xFFFFFF, [&](Handle a, Handle b) { unmasked_pic_to_pic_general(a, &one, b, &two); }),
+              0x40000000u);
 }
 
 TEST(SmallPictures, TextWhoseSizeIsNotItsRectangleIsRefused) {
@@ -149,5 +170,7 @@ TEST(SoftShadows, DoNotDependOnTheAreaThatIsDrawn) {
     render_outside_shadow(knob, 3, 3, 6, 0x8000, cut.get(), part, false);
     EXPECT_EQ(PicView(whole.get()).row(20)[22], 0x7F7F7Fu);
     for (int v = 0; v < 28; ++v)
-        EXPECT_TRUE(std::ranges::equal(std::span(PicView(cut.get()).row(v), 12), std::span(PicView(whole.get()).row(v + 12) + 28, 12))) << v;
+        EXPECT_TRUE(std::ranges::equal(std::span(PicView(cut.get()).row(v), 12),
+                                       std::span(PicView(whole.get()).row(v + 12) + 28, 12)))
+            << v;
 }
