@@ -1,103 +1,246 @@
-#include "Source/Selections/Marquee.h"
-
-#include "Platform/Basics/Time.h"
-#include "Platform/Drawing/QuickDraw.h"
-#include "Source/Document/Picture.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/Shell/StartUp.h"
-
-#include <map>
+uint32_t last_marquee_ticks = 0;
 
 namespace {
 
-constexpr uint32_t kOutside = 0x80; // selection bytes from here on count as outside
-constexpr uint32_t kFrame = 4;      // ticks
+constexpr int16_t kTracing = 295; // in string list 1
+constexpr uint32_t kFrameTicks = 4;
+constexpr int kPhases = 8;
 
-struct Edge {
-    int x0, y0, x1, y1; // between pixels of the picture
+// --- Tracing: each corner between four pixels gives the sides that meet in it
+
+struct half_steps {
+    int8_t x0, y0, x1, y1;
+};
+constexpr half_steps kToRight{0, 0, 1, 0}, kToBottom{0, 0, 0, 1}, kFromLeft{-1, 0, 0, 0}, kFromTop{0, -1, 0, 0},
+    kLevel{-1, 0, 1, 0}, kUpright{0, -1, 0, 1};
+// By the selected pixels: 4 top right, 2 bottom left, 1 bottom right. A code and its complement have the same sides.
+const std::vector<half_steps> kSides[] = {
+    {},         {kToRight, kToBottom}, {kFromLeft, kToBottom}, {kLevel}, {kFromTop, kToRight},
+    {kUpright}, {kUpright, kLevel},    {kFromTop, kFromLeft},
 };
 
-// Of the current document.
-std::vector<Edge> edges;
-const canvas* traced = nullptr; // null: they have to be found anew
-
-// Runs along one line between two pixels become one edge.
-void TracePixels(const canvas& doc, const Rect& area) {
-    const int width = RectWidthOf(area);
-    std::vector<uint32_t> row(static_cast<size_t>(width));
-    std::vector<bool> above(static_cast<size_t>(width) + 1), here(above.size());
-    std::map<int, int> upright; // where a side runs, and the row in which it began
-    for (int y = area.top; y <= area.bottom; ++y) {
-        if (y < area.bottom) doc.color_plane->pb_get(y, area.left, width, row.data());
-        for (int i = 0; i < width; ++i)
-            here[static_cast<size_t>(i)] = y < area.bottom && (row[static_cast<size_t>(i)] >> 24) < kOutside;
-        int start = -1;
-        for (int i = 0; i <= width; ++i) {
-            const auto at = static_cast<size_t>(i);
-            const bool level = i < width && above[at] != here[at];
-            if (level && start < 0) start = i;
-            if (!level && start >= 0) edges.push_back({area.left + std::exchange(start, -1), y, area.left + i, y});
-            const bool side = (i > 0 && here[at - 1]) != (i < width && here[at]);
-            const auto run = upright.find(i);
-            if (side && run == upright.end()) upright[i] = y;
-            if (side || run == upright.end()) continue;
-            edges.push_back({area.left + i, run->second, area.left + i, y});
-            upright.erase(run);
-        }
-        above.swap(here);
+void do_sel_edges(int code, int x, int y, std::vector<marquee_edge>& edges) {
+    constexpr Fixed kHalf = kFixedOne / 2;
+    for (const half_steps& side : kSides[code < 8 ? code : 15 - code]) {
+        const marquee_edge edge{(2 * x + side.x0) * kHalf, (2 * y + side.y0) * kHalf, (2 * x + side.x1) * kHalf,
+                                (2 * y + side.y1) * kHalf};
+        marquee_edge* last = edges.empty() ? nullptr : &edges.back();
+        if (last && edge.y0 == edge.y1 && last->y0 == edge.y0 && last->y1 == edge.y0 && last->x1 == edge.x0)
+            last->x1 = edge.x1;
+        else
+            edges.push_back(edge);
     }
 }
 
-void Trace(const canvas& doc) {
-    edges.clear();
-    traced = &doc;
-    if (!doc.rect_selection) return TracePixels(doc, doc.selection_bounds);
-    const Rect& r = doc.effect_rect;
-    edges = {{r.left, r.top, r.right, r.top},
-             {r.right, r.top, r.right, r.bottom},
-             {r.left, r.bottom, r.right, r.bottom},
-             {r.left, r.top, r.left, r.bottom}};
+// Rows have one entry more on the left, and a word more on the right.
+void trace_corners(const uint8_t* above, const uint8_t* below, int left, int width, int y,
+                   std::vector<marquee_edge>& edges) {
+    const auto word = [](const uint8_t* at) {
+        uint64_t value;
+        std::memcpy(&value, at, sizeof value);
+        return value;
+    };
+    for (int x = 0; x <= width; ++x) {
+        const uint64_t run = word(above + x);
+        if (run == word(above + x + 1) && run == word(below + x) && run == word(below + x + 1)) {
+            x += sizeof run - 1;
+            continue;
+        }
+        do_sel_edges(8 * above[x] + 4 * above[x + 1] + 2 * below[x] + below[x + 1], left + x, y, edges);
+    }
+}
+
+// --- The outline in the window
+
+// Its pixels are kept, so that a frame costs no more than setting them.
+struct {
+    const canvas* doc = nullptr; // null: they have to be found anew
+    Rect view;
+    std::vector<Point> pixels;
+    Damage damage;
+} outline;
+
+int tick_org = 0; // the phase of the dashes
+
+void render_outline(const UmbrEditArea& area, const Rect& view) {
+    const canvas& doc = *area.GetCanvas();
+    const int width = RectWidthOf(view);
+    std::vector<bool> taken(size_t{1} * width * RectHeightOf(view));
+    outline = {&doc, view, {}, {}};
+    const auto in_window = [&](Fixed x, Fixed y) {
+        const Fixed place[] = {x, y};
+        Point p;
+        area.picture_fixed_to_window_point(place, &p);
+        // The picture's last sides are shown on its own pixels.
+        if (doc.angle == 0 && p.h == doc.image_rect.right) --p.h;
+        if (doc.angle == 0 && p.v == doc.image_rect.bottom) --p.v;
+        return p;
+    };
+    for (const marquee_edge& edge : doc.marquee_edges) {
+        const Point a = in_window(edge.x0, edge.y0), b = in_window(edge.x1, edge.y1);
+        if (std::max(a.h, b.h) < view.left || std::min(a.h, b.h) >= view.right || std::max(a.v, b.v) < view.top ||
+            std::min(a.v, b.v) >= view.bottom)
+            continue;
+        const int steps = std::max({std::abs(b.h - a.h), std::abs(b.v - a.v), 1});
+        for (int64_t i = 0; i <= steps; ++i) {
+            const Point p{static_cast<int16_t>(a.v + DivideHalfUp((b.v - a.v) * i, steps)),
+                          static_cast<int16_t>(a.h + DivideHalfUp((b.h - a.h) * i, steps))};
+            if (!PtInRect(p, &view)) continue;
+            auto bit = taken[size_t{1} * width * (p.v - view.top) + p.h - view.left];
+            if (bit) continue;
+            bit = true;
+            outline.pixels.push_back(p);
+            outline.damage.add({p.v, p.h, static_cast<int16_t>(p.v + 1), static_cast<int16_t>(p.h + 1)});
+        }
+    }
+}
+
+void blit_marquee(CGrafPtr port) {
+    const Rect& bounds = (*GetPortPixMap(port))->bounds;
+    uint32_t* pixels = PortPixels(port);
+    const ptrdiff_t row_words = PortRowWords(port);
+    for (const Point p : outline.pixels) {
+        const bool dash = (p.h + p.v + tick_org) % kPhases < kPhases / 2;
+        uint32_t& pixel = pixels[(p.v - bounds.top) * row_words + p.h - bounds.left];
+        pixel = dash ? pixel & ~kColourBits : pixel | kColourBits;
+    }
+    for (const Rect& r : outline.damage.rects())
+        AddPortDamage(port, r);
+}
+
+// --- Rubber bands
+
+struct {
+    std::vector<CFixedPoint2> line; // what is on the screen
+    Pattern pattern;
+} band;
+
+void replace_band(const UmbrEditArea& area, std::vector<CFixedPoint2> line, const Pattern& pattern) {
+    const DrawingOverPicture drawing(area);
+    PenMode(patXor);
+    PenPat(&band.pattern);
+    draw_picture_polyline(area, band.line);
+    band = {std::move(line), pattern};
+    PenPat(&band.pattern);
+    draw_picture_polyline(area, band.line);
 }
 
 } // namespace
 
-void cleanup_edges(canvas* doc) {
-    if (traced == doc) traced = nullptr;
+Rect trace_marquee(picture_database& pixels, const Rect* area, std::vector<marquee_edge>* edges) {
+    inval_marquee_bits();
+    if (EmptyRect(area)) return {};
+    const ProgressScope progress(kTracing);
+    const int width = RectWidthOf(*area);
+    std::vector<uint32_t> row(width);
+    std::vector<uint8_t> above(width + 2 + sizeof(uint64_t)), below(above.size());
+    const auto touched = [](uint32_t pixel) { return top_byte(pixel) != kUnselected; };
+    Rect found;
+    for (int y = area->top; y <= area->bottom; ++y) {
+        if (y < area->bottom)
+            pixels->pb_get(y, area->left, width, row.data());
+        else
+            std::ranges::fill(row, kUnselected << 24);
+        std::transform(row.begin(), row.end(), below.begin() + 1, counts_as_selected);
+        if (const auto first = std::ranges::find_if(row, touched); first != row.end()) {
+            const auto end = std::find_if(row.rbegin(), row.rend(), touched).base();
+            Rect line;
+            SetRect(&line, area->left + (first - row.begin()), y, area->left + (end - row.begin()), y + 1);
+            UnionRect(&found, &line, &found);
+        }
+        trace_corners(above.data(), below.data(), area->left, width, y, *edges);
+        above.swap(below);
+        wk_fraction((y - area->top) / (1.0 * RectHeightOf(*area)), false);
+    }
+    return found;
 }
 
-void inval_marquee_bits() { traced = nullptr; }
+Rect retrace_marquee(canvas* doc) {
+    Rect area = doc->whole();
+    SectRect(&area, &doc->selection_bounds, &area);
+    doc->marquee_edges.clear();
+    const Rect found = trace_marquee(doc->color_plane, &area, &doc->marquee_edges);
+    if (!EmptyRect(&found)) inval_marquee(doc);
+    return found;
+}
+
+void cleanup_edges(canvas* doc) {
+    doc->marquee_edges = {};
+    inval_marquee_bits();
+}
+
+void offset_mask_outline(canvas* doc, int16_t dh, int16_t dv) {
+    const Fixed dx = dh * kFixedOne, dy = dv * kFixedOne;
+    for (marquee_edge& edge : doc->marquee_edges)
+        edge = {edge.x0 + dx, edge.y0 + dy, edge.x1 + dx, edge.y1 + dy};
+    inval_marquee_bits();
+}
+
+void inval_marquee_bits() { outline.doc = nullptr; }
+
+void inval_marquee(canvas* doc) {
+    UmbrEditArea* area = doc->GetEditArea();
+    if (!area || EmptyRect(&doc->selection_bounds)) return;
+    constexpr int kHandleRoom = 6;
+    Rect r;
+    area->screen_bounding_rect(&doc->selection_bounds, &r);
+    InsetRect(&r, -kHandleRoom, -kHandleRoom);
+    area->InvalidateWindow(r);
+}
+
+void remove_marquee() {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) return;
+    Rect r = area->GetCanvas()->effect_screen_rect;
+    InsetRect(&r, -2, -2);
+    area->InvalidateWindow(r);
+}
 
 void put_marquee(UmbrEditArea& area, bool animate) {
-    static uint32_t drawn = 0;
-    static int phase = 0;
-    const canvas& doc = *area.GetCanvas();
-    if (!doc.selection_active || !marquee_patterns || TickCount() - drawn < kFrame) return;
-    drawn = TickCount();
-    if (animate) phase = (phase + 1) % 8;
-    if (traced != &doc) Trace(doc);
+    if (last_marquee_ticks && TickCount() - last_marquee_ticks < kFrameTicks) return;
+    last_marquee_ticks = TickCount();
+    const canvas* doc = area.GetCanvas();
+    const CGrafPtr port = GetWindowPort(area.GetWindow());
+    Rect view;
+    clip_image_area(area, &view);
+    if (!doc->selection_active || !doc->marquee_shown || !SectRect(&view, &(*GetPortPixMap(port))->bounds, &view)) return;
+    if (outline.doc != doc || outline.view != view)
+        render_outline(area, view);
+    else if (animate)
+        tick_org = (tick_org + 1) % kPhases;
+    blit_marquee(port);
+}
 
-    const PortGuard port(GetWindowPort(area.GetWindow()));
-    const ClipGuard clip;
-    const PenGuard pen;
-    Rect visible;
-    clip_image_area(area, &visible);
-    SectRect(&visible, &doc.image_rect, &visible);
-    ClipRect(&visible);
-    PenNormal();
-    Pattern dashes;
-    std::copy_n(marquee_patterns + 8 * phase, 8, dashes.pat);
-    PenPat(&dashes);
-    // The last row and column lie in the picture.
-    const auto shown = [&](int x, int y) {
+void draw_picture_polyline(const UmbrEditArea& area, std::span<const CFixedPoint2> points) {
+    for (const CFixedPoint2& point : points) {
+        const Fixed place[] = {point.x, point.y};
         Point p;
-        area.picture_point_to_window_point({static_cast<int16_t>(y), static_cast<int16_t>(x)}, &p);
-        if (doc.angle == 0 && p.h >= doc.image_rect.right) --p.h;
-        if (doc.angle == 0 && p.v >= doc.image_rect.bottom) --p.v;
-        return p;
-    };
-    for (const Edge& edge : edges) {
-        const Point from = shown(edge.x0, edge.y0), to = shown(edge.x1, edge.y1);
-        MoveTo(from.h, from.v);
-        LineTo(to.h, to.v);
+        area.picture_fixed_to_window_point(place, &p);
+        &point == points.data() ? MoveTo(p.h, p.v) : LineTo(p.h, p.v);
     }
+}
+
+void xor_marquee(UmbrEditArea& area, const Rect* r, bool erase_only) {
+    if (erase_only) return replace_band(area, {}, {});
+    tick_org = (tick_org + 1) % kPhases;
+    Pattern dashes;
+    GetIndPattern(&dashes, 1, static_cast<int16_t>(tick_org + 1));
+    const Fixed left = r->left * kFixedOne, right = r->right * kFixedOne - area.one_pixel();
+    const Fixed top = r->top * kFixedOne, bottom = r->bottom * kFixedOne - area.one_pixel();
+    replace_band(area, {{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}}, dashes);
+}
+
+void oval_xor_marquee(UmbrEditArea& area, const Rect* r, bool erase_only) {
+    if (erase_only) return replace_band(area, {}, {});
+    constexpr int kPieces = 50;
+    const Fixed rx = (RectWidthOf(*r) * kFixedOne - area.one_pixel()) / 2;
+    const Fixed ry = (RectHeightOf(*r) * kFixedOne - area.one_pixel()) / 2;
+    std::vector<CFixedPoint2> line;
+    for (int k = 0; k <= kPieces; ++k) {
+        const Fixed angle = k * (kFixedTurn / kPieces);
+        line.emplace_back(r->left * kFixedOne + rx + ZFixMul(FracCos(angle) >> 14, rx),
+                          r->top * kFixedOne + ry + ZFixMul(FracSin(angle) >> 14, ry));
+    }
+    Pattern solid;
+    replace_band(area, std::move(line), *GetQDGlobalsBlack(&solid));
 }

@@ -1,9 +1,8 @@
-// A saved selection that can be put back into its document.
+// A saved selection that can be put back into its document, any number of times.
 #pragma once
 
-#include "Platform/Basics/Types.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
-#include "Source/Core/Queue.h"
+#include "Source/Selections/Paths/PackedPaths.h"
 
 struct canvas;
 
@@ -13,12 +12,13 @@ struct frisket_backup {
     bool had_rect = false;
     Rect area;
     Rect saved_bounds;
-    picture_database saved_mask;
-    queue saved_paths; // owned
+    picture_database saved_mask; // of the area, four bytes to a cell
+    owned_paths saved_paths;
     canvas* owner = nullptr;
 
     frisket_backup(canvas* doc, bool whole_canvas);
-    frisket_backup(const frisket_backup&) = delete;
-    frisket_backup& operator=(const frisket_backup&) = delete;
-    ~frisket_backup();
+
+    bool can_reselect() const { return had_pixels || !emptyqueue(&saved_paths); }
+    void restore();
+    void RestoreAndActivate(); // shows it too, without keeping painting to it
 };

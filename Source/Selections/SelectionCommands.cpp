@@ -1,216 +1,234 @@
-#include "Source/Selections/SelectionCommands.h"
-
-#include "Platform/Basics/Rounding.h"
-#include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/Scripting/Recording.h"
-#include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Fill/Region.h"
-#include "Source/Selections/Marquee.h"
-#include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
-
 namespace {
 
-constexpr int16_t kOval = 239;
-constexpr uint32_t kColour = 0xFFFFFF;
-
-// Has a function change the selection bytes of a rectangle, row by row; 0 is selected, 255 outside.
-template <class Change>
-void ChangeBytes(canvas* doc, Rect r, Change change) {
-    if (!SectRect(&r, &doc->bounds, &r)) return;
-    std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(r)));
-    for (int y = r.top; y < r.bottom; ++y) {
-        doc->color_plane->pb_get(y, r.left, RectWidthOf(r), row.data());
-        for (int x = r.left; x < r.right; ++x) {
-            uint32_t& pixel = row[static_cast<size_t>(x - r.left)];
-            pixel = (pixel & kColour) | static_cast<uint32_t>(change(x, y, static_cast<int>(pixel >> 24))) << 24;
-        }
-        doc->color_plane->pb_put(y, r.left, RectWidthOf(r), row.data());
-    }
+std::unique_ptr<frisket> oval_path(const Rect& r) {
+    constexpr double kWing = 36162.0 / kFixedOne; // of the radius, for a quarter of a circle
+    constexpr uint32_t kCurve = 0x10000;
+    const double rx = RectWidthOf(r) / 2.0, ry = RectHeightOf(r) / 2.0;
+    const auto at = [&](double x, double y) {
+        return CFixedPoint2(Truncate((r.left + rx + x * rx) * kFixedOne), Truncate((r.top + ry + y * ry) * kFixedOne));
+    };
+    auto path = std::make_unique<frisket>();
+    path->flags = frisket::kBezierClosed;
+    for (const auto& [x, y] : {std::pair(0, -1), {1, 0}, {0, 1}, {-1, 0}})
+        path->control_points.push_back(
+            {kCurve, at(x, y), at(x - y * kWing, y + x * kWing), at(x * kWing - y, y * kWing + x)});
+    bezier_to_frisket(path.get());
+    frisket_bounds(path.get());
+    return path;
 }
 
-void ShowSelection(canvas* doc) {
-    inval_marquee_bits();
-    Rect r = doc->selection_bounds;
-    InsetRect(&r, -2, -2);
-    inval_picture_rect(doc, &r);
-    update_rt_corner_info(true);
+void take_out_of_force(canvas* doc) {
+    doc->selection_active = false;
+    if (UmbrEditArea* area = doc->GetEditArea()) set_marquee_state(*area, false);
+    external_set_pencil(kDrawAnywhere);
+}
+
+void show_new_selection(canvas* doc) {
+    external_set_pencil(kDrawInside);
+    doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
+    update_rt_corner_info(false);
     menu_update();
 }
 
-// Selects a shape that says for each pixel how much of it lies outside, 0 to 255.
-template <class Outside>
-void SelectShape(canvas* doc, const Rect& r, SelectionStyle style, int16_t command, Outside outside) {
-    save_selection_undo(doc, nullptr, command);
-    ShowSelection(doc); // the old one goes
-    const bool had = is_selection(doc, nullptr);
-    if (style == SelectionStyle::replace || !had)
-        ChangeBytes(doc, doc->selection_bounds, [](int, int, int) { return 255; });
-    Rect all = doc->selection_bounds;
-    if (style == SelectionStyle::subtract) {
-        ChangeBytes(doc, r, [&](int x, int y, int old) { return std::max(old, 255 - outside(x, y)); });
-    } else {
-        ChangeBytes(doc, r, [&](int x, int y, int old) { return std::min(old, outside(x, y)); });
-        if (style == SelectionStyle::replace || !had)
-            all = r;
-        else
-            UnionRect(&all, &r, &all);
-    }
-    doc->selection_bounds = all;
-    doc->selection_pixels = true;
-    doc->rect_selection = false;
-    doc->dirty = true;
-    external_set_pencil(2);
-    ShowSelection(doc);
+// Only a selection that is in force can be added to or taken from.
+bool settle_style(canvas* doc, SelectionStyle& style) {
+    if (!doc) return false;
+    if (is_selection(doc, nullptr)) return true;
+    return std::exchange(style, SelectionStyle::replace) != SelectionStyle::subtract;
 }
 
-// What a polygon covers of each pixel, measured on a few lines through it. Where it crosses itself it stays filled.
-Coverage CoveredBy(std::span<const Point> corners, const Rect& within) {
-    constexpr int kLines = 4;
-    Rect r{INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
-    for (const Point& p : corners)
-        r = {std::min(r.top, p.v), std::min(r.left, p.h), std::max(r.bottom, p.v), std::max(r.right, p.h)};
-    Coverage shape;
-    if (corners.empty() || !SectRect(&r, &within, &shape.bounds)) return {};
-    r = shape.bounds;
-    const auto width = static_cast<size_t>(RectWidthOf(r));
-    shape.bytes.resize(width * static_cast<size_t>(RectHeightOf(r)));
-    std::vector<float> covered(width);
-    std::vector<std::pair<double, int>> crossings; // and their directions
-    for (int y = r.top; y < r.bottom; ++y) {
-        std::ranges::fill(covered, 0.0f);
-        for (int line = 0; line < kLines; ++line) {
-            const double v = y + (line + 0.5) / kLines;
-            crossings.clear();
-            for (size_t i = 0; i < corners.size(); ++i) {
-                const Point a = corners[i], b = corners[(i + 1) % corners.size()];
-                if ((a.v <= v) == (b.v <= v)) continue;
-                crossings.emplace_back(a.h + (v - a.v) * (b.h - a.h) / (b.v - a.v), a.v < b.v ? 1 : -1);
-            }
-            std::ranges::sort(crossings);
-            int winding = 0;
-            for (size_t i = 0; i + 1 < crossings.size(); ++i) {
-                winding += crossings[i].second;
-                if (winding == 0) continue;
-                const double from = std::max(crossings[i].first, static_cast<double>(r.left)) - r.left;
-                const double to = std::min(crossings[i + 1].first, static_cast<double>(r.right)) - r.left;
-                for (size_t x = static_cast<size_t>(from); static_cast<double>(x) < to; ++x) {
-                    const auto left = static_cast<double>(x);
-                    covered[x] += static_cast<float>(std::min(to, left + 1) - std::max(from, left));
-                }
-            }
-        }
-        std::ranges::transform(covered, shape.row(y), [](float lines) {
-            return static_cast<uint8_t>(std::clamp(lines / kLines * 255 + 0.5f, 0.0f, 255.0f));
-        });
-    }
-    return shape;
+bool select_path(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style, int16_t command) {
+    if (!settle_style(doc, style)) return false;
+    if (command) save_frisket_only_undo(doc, command);
+    combine_with_selection(doc, std::move(path), style, true);
+    if (command) done_with_undo();
+    frisket_draw_select(kDrawInside);
+    show_new_selection(doc);
+    return true;
 }
+
+struct rectangle_selection {
+    Rect rect;
+    SelectionStyle style = SelectionStyle::replace;
+};
+constexpr token_field kRectangleFields[] = {
+    {"top", kShortField, offsetof(Rect, top), -32767, 32767, {82}},
+    {"left", kShortField, offsetof(Rect, left), -32767, 32767, {83}},
+    {"bottom", kShortField, offsetof(Rect, bottom), -32767, 32767, {84}},
+    {"right", kShortField, offsetof(Rect, right), -32767, 32767, {85}},
+    {"style", kShortField, offsetof(rectangle_selection, style), 0, 2, {430, list_row::kRadioButtons, 3}, true},
+};
 
 } // namespace
 
-bool select_covered(canvas* doc, const Coverage& shape, SelectionStyle style, int16_t command) {
-    if (!doc || shape.empty()) return false;
-    if (style == SelectionStyle::subtract && !is_selection(doc, nullptr)) return false;
-    SelectShape(doc, shape.bounds, style, command, [&](int x, int y) { return 255 - shape.at(x, y); });
+void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style, bool record) {
+    path->set(frisket::kSelected | frisket::kRendered, true);
+    if (style == SelectionStyle::subtract) path->set(frisket::kInverted, true);
+    if (path->has(frisket::kControlPoints)) bezier_to_frisket(path.get());
+    if (record) rec_incremental_frisket_selection(path.get(), static_cast<int16_t>(style), true);
+    if (style == SelectionStyle::replace) clear_selection(doc);
+    doc->rect_selection = false;
+    doc->reselect.reset(); // it is no longer the last selection
+    if (doc->selection_pixels) {
+        Rect touched;
+        render_frisket_and_feather(doc, path.get(), &touched);
+        dirty_selection(&touched);
+        doc->dirty = true;
+    } else {
+        append_frisket(doc->friskets, path.release());
+        change_friskets(doc);
+    }
+    menu_update();
+}
+
+bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style, bool with_undo) {
+    if (!settle_style(doc, style)) return false;
+    Rect r = doc->whole();
+    if (!SectRect(&rect, &r, &r)) return false;
+    if (with_undo) save_frisket_only_undo(doc, token_rect_selection);
+    combine_with_selection(doc, std::unique_ptr<frisket>(make_rectangle_frisket(r)), style, false);
+    if (with_undo) done_with_undo();
+    doc->rect_selection = style == SelectionStyle::replace;
+    if (doc->rect_selection) doc->effect_rect = r;
+    rec_rect_selection(r, style);
+    show_new_selection(doc);
     return true;
+}
+
+bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style, bool with_undo) {
+    return !EmptyRect(&rect) && select_path(doc, oval_path(rect), style, with_undo ? kOvalSelectionCommand : 0);
 }
 
 bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style) {
-    return doc && select_covered(doc, CoveredBy(corners, doc->bounds), style, token_deselect);
+    if (corners.size() < 3) return false;
+    auto path = std::make_unique<frisket>();
+    for (const Point p : corners)
+        path->points.emplace_back(p.h * kFixedOne, p.v * kFixedOne);
+    path->points.push_back(path->points.front());
+    frisket_bounds(path.get());
+    return select_path(doc, std::move(path), style, kLassoCommand);
 }
 
-bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style) {
-    Rect r;
-    if (!doc || !SectRect(&rect, &doc->bounds, &r)) return false;
-    const bool whole = style == SelectionStyle::replace || !is_selection(doc, nullptr);
-    if (style == SelectionStyle::subtract && whole) return false;
-    SelectShape(doc, r, style, token_rect_selection, [](int, int) { return 0; });
-    doc->rect_selection = whole;
-    if (whole) doc->effect_rect = r;
-    inval_marquee_bits();
+void do_selection_all(bool drop_layers) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    if (drop_layers) do_drop_all();
+    const cruiser* current = doc->current_layer;
+    if (current && current->kind == CruiserKind::Text && current->selected &&
+        Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Text)
+        return select_all_text(doc);
+    make_rect_selection(doc, doc->whole(), SelectionStyle::replace);
+}
+
+void new_frame_select_all() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    const RecordingPause pause;
+    make_new_rect_selection(doc, doc->whole(), false);
+    select_mask(doc, get_nth_mask(doc, 0));
+}
+
+void sel_window() {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area || area->GetCanvas()->angle != 0) return;
+    Rect visible, r;
+    clip_image_area(*area, &visible);
+    area->window_rect_to_picture_rect(&visible, &r);
+    make_new_rect_selection(area->GetCanvas(), r, true);
+    last_marquee_ticks = 0;
+}
+
+void edit_rectangular_selection() {
+    canvas* doc = canvas::main_buffer;
+    bool is_rect = false, size_mode = true;
+    if (!is_selection(doc, &is_rect) || !is_rect) return;
+    if (Rect r = doc->effect_rect; get_sel_rect(&r, &size_mode)) make_new_rect_selection(doc, r, true);
+}
+
+bool do_selection_none(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return false;
+    take_out_of_force(doc);
+    menu_update();
+    update_rt_corner_info(false);
+    rec_deselect(true);
     return true;
 }
 
-bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style) {
-    Rect r;
-    if (!doc || !SectRect(&rect, &doc->bounds, &r)) return false;
-    if (style == SelectionStyle::subtract && !is_selection(doc, nullptr)) return false;
-    const double a = RectWidthOf(rect) / 2.0, b = RectHeightOf(rect) / 2.0;
-    const double middle_h = rect.left + a, middle_v = rect.top + b;
-    SelectShape(doc, r, style, kOval, [=](int x, int y) {
-        // The distance from the rim along the normal, near enough for a soft edge of one pixel.
-        const double h = (x + 0.5 - middle_h) / a, v = (y + 0.5 - middle_v) / b;
-        const double q = h * h + v * v, slope = 2 * std::hypot(h / a, v / b);
-        const double distance = slope > 0 ? (q - 1) / slope : -1;
-        return Truncate(std::clamp(distance + 0.5, 0.0, 1.0) * 255);
-    });
-    return true;
-}
-
-void do_selection_none(canvas* doc) {
+void do_selection_remove(canvas* doc) {
     if (!is_selection(doc, nullptr)) return;
-    doc->selection_active = false;
-    external_set_pencil(0);
-    ShowSelection(doc);
-    rec_token_and_flags(token_deselect, 1);
+    ApplyUnderpainting();
+    doc->reselect = std::make_unique<frisket_backup>(doc, false);
+    take_out_of_force(doc);
+    clear_selection(doc);
+    update_rt_corner_info(false);
+    rec_token(token_remove_selection);
 }
 
-void do_selection_reselect(canvas* doc) {
-    if (!doc || doc->selection_active || !doc->selection_pixels) return;
-    external_set_pencil(2);
-    ShowSelection(doc);
-}
-
-void do_selection_all(bool) {
-    canvas* doc = canvas::main_buffer;
-    if (doc) make_rect_selection(doc, doc->bounds, SelectionStyle::replace);
-}
-
-void invert_selection(canvas* doc) {
-    if (!doc || !is_selection(doc, nullptr)) return;
-    save_selection_undo(doc, nullptr, token_invert_selection);
-    ChangeBytes(doc, doc->bounds, [](int, int, int old) { return 255 - old; });
-    doc->rect_selection = false;
-    doc->dirty = true;
-    doc->Invalidate();
-    dirty_selection(nullptr);
-    ShowSelection(doc);
-}
-
-void dirty_selection(const Rect* changed) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    if (changed) {
-        UnionRect(&doc->selection_bounds, changed, &doc->selection_bounds);
-    } else {
-        Rect found{doc->height, doc->width, 0, 0};
-        ChangeBytes(doc, doc->bounds, [&](int x, int y, int byte) {
-            if (byte != 255)
-                found = {std::min(found.top, static_cast<int16_t>(y)), std::min(found.left, static_cast<int16_t>(x)),
-                         std::max(found.bottom, static_cast<int16_t>(y + 1)),
-                         std::max(found.right, static_cast<int16_t>(x + 1))};
-            return byte;
-        });
-        doc->selection_bounds = EmptyRect(&found) ? Rect{} : found;
+void set_marquee_state(UmbrEditArea& area, bool shown) {
+    canvas* doc = area.GetCanvas();
+    if (std::exchange(doc->marquee_shown, shown) == shown) return;
+    update_menu_category(static_cast<int16_t>(MenuFact::MarqueeShown), shown);
+    if (!shown) {
+        set_frisket_hotspot_display(area, false);
+        return inval_marquee(doc);
     }
-    doc->selection_pixels = !EmptyRect(&doc->selection_bounds);
-    if (doc->selection_pixels) doc->marquee_traced = false;
-    inval_marquee_bits();
+    if (doc->marquee_edges.empty()) retrace_marquee(doc);
+    if (doc->selection_active) show_hotspots_of_path_adjuster(area);
 }
 
-void external_set_pencil(int16_t mode) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    constexpr int16_t kInside = 2;
-    doc->selection_masks = mode != 0;
-    doc->selection_inverted = mode == kInside;
-    if (mode != 0) doc->selection_active = true;
+// --- In scripts
+
+void rec_rect_selection(const Rect& rect, SelectionStyle style) {
+    const rectangle_selection values{rect, style};
+    rec_fields(token_rect_selection, kRectangleFields, &values);
 }
 
-void clear_friskets(picture* p, Rect* r, bool) {
-    if (auto* doc = dynamic_cast<canvas*>(p)) ChangeBytes(doc, *r, [](int, int, int) { return 255; });
+void rec_deselect(bool selection) { rec_token_and_flags(token_deselect, selection ? kAlternateToken : 0); }
+
+bool proc_rect_selection(SCRIPT) {
+    rectangle_selection read;
+    if (!handle_fields(token_rect_selection, kRectangleFields, &read, ARGS)) return false;
+    if (mode != kPlayMode) return true;
+    if (played_state(cursor).mapping) xform_Rect(&played_state(cursor), &read.rect);
+    make_rect_selection(canvas::main_buffer, read.rect, read.style);
+    return true;
+}
+
+bool proc_deselect(SCRIPT) {
+    if (!handle_bare_token(token_deselect, ARGS)) return false;
+    if (mode != kPlayMode) return true;
+    const bool both = is_older_script(played_state(cursor)), selection = header->flags & kAlternateToken;
+    if (both || selection) do_selection_none(canvas::main_buffer);
+    if (both || !selection) deselect_floater(canvas::main_buffer, true);
+    return true;
+}
+
+bool proc_marquee_state(SCRIPT) { return handle_bare_token(token_marquee_state, ARGS); }
+
+bool proc_transform_selection(SCRIPT) { return handle_bare_token(token_transform_selection, ARGS); }
+
+bool proc_invert_selection(SCRIPT) {
+    return handle_command(token_invert_selection, ARGS, [] { invert_selection(true); });
+}
+
+bool proc_remove_selection(SCRIPT) {
+    return handle_command(token_remove_selection, ARGS, [] { do_selection_remove(canvas::main_buffer); });
+}
+
+bool proc_reselect(SCRIPT) {
+    return handle_command(token_reselect, ARGS, [] { do_selection_reselect(canvas::main_buffer); });
+}
+
+// --- The menu's commands
+
+void CMDSelectAll(const CMDParams& params) { do_selection_all(!params.mayRun); }
+void CMDRemoveSelection(const CMDParams&) { do_selection_remove(canvas::main_buffer); }
+void CMDReselect(const CMDParams&) { do_selection_reselect(canvas::main_buffer); }
+
+void CMDSelectNone(const CMDParams& params) {
+    if (params.mayRun) do_selection_none(canvas::main_buffer);
+}
+
+void CMDInvertSelection(const CMDParams& params) {
+    if (params.mayRun) invert_selection(true);
 }

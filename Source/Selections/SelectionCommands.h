@@ -3,24 +3,46 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <memory>
 #include <span>
 
 class UmbrEditArea;
-struct Coverage;
 struct canvas;
+struct frisket;
 
 enum class SelectionStyle : int16_t { replace, add, subtract };
 
-// Each is one step of undo; false when nothing of the picture is met.
-bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style);
-bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style);
-bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style);
-// The command names the step of undo.
-bool select_covered(canvas* doc, const Coverage& shape, SelectionStyle style, int16_t command);
-void invert_selection(canvas* doc);
+// Steps of undo that no token names.
+inline constexpr int16_t kLassoCommand = 234, kOvalSelectionCommand = 239, kMovePathsCommand = 240,
+    kRotatePathsCommand = 248, kScalePathsCommand = 249, kSkewPathsCommand = 250, kDeletePathsCommand = 251, kWandCommand = 252;
 
-void do_selection_none(canvas* doc); // it can come back
+// Makes a path part of the current document's selection. The caller has saved for undo, and shows the result.
+void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style, bool record);
+
+// Each is recorded, and shown with painting kept inside it. False when there is nothing to select.
+bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style, bool with_undo = true);
+inline bool make_new_rect_selection(canvas* doc, const Rect& rect, bool with_undo) {
+    return make_rect_selection(doc, rect, SelectionStyle::replace, with_undo);
+}
+bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style, bool with_undo = true);
+inline void make_new_oval_selection(canvas* doc, const Rect& rect) {
+    make_oval_selection(doc, rect, SelectionStyle::replace, false);
+}
+bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style);
+
+// Of the current document.
+void do_selection_all(bool drop_layers);
+void new_frame_select_all(); // the whole of a new movie frame, without a record
+void sel_window();           // what its window shows
+void edit_rectangular_selection();
+
+bool do_selection_none(canvas* doc);   // its bytes and paths stay; false when there was none
+void do_selection_remove(canvas* doc); // they go, but a copy is kept
 void do_selection_reselect(canvas* doc);
 void set_marquee_state(UmbrEditArea& area, bool shown);
-void do_selection_all(bool drop_layers); // of the current document
-void new_frame_select_all();             // the whole of a new movie frame, without a record
+
+void rec_rect_selection(const Rect& rect, SelectionStyle style);
+void rec_deselect(bool selection); // else the current layer is let go of
+
+// Asks for a rectangle by its size or by its corners; false when the user gave up.
+bool get_sel_rect(Rect* rect, bool* size_mode);

@@ -44,3 +44,183 @@ bool is_selection(canvas* doc, bool* is_rect) {
     }
     return doc->selection_pixels || are_rendered_friskets(doc);
 }
+
+bool in_a_selection(canvas* doc, Point where, bool* was_rect) {
+    if (was_rect) *was_rect = false;
+    if (!doc) return false;
+    if (doc->selection_masks && doc->rect_selection) {
+        const bool inside = PtInRect(where, &doc->effect_rect);
+        if (was_rect) *was_rect = inside;
+        return inside;
+    }
+    const Rect whole = doc->whole();
+    return doc->selection_active && (doc->selection_pixels || are_rendered_friskets(doc)) && PtInRect(where, &whole) &&
+           counts_as_selected(doc->color_plane->GetPixel(where.v, where.h));
+}
+
+namespace {
+
+void drop_pending_floater(canvas* doc) {
+    if (doc->current_layer->kind != CruiserKind::Layer) return;
+    auto* current = static_cast<picture*>(doc->current_layer);
+    drop_floater_on_layer(doc, emptyqueue(&current->children) ? current : static_cast<picture*>(current->children.prev),
+                          false);
+}
+
+} // namespace
+
+void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool* mask_target, bool* whole_layer,
+                         bool keep_floaters) {
+    for (bool* flag : {whole_rect, layer_target, mask_target, whole_layer})
+        if (flag) *flag = false;
+    if (!is_document(doc) || !doc->GetEditArea()) return;
+    const uint8_t kind = doc->selected_mask ? doc->selected_mask->kind : uint8_t{MaskKind::Image};
+    const bool on_channel = kind == MaskKind::DocumentChannel;
+    if (!on_channel && doc->current_layer && !keep_floaters) drop_pending_floater(doc);
+    cruiser* item = on_channel ? nullptr : doc->current_layer;
+    *layer_target = item != nullptr;
+    if (mask_target) *mask_target = on_channel || (item && (kind == MaskKind::Transparency || kind == MaskKind::LayerMask));
+
+    bool is_rect = false;
+    const bool selected = is_selection(doc, &is_rect);
+    *whole_rect = is_rect || !selected;
+    if (!is_rect) doc->effect_rect = selected ? doc->selection_bounds : item ? item->bounds : doc->whole();
+    if (whole_layer && !selected)
+        *whole_layer = !item || (item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference());
+    doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
+    doc->layer_effect_rect = doc->effect_rect;
+    if (!item) return;
+    OffsetRect(&doc->layer_effect_rect, -item->offset_h, -item->offset_v);
+    if (item->has_pixels()) static_cast<picture*>(item)->layer_effect_rect = doc->layer_effect_rect;
+}
+
+void dirty_selection(const Rect* changed) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    if (changed) {
+        UnionRect(&doc->selection_bounds, changed, &doc->selection_bounds);
+        retrace_marquee(doc);
+    } else {
+        doc->selection_pixels = false;
+        doc->selection_bounds = doc->whole();
+        doc->selection_bounds = retrace_marquee(doc);
+    }
+    if (EmptyRect(&doc->selection_bounds)) return;
+    doc->selection_from_paths = false;
+    doc->selection_pixels = true;
+}
+
+void clear_selection(canvas* doc) {
+    inval_marquee(doc);
+    clear_friskets(doc, &doc->selection_bounds, false);
+    doc->selection_from_paths = doc->selection_pixels = doc->rect_selection = false;
+    doc->selection_bounds = {};
+    cleanup_edges(doc);
+    delete_all_friskets(doc);
+}
+
+bool invert_top_bytes(picture* p, const Rect& r) {
+    constexpr int16_t kInverting = 393;
+    const ProgressScope progress(kInverting);
+    std::vector<uint32_t> row(RectWidthOf(r));
+    for (int y = r.top; y < r.bottom; ++y) {
+        p->color_plane->pb_get(y, r.left, RectWidthOf(r), row.data());
+        for (uint32_t& pixel : row)
+            pixel ^= ~kColourBits;
+        p->color_plane->pb_put(y, r.left, RectWidthOf(r), row.data());
+        if (wk_fraction((y - r.top) / (1.0 * RectHeightOf(r)), true)) return aborted = false;
+    }
+    return true;
+}
+
+void invert_selection(bool record) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    if (record) save_selection_undo(doc, nullptr, token_invert_selection);
+    if (!invert_top_bytes(doc, doc->whole())) {
+        if (record) roll_back_open_step();
+        return;
+    }
+    dirty_selection(nullptr);
+    doc->rect_selection = false;
+    doc->dirty = true;
+    delete_all_friskets(doc);
+    fri_reset(true);
+    if (!record) return;
+    done_with_undo();
+    rec_token(token_invert_selection);
+}
+
+void roll_back_open_step() {
+    const RecordingPause pause;
+    if (open_undo_step) undo(true);
+    if (canvas::main_buffer) canvas::main_buffer->Invalidate();
+}
+
+void translate_selection(picture* p, int16_t dx, int16_t dy) {
+    if (dx == 0 && dy == 0) return;
+    const int width = p->width, count = width - std::abs(dx);
+    std::vector<uint32_t> row(width);
+    // Against the direction of the move, so that every row is read before it is written.
+    for (int i = 0; i < p->height; ++i) {
+        const int y = dy > 0 ? p->height - 1 - i : i, from = y - dy;
+        std::ranges::fill(row, kUnselected << 24);
+        if (count > 0 && from >= 0 && from < p->height)
+            p->color_plane->pb_get(from, std::max(-dx, 0), count, &row[std::max<int>(dx, 0)]);
+        p->color_plane->pb_put_alpha(y, 0, width, row.data());
+    }
+}
+
+int16_t rt_corner_display_kind() {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return 0;
+    return doc->rect_selection ? 1 : doc->selection_active && are_rendered_friskets(doc) ? 2 : 0;
+}
+
+void update_rt_corner_info(bool redraw) {
+    const int16_t kind = rt_corner_display_kind();
+    const canvas* doc = canvas::main_buffer;
+    update_selection_rect_info(kind == 1 ? doc->effect_rect : kind == 2 ? doc->selection_bounds : Rect{}, redraw);
+}
+
+void update_layer_corner_info(bool redraw) {
+    static Rect all;
+    all = {};
+    if (is_floating(canvas::main_buffer))
+        for_all_selected_floaters([](cruiser* item) {
+            Rect r;
+            compute_item_rect(item, &r);
+            UnionRect(&all, &r, &all);
+        });
+    update_floater_rect_info(all, redraw);
+}
+
+bool legal_selection(const UmbrEditArea& area, const Rect& window_rect) {
+    const int least = std::max(4, (area.GetCanvas()->zoom + kFixedOne / 2) >> 16);
+    return RectHeightOf(window_rect) > least || RectWidthOf(window_rect) > least;
+}
+
+void scissor(const picture* p, Point* point, int16_t margin) {
+    SetPt(point, std::clamp<int>(point->h, 0, std::max(p->width - margin, 0)),
+          std::clamp<int>(point->v, 0, std::max(p->height - margin, 0)));
+}
+
+void constrain_rect(const Point* anchor, const Point* current, Rect* out, const Rect* limits, int16_t margin,
+                    double ratio) {
+    const int dh = current->h - anchor->h, dv = current->v - anchor->v;
+    const int room_h = dh < 0 ? anchor->h - limits->left : limits->right - margin - anchor->h;
+    const int room_v = dv < 0 ? anchor->v - limits->top : limits->bottom - margin - anchor->v;
+    int width = std::min(std::abs(dh), std::max(room_h, 0)), height = std::min(std::abs(dv), std::max(room_v, 0));
+    if (width > ratio * height)
+        width = Truncate(ratio * height);
+    else
+        height = Truncate(width / ratio);
+    Point corner;
+    SetPt(&corner, anchor->h + (dh < 0 ? -width : width), anchor->v + (dv < 0 ? -height : height));
+    Pt2Rect(*anchor, corner, out);
+}
+
+void make_item_name(cruiser* item) {
+    constexpr int16_t kItemName = 239;
+    set_cruiser_name_to_highest_number(canvas::main_buffer, PStr(IndexedString(1, kItemName)), item->name);
+}

@@ -1,26 +1,60 @@
-// What is selected in a document.
+// What is selected in a document, and operations on the selection as a whole.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
+class UmbrEditArea;
 struct canvas;
 struct cruiser;
 struct cruiser_group;
 struct picture;
 
+// The top byte of a document's pixel tells how far it lies outside the selection.
+inline constexpr uint32_t kUnselected = 255;
+inline constexpr uint32_t kColourBits = 0x00FFFFFF;
+constexpr uint32_t top_byte(uint32_t pixel) { return pixel >> 24; }
+constexpr uint32_t with_top_byte(uint32_t pixel, uint32_t byte) { return (pixel & kColourBits) | byte << 24; }
+constexpr uint32_t selected_amount(uint32_t pixel) { return kUnselected - top_byte(pixel); }
+constexpr bool counts_as_selected(uint32_t pixel) { return top_byte(pixel) < 128; } // for outlines and hits
+
 // is_rect tells whether the selection is a plain rectangle.
 bool is_selection(canvas* doc, bool* is_rect);
+bool in_a_selection(canvas* doc, Point where, bool* was_rect);
+
 bool are_floating_selections(cruiser_group* group);
 bool is_floating(canvas* doc); // a layer is current
 // Whether any selection path, also inside groups, is selected or part of the selection.
 bool are_selected_friskets(const picture* p);
 bool are_rendered_friskets(const picture* p);
 
+// Decides what an effect changes, and drops what floats over it first. Leaves the rectangle in the document's
+// effect_rect, and in the target's own pixels in layer_effect_rect of both. whole_rect: the selection's bytes need not be
+// obeyed; whole_layer: nothing is selected. The last two flags may be null.
+void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool* mask_target, bool* whole_layer,
+                         bool keep_floaters);
+
 // The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
 void dirty_selection(const Rect* r);
+void clear_selection(canvas* doc); // its bytes, flags and paths
+void invert_selection(bool record); // of the current document; with `record` also with undo
+void translate_selection(picture* p, int16_t dx, int16_t dy); // the bytes alone
 
+bool invert_top_bytes(picture* p, const Rect& r);             // false when the user stopped it
+void roll_back_open_step();                                   // of undo, after such a stop
+
+// The rectangles that the Info palette shows.
+int16_t rt_corner_display_kind(); // 0 none, 1 the plain rectangle, 2 the bounds of the paths
 void update_layer_corner_info(bool redraw);
 void update_rt_corner_info(bool redraw);
+
+// --- For the selection tools
+
+bool legal_selection(const UmbrEditArea& area, const Rect& window_rect); // large enough to be meant
+void scissor(const picture* p, Point* point, int16_t margin);            // into the picture
+// The rectangle from the anchor towards a point whose width is `ratio` times its height, within limits.
+void constrain_rect(const Point* anchor, const Point* current, Rect* out, const Rect* limits, int16_t margin,
+                    double ratio);
+void make_item_name(cruiser* item);
 
 // The layer adjuster's drag, in picture pixels; 0 when nothing is dragged.
 extern int16_t drag_delta_x;

@@ -7,6 +7,7 @@
 #include "Source/Core/Queue.h"
 
 struct canvas;
+struct cruiser;
 struct picture;
 
 struct user_mask : queue {
@@ -18,6 +19,12 @@ struct user_mask : queue {
     picture_database pixels;
 
     virtual ~user_mask() = default;
+
+    // Each puts new pixels in place of the old ones. The first two take the mask's size.
+    void FlipHorizontal(int height, int width);
+    void FlipVertical(int height, int width);
+    // By three shears; the rectangle gives the size, and becomes that of the result around the same centre.
+    void Rotate(double angle, Rect* rect, uint8_t fill);
 };
 
 // A line of the mask list: the image, the current layer's mask, its channels, or a channel of the document.
@@ -25,29 +32,68 @@ struct mask_entry : queue {
     uint8_t kind = MaskKind::Image;
     bool selected = false;
     unsigned char name[68] = {};
-    picture* layer = nullptr;
+    cruiser* layer = nullptr;
     user_mask* mask = nullptr; // not owned
 };
 inline bool is_channel(const mask_entry* entry) {
     return entry && entry->kind >= MaskKind::DocumentChannel && entry->kind <= MaskKind::LayerMask;
 }
 
-mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char* name, user_mask* mask);
-void select_mask(canvas* doc, mask_entry* entry);
+inline constexpr int kMostChannels = 32; // of one picture
+inline constexpr int kMaskTileWidth = 4 * kTileSide;
 
-user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name);
-void dispose_user_mask(user_mask* mask);
+// --- The mask list
+
+// Null for kinds that have no entries. Without a name one is made up.
+mask_entry* new_mask(canvas* doc, cruiser* item, uint8_t kind, const unsigned char* name, user_mask* mask);
+void select_mask(canvas* doc, mask_entry* entry);
+void reselect_mask(canvas* doc, const mask_entry& old); // its like in a list that was made anew, else the image
+void delete_mask(canvas* doc, mask_entry* entry);       // its channel stays
+int16_t num_masks(canvas* doc);
+mask_entry* get_nth_mask(canvas* doc, int n); // from 0; null beyond the list
+// Of the current document, from 1 behind the image.
+mask_entry* get_indexed_mask(int n, bool skip_layer_entries);
+// Appends the names behind the image's; returns the place of the selected one among them, or 0.
+int16_t stuff_mask_menu(struct Menu* menu);
+// Brings the current document's list in step with its channels and its current layer. Entries may go.
+void mask_list_reset();
+
+// --- Channels
+
+user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name); // null, after a message, beyond the most
+void delete_user_mask(picture* p, user_mask* mask);
+void dispose_user_mask(user_mask* mask); // one that is linked nowhere
 // Frees a picture's channels, and a document's mask list.
 void dispose_mask_params(picture* p);
+bool new_mask_database(picture_database& pixels, picture* owner, int height, int width, uint8_t value);
 
-// A channel's value at a pixel of its picture, in the top byte.
+// Where the values of an entry's mask lie in the document.
+Rect mask_extent(const canvas* doc, const mask_entry& entry);
+// Values of a row in the mask's own places, in one byte of each word (3 is the top one) or packed.
+inline void get_mask_span(user_mask* mask, int row, int column, int count, uint32_t* out, int byte) {
+    mask->pixels->pb_get_mask(row, column, count, out, byte, false);
+}
+inline void put_mask_span(user_mask* mask, int row, int column, int count, const uint32_t* values, int byte) {
+    mask->pixels->pb_put_mask(row, column, count, values, byte, false);
+}
+inline void get_mask_span_packed(user_mask* mask, int row, int column, int count, uint8_t* out) {
+    mask->pixels->pb_get_mask_packed(row, column, count, out, false);
+}
+// Sets a rectangle of the mask's own places to 255.
+void clear_user_mask_rect(user_mask* mask, const Rect& r);
+void clear_mask_rect(mask_entry* entry, const Rect& r); // of the current document's places
+// A channel's value at a pixel of its picture, and between four pixels, in the top byte.
 uint32_t load_pixel_mask(picture* p, user_mask* mask, int16_t x, int16_t y);
+uint32_t pb_get_tmap_mask(picture* p, user_mask* mask, Fixed x, Fixed y);
+
+// --- What is shown
 
 // The visible layer mask or channel of a picture; a document also looks at its current layer's mask.
 user_mask* get_visible_user_mask(picture* p);
 bool is_layer_mask_visible(picture* p);
 bool mask_is_visible(const mask_entry* entry);
-
-void mask_list_reset();
-// Whether the document shows masks, after one has appeared or gone.
-void update_canvas_view_mask();
+// These two return how many masks the document shows. The image can be hidden only behind exactly one.
+int16_t set_mask_visibility(canvas* doc, mask_entry* entry, bool on);
+int16_t update_canvas_view_mask();
+void set_floater_mask_visibility(cruiser* item);
+void temp_view_mask(bool on); // the mask alone for a while

@@ -16,6 +16,14 @@ struct layer_mask : user_mask {
     Rect GetFullRect() const;
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
+    Rect GetUpdateRect() const; // the placement in the database's own places
+    static bool IsLayerMaskSelected(const cruiser* item, const canvas* doc);
+
+    void scale(double x_factor, double y_factor); // its place alone
+    void Resample(double x_factor, double y_factor);
+    // About the line before a column or row of the document.
+    void FlipHorizontal(int axis);
+    void FlipVertical(int axis);
 };
 
 // Where in the document the pixels of an item begin, or those of its mask while that is being painted. Null: of what
@@ -23,11 +31,15 @@ struct layer_mask : user_mask {
 int16_t GetOrgX(cruiser* item = nullptr);
 int16_t GetOrgY(cruiser* item = nullptr);
 
+// Over both rectangles, and over the item's bounds and one rectangle. False when it has a mask already.
+bool initialize_layer_mask(cruiser* item, const Rect& a, const Rect& b, uint8_t value);
 bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value);
 bool copy_layer_mask(cruiser* source, cruiser* target, const Rect& rect);
 void dispose_layer_mask(cruiser* item);
 void dispose_layer_mask(layer_mask* mask);
 bool apply_layer_mask(cruiser* item);
+// Gives the target a new mask of the source's opacity; the source may become opaque wherever it has any.
+bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rect& rect, bool make_opaque);
 // Moves the transparency of an image layer into a mask; null: of the current layer.
 void new_layer_mask_from_trans(cruiser* item);
 // Keeps the mask covering the layer and a rectangle after the layer has moved or grown.

@@ -1,0 +1,131 @@
+#include <numeric>
+namespace {
+
+constexpr int16_t kFeathering = 101; // in string list 1
+constexpr int kLargestRadius = 127;
+
+// Rows of coverage values. Beyond the extent its edge goes on.
+struct CoveragePlane {
+    Rect extent;
+    std::function<void(int y, int x, int count, uint8_t* out)> get;
+    std::function<void(int y, int x, int count, const uint8_t* values)> put;
+
+    void Read(int y, int x, std::span<uint8_t> out) const {
+        const int first = std::max<int>(x, extent.left), end = std::min<int>(x + std::ssize(out), extent.right);
+        get(std::clamp<int>(y, extent.top, extent.bottom - 1), first, end - first, &out[first - x]);
+        std::fill(out.begin(), out.begin() + (first - x), out[first - x]);
+        std::fill(out.begin() + (end - x), out.end(), out[end - x - 1]);
+    }
+};
+
+// Means of a box, rounded down, by a product that is exact for every sum of bytes.
+struct Box {
+    int half, width;
+    uint32_t inverse;
+
+    explicit Box(int half) : half(half), width(2 * half + 1), inverse((1u << 24) / width + 1) {}
+    uint8_t Mean(uint32_t sum) const { return static_cast<uint8_t>(sum * inverse >> 24); }
+};
+
+Rect grown(Rect r, int dh, int dv, const Rect& within) {
+    InsetRect(&r, -dh, -dv);
+    SectRect(&r, &within, &r);
+    return r;
+}
+
+class Feathering {
+public:
+    Feathering(const CoveragePlane& plane, int half, int passes) : plane(plane), box(half), passes(passes) {}
+
+    void AlongRows(const Rect& r) {
+        const int width = RectWidthOf(r);
+        std::vector<uint8_t> in(width + box.width), out(width);
+        for (int y = r.top; y < r.bottom && GoesOn(y, r); ++y) {
+            plane.Read(y, r.left - box.half, in);
+            uint32_t sum = std::accumulate(in.begin(), in.begin() + box.width, 0u);
+            for (int x = 0; x < width; ++x) {
+                out[x] = box.Mean(sum);
+                sum += in[x + box.width] - in[x];
+            }
+            plane.put(y, r.left, width, out.data());
+        }
+        ++done;
+    }
+
+    // All columns at once: a ring holds the rows of the box as they were.
+    void AlongColumns(const Rect& r) {
+        const int width = RectWidthOf(r);
+        std::vector<uint8_t> ring(size_t{1} * width * box.width), out(width);
+        std::vector<uint32_t> sums(width);
+        for (int y = r.top - 2 * box.half; y < r.bottom && GoesOn(y, r); ++y) {
+            const std::span row(&ring[size_t{1} * width * ((y - r.top + 2 * box.half) % box.width)], width);
+            plane.Read(y + box.half, r.left, out);
+            for (int x = 0; x < width; ++x) {
+                sums[x] += out[x] - row[x];
+                row[x] = out[x];
+                out[x] = box.Mean(sums[x]);
+            }
+            if (y >= r.top) plane.put(y, r.left, width, out.data());
+        }
+        ++done;
+    }
+
+private:
+    bool GoesOn(int y, const Rect& r) const {
+        return !aborted && !wk_fraction((done + std::max(y - r.top, 0) / (1.0 * RectHeightOf(r))) / passes, true);
+    }
+
+    const CoveragePlane& plane;
+    Box box;
+    int passes, done = 0;
+};
+
+void feather(const CoveragePlane& plane, Rect* rect, Fixed radius) {
+    if (!SectRect(rect, &plane.extent, rect)) return;
+    const int n = std::clamp(radius >> 16, 0, kLargestRadius);
+    if (n == 0) return;
+    // Two narrower boxes after one another give a rounder slope.
+    const int pairs = n < 3 ? 1 : 2, half = n < 3 ? n : n * 71 / 100;
+    const ProgressScope progress(kFeathering);
+    Feathering feathering(plane, half, 2 * pairs);
+    *rect = grown(*rect, n, n, plane.extent);
+    for (int i = 0; i < pairs; ++i) {
+        feathering.AlongRows(*rect);
+        feathering.AlongColumns(grown(*rect, half, 0, plane.extent));
+        *rect = grown(*rect, half, half, plane.extent);
+    }
+}
+
+} // namespace
+
+void feather_top_bytes(picture_database& pixels, const Rect& whole, Rect* rect, Fixed radius) {
+    std::vector<uint32_t> row(RectWidthOf(whole));
+    const auto get = [&](int y, int x, int count, uint8_t* out) {
+        pixels->pb_get(y, x, count, row.data());
+        std::transform(row.begin(), row.begin() + count, out, top_byte);
+    };
+    const auto put = [&](int y, int x, int count, const uint8_t* values) {
+        std::transform(values, values + count, row.begin(), [](uint32_t value) { return value << 24; });
+        pixels->pb_put_alpha(y, x, count, row.data());
+    };
+    feather({whole, get, put}, rect, radius);
+}
+
+void feather_frisket_rendering(Rect* rect, Fixed radius, picture* p, bool further_plane, bool recompute_bounds) {
+    feather_top_bytes(further_plane ? p->digital_wet_plane : p->color_plane, p->whole(), rect, radius);
+    if (auto* item = dynamic_cast<layer*>(p); item && recompute_bounds) recompute_mask_bounds(item, false);
+}
+
+void feather_user_mask(canvas* doc, Rect* rect, Fixed radius) {
+    const mask_entry* entry = doc->get_selected_mask();
+    if (!is_channel(entry)) return;
+    const Rect extent = mask_extent(doc, *entry);
+    picture_database& pixels = entry->mask->pixels;
+    const auto get = [&](int y, int x, int count, uint8_t* out) {
+        pixels->pb_get_mask_packed(y - extent.top, x - extent.left, count, out, false);
+    };
+    const auto put = [&](int y, int x, int count, const uint8_t* values) {
+        pixels->pb_put_mask_packed(y - extent.top, x - extent.left, count, values);
+    };
+    feather({extent, get, put}, rect, radius);
+}

@@ -1,0 +1,24 @@
+// Commands on the channels of the current document and the mask of its current layer.
+#pragma once
+
+#include "Source/Selections/Masks/Channels.h"
+
+void do_new_mask();
+void do_delete_mask(); // the selected one
+void do_delete_this_mask(mask_entry* entry);
+void do_copy_mask(); // asks where to
+void do_duplicate_mask(bool to_new, mask_entry* target);
+void do_copy_to_floater_mask();
+
+void new_layer_mask();
+void layer_mask_delete();
+void layer_mask_apply();
+
+// --- For other commands
+
+// A new channel of the document with its entry and its step of undo; or null.
+mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command);
+// Opens a step of undo that holds a rectangle of the document's places of a mask.
+void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command);
+// Closes the step, redraws the document and its lists, and marks it changed.
+void finish_mask_command(canvas* doc);

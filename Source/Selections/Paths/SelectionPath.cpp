@@ -1,0 +1,76 @@
+Fixed feather_radius = 0;
+
+frisket::frisket(const frisket& other)
+    : queue(), flags(other.flags), points(other.points), control_points(other.control_points),
+      grouplevel(other.grouplevel), feather_radius(other.feather_radius), opacity(other.opacity), group(other.group),
+      open(other.open) {
+    std::ranges::copy(other.bounds, bounds);
+    std::ranges::copy(other.name, name);
+    copy_frisket_queue(&holes, &other.holes);
+}
+
+namespace {
+
+frisket* traverse(queue& paths, const path_visitor& visit, int16_t level, bool into_closed) {
+    for (queue *at = paths.prev, *before = nullptr; at != &paths; at = before) {
+        before = at->prev;
+        auto* path = static_cast<frisket*>(at);
+        const bool enter = path->group && (path->open || into_closed);
+        path->grouplevel = level;
+        if (!visit(*path)) return path;
+        if (!enter) continue;
+        if (frisket* found = traverse(path->holes, visit, static_cast<int16_t>(level + 1), into_closed)) return found;
+    }
+    return nullptr;
+}
+
+void clear_flag(queue& paths, uint16_t flag) {
+    fri_list_trav_2(paths, [flag](frisket& path) { return path.set(flag, false), true; });
+}
+
+} // namespace
+
+frisket* fri_list_traverse(queue& paths, const path_visitor& visit, int16_t level) {
+    return traverse(paths, visit, level, false);
+}
+
+frisket* fri_list_trav_2(queue& paths, const path_visitor& visit, int16_t level) {
+    return traverse(paths, visit, level, true);
+}
+
+int16_t number_of_friskets() {
+    int16_t count = 0;
+    if (canvas* doc = canvas::main_buffer) fri_list_traverse(doc->friskets, [&](frisket&) { return ++count, true; });
+    return count;
+}
+
+void fri_deselect_all_friskets() {
+    if (canvas* doc = canvas::main_buffer) clear_flag(doc->friskets, frisket::kSelected);
+}
+
+void fri_derender_all_friskets(picture* p) { clear_flag(p->friskets, frisket::kRendered); }
+
+frisket* fri_outermost_enclosing_group(const frisket* path) {
+    if (!canvas::main_buffer) return nullptr;
+    for (frisket* top : listed<frisket>(canvas::main_buffer->friskets))
+        if (top->is_open_group() && fri_list_traverse(top->holes, [&](frisket& met) { return &met != path; }, 2))
+            return top;
+    return nullptr;
+}
+
+void reset_feather() {
+    feather_radius = 0;
+    if (!canvas::main_buffer) return;
+    const frisket* first = fri_list_traverse(
+        canvas::main_buffer->friskets, [](frisket& path) { return path.group || !path.has(frisket::kSelected); });
+    if (!first) return;
+    feather_radius = first->feather_radius;
+    update_fixed_dispatcher(UpdateCategory::PathFeather, feather_radius, false);
+}
+
+void redo_fri_list(UmbrEditArea& area) {
+    const canvas* doc = area.GetCanvas();
+    if (!emptyqueue(&doc->friskets) || doc->selection_pixels) return;
+    external_set_pencil(kDrawAnywhere);
+    set_marquee_state(area, false);
+}

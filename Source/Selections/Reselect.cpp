@@ -1,0 +1,61 @@
+frisket_backup::frisket_backup(canvas* doc, bool whole_canvas) : owner(doc) {
+    if (!doc) return;
+    had_paths = doc->selection_from_paths;
+    had_pixels = doc->selection_pixels;
+    had_rect = doc->rect_selection;
+    saved_bounds = doc->selection_bounds;
+    copy_frisket_queue(&saved_paths, &doc->friskets);
+    area = doc->whole();
+    if (!whole_canvas && !SectRect(&area, &saved_bounds, &area)) return;
+    const int width = RectWidthOf(area);
+    if (!new_mask_database(saved_mask, nullptr, RectHeightOf(area), width, kUnselected)) return;
+    std::vector<uint32_t> row(width);
+    for (int y = area.top; y < area.bottom; ++y) {
+        doc->color_plane->pb_get(y, area.left, width, row.data());
+        saved_mask->pb_put_mask(y - area.top, 0, width, row.data(), 3, false);
+    }
+}
+
+void frisket_backup::restore() {
+    if (!owner) return;
+    clear_selection(owner); // what was put out of force since must not shine through
+    owner->selection_from_paths = had_paths;
+    owner->selection_pixels = had_pixels;
+    owner->rect_selection = had_rect;
+    owner->selection_bounds = saved_bounds;
+    copy_frisket_queue(&owner->friskets, &saved_paths);
+    Rect r = owner->whole();
+    if (!saved_mask.valid() || !SectRect(&r, &area, &r)) return;
+    std::vector<uint32_t> row(RectWidthOf(r));
+    for (int y = r.top; y < r.bottom; ++y) {
+        saved_mask->pb_get_mask(y - area.top, 0, RectWidthOf(r), row.data(), 3, false);
+        owner->color_plane->pb_put_alpha(y, r.left, RectWidthOf(r), row.data());
+    }
+    retrace_marquee(owner);
+}
+
+namespace {
+
+bool show_again(canvas* doc) {
+    if (doc->selection_masks || !(doc->selection_from_paths || doc->selection_pixels)) return false;
+    if (doc->rect_selection) doc->effect_rect = doc->selection_bounds;
+    external_set_pencil(kDrawInside);
+    return true;
+}
+
+} // namespace
+
+void frisket_backup::RestoreAndActivate() {
+    restore();
+    if (owner && show_again(owner)) owner->selection_masks = false;
+}
+
+void do_selection_reselect(canvas* doc) {
+    if (!doc) return;
+    if (doc->reselect) {
+        ApplyUnderpainting();
+        doc->reselect->restore();
+    }
+    if (show_again(doc)) rec_token(token_reselect);
+    menu_update();
+}
