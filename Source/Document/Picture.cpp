@@ -94,8 +94,6 @@ cruiser_plugin::~cruiser_plugin() {
 canvas::canvas() : file_type(std::make_unique<UmbrFileType>()) {
     for (queue* list : {&undo_queue, &redo_queue, &mosaic_tiles, &mosaic_attributes, &masks})
         initqueue(list);
-    for (queue& list : selection_tool_lists)
-        initqueue(&list);
     transforms.Init(picture_centre, window_centre, zoom, matrix);
 }
 

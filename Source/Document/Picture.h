@@ -62,8 +62,8 @@ struct picture : cruiser_group {
     int32_t feather_state = 0;
     int32_t feather = 0;
 
-    bool friskets_rendering = false;
-    bool marquee_traced = false;
+    bool marquee_shown = false;
+    bool selection_from_paths = false; // its bytes are rendered from its paths
     bool selection_pixels = false;   // the selection is held as pixels, not rendered from its paths
     bool selection_inverted = false; // the selection masks inverted
     bool selection_masks = false;    // the selection masks this item
@@ -139,6 +139,11 @@ struct ghost_info {
     int16_t points = 0;
 };
 
+// A piece of the selection's outline.
+struct marquee_edge {
+    Fixed x0, y0, x1, y1;
+};
+
 struct canvas : picture {
     // The active document, or null.
     static canvas* main_buffer;
@@ -184,10 +189,11 @@ struct canvas : picture {
     std::unique_ptr<ruler_rec> rulers;
     std::unique_ptr<guide_lists_rec> guides;
     int16_t name_counters[7] = {};
-    int16_t mask_name_counter = 0;
+    int16_t mask_name_counter = 1;
     mask_entry* selected_mask = nullptr;
     queue masks; // the list that the channels palette shows, owned
-    queue selection_tool_lists[3];
+    int16_t first_mask_row = 0; // that the palette shows
+    std::vector<marquee_edge> marquee_edges;
     crop_info* crop = nullptr;
     wand_info* wand = nullptr;
     std::unique_ptr<ghost_info> ghost;

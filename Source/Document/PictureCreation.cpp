@@ -167,7 +167,7 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
         free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
     if (!resized && !force) return doc;
 
-    doc->marquee_traced = false;
+    doc->selection_from_paths = false;
     free_frisket_queue(&doc->friskets);
     free_annotations(doc);
     set_floating_picture(doc, nullptr);
@@ -188,8 +188,6 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
         }
         if (doc->edit_area) zoom_window(doc->zoom, doc->edit_area, nullptr);
     }
-    for (queue& list : doc->selection_tool_lists)
-        initqueue(&list);
     start_mask_list(doc);
     return doc;
 }

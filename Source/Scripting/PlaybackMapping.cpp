@@ -10,7 +10,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -81,20 +81,17 @@ void xform_double_pnt(const playback_state* state, double* point) {
 }
 
 void xform_frisket(const playback_state* state, frisket* path) {
-    const auto bytes = HandleBytes(path->points);
-    auto* points = reinterpret_cast<Fixed*>(bytes.data());
-    const size_t count = std::min<size_t>(static_cast<size_t>(path->edge_count + 1), bytes.size() / sizeof(Fixed[2]));
-    for (size_t i = 0; i < count; ++i)
-        xform_fixed_pnt(state, points + 2 * i);
-    for (queue* hole = path->holes.next; hole && hole != &path->holes; hole = hole->next)
-        xform_frisket(state, static_cast<frisket*>(hole));
+    process_frisket(path, [state](CFixedPoint2 point) {
+        Fixed place[] = {point.x, point.y};
+        xform_fixed_pnt(state, place);
+        return CFixedPoint2(place[0], place[1]);
+    });
+    frisket_bounds(path);
 }
 
 void xform_frisket_queue(const playback_state* state, queue* paths) {
-    for (queue* at = paths->next; at && at != paths; at = at->next) {
-        auto* path = static_cast<frisket*>(at);
-        if (path->flags & frisket::kRendered) xform_frisket(state, path);
-    }
+    for (frisket* path : listed<frisket>(*paths))
+        if (path->has(frisket::kRendered)) xform_frisket(state, path);
 }
 
 // --- Layers by path

@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <string>
+#include <cstdarg>
 
 namespace {
 
@@ -73,4 +74,13 @@ bool session_to_text_file(int16_t number, int16_t use, FILE* file) {
     }
     session_term(channel.get());
     return whole;
+}
+
+void script_printf(const char* format, ...) {
+    char line[1024];
+    va_list values;
+    va_start(values, format);
+    std::vsnprintf(line, sizeof line, format, values);
+    va_end(values);
+    script_output(line);
 }

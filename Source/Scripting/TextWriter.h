@@ -11,6 +11,7 @@ bool session_to_text_file(int16_t number, int16_t use, FILE* file);
 
 // For handlers in print mode: a whole line, its line end included.
 void script_output(const char* text);
+[[gnu::format(printf, 1, 2)]] void script_printf(const char* format, ...);
 void output_slider_change(const char* label, int32_t value, int16_t type); // a SliderParameterType
 void output_check_box(const char* label, int16_t value);
 void output_popup(const char* label, int16_t item);

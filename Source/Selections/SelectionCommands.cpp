@@ -197,7 +197,7 @@ bool proc_rect_selection(SCRIPT) {
 bool proc_deselect(SCRIPT) {
     if (!handle_bare_token(token_deselect, ARGS)) return false;
     if (mode != kPlayMode) return true;
-    const bool both = is_older_script(played_state(cursor)), selection = header->flags & kAlternateToken;
+    const bool both = !played_state(cursor).version_seen, selection = header->flags & kAlternateToken;
     if (both || selection) do_selection_none(canvas::main_buffer);
     if (both || !selection) deselect_floater(canvas::main_buffer, true);
     return true;

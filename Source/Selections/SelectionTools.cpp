@@ -184,24 +184,3 @@ void lasso_down(const DocEvent& e, SelectionStyle style) {
     make_polygon_selection(e.canvas, track, style);
 }
 
-void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style) {
-    constexpr int kTolerance = 32;
-    constexpr int16_t kWand = 267;
-    const WaitCursor wait;
-    canvas* doc = e.canvas;
-    cruiser* current = doc->current_layer;
-    const bool of_layer = current && current->has_pixels();
-    picture& source = of_layer ? static_cast<picture&>(*static_cast<layer*>(current)) : *doc;
-    const auto dh = static_cast<int16_t>(of_layer ? source.offset_h : 0);
-    const auto dv = static_cast<int16_t>(of_layer ? source.offset_v : 0);
-    Rect limit = doc->bounds, own = source.whole();
-    OffsetRect(&own, dh, dv);
-    Point seed;
-    e.area->window_point_to_picture_point(e.localPoint, &seed);
-    if (!SectRect(&limit, &own, &limit) || !PtInRect(seed, &limit)) return;
-    OffsetRect(&limit, static_cast<int16_t>(-dh), static_cast<int16_t>(-dv));
-    seed = {static_cast<int16_t>(seed.v - dv), static_cast<int16_t>(seed.h - dh)};
-    Coverage region = find_region(source, seed, limit, kTolerance);
-    OffsetRect(&region.bounds, dh, dv);
-    select_covered(doc, region, style, kWand);
-}

@@ -9,8 +9,5 @@
 void sel_down(const DocEvent& e, SelectionStyle style);
 void sel_oval_down(const DocEvent& e, SelectionStyle style);
 void lasso_down(const DocEvent& e, SelectionStyle style); // what the pointer goes around
-// What is like the clicked place and hangs together with it, on the current layer or the canvas.
-void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style);
-
 // The layer adjuster's press: picks, selects and moves layers, or copies of them. Not 0 when a drag began.
 int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float);

@@ -301,6 +301,6 @@ void modal_menu_state(bool on) {
 bool can_reselect() {
     const canvas* doc = canvas::main_buffer;
     if (!doc || doc->selection_active) return false;
-    if (doc->reselect) return !emptyqueue(&doc->reselect->saved_paths) || doc->reselect->had_pixels;
+    if (doc->reselect) return doc->reselect->can_reselect();
     return !emptyqueue(&doc->friskets) || doc->selection_pixels;
 }

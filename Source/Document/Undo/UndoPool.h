@@ -5,6 +5,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -54,8 +55,6 @@ enum undo_kind : int16_t {
     kUndoChannelAttributes = 35,
     kUndoMaskCreated = 36,          // 37
     kUndoMaskDeleted = 37,          // 36
-    kUndoMaskFromTransparency = 39, // 38
-    kUndoTransparencyFromMask = 38, // 39
     kUndoMaskApplied = 40,
     kUndoRotated = 41,
     kUndoFlipped = 42,
@@ -91,6 +90,15 @@ struct layer_move : queue {
     queue* predecessor = nullptr;
 };
 
+// What a document knows of its selection besides bytes and paths.
+struct saved_selection {
+    Rect bounds, effect_rect;
+    bool from_paths, pixels, rect, active;
+    int16_t drawing_mode;
+
+    explicit saved_selection(const canvas& doc);
+};
+
 struct undo_stack_entry : queue {
     uint32_t stamp = 0; // rises from step to step
     bool layer_step = false;
@@ -124,8 +132,7 @@ struct undo_stack_entry : queue {
     cruiser* item = nullptr;
     queue* position = nullptr; // an item, or the head of a list
     Rect bounds;
-    Rect rect_marquee;
-    Rect selection_bounds;
+    std::optional<saved_selection> selection; // with the paths in `friskets`
     queue removed;
     queue moves;            // layer_move
     queue pictures;         // saved_picture
@@ -136,7 +143,6 @@ struct undo_stack_entry : queue {
     std::unique_ptr<unsigned char[]> note;
     int16_t value_a = 0;
     int16_t value_b = 0;
-    int16_t selection_active = 0;
     int32_t value_c = 0;
     double resolution = 0;
     queue mosaic_tiles;

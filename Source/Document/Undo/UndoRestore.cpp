@@ -111,7 +111,7 @@ void put_layer_back(step& entry) {
 void unfloat(step& entry) {
     take_layer_out(entry);
     canvas* doc = entry.canvas;
-    if (doc->selection_masks || !(doc->marquee_traced || doc->selection_pixels)) return;
+    if (doc->selection_masks || !(doc->selection_from_paths || doc->selection_pixels)) return;
     if (doc->rect_selection) doc->effect_rect = doc->selection_bounds;
     external_set_pencil(2);
 }
@@ -262,16 +262,6 @@ void exchange_layer_mask(step& entry) {
     std::swap(entry.item->layer_mask, entry.layer_mask);
 }
 
-void apply_mask_again(step& entry) {
-    apply_layer_mask(entry.item);
-    entry.layer_mask = std::exchange(entry.item->layer_mask, nullptr);
-}
-
-void make_mask_again(step& entry) {
-    dispose_layer_mask(std::exchange(entry.layer_mask, nullptr));
-    new_layer_mask_from_trans(entry.item);
-}
-
 void restore_applied_mask(step& entry) {
     auto* item = static_cast<layer*>(entry.item);
     exchange_layer_mask(entry);
@@ -311,7 +301,7 @@ void replay_operations(step& entry) {
     recompute_group(before);
     mask_list_reset();
     flo_reset(true);
-    if (!emptyqueue(&entry.friskets)) undo_friskets(&entry, entry.mask_only, true);
+    undo_friskets(&entry, entry.mask_only);
 }
 
 void restore_shape_attributes(step& entry) { replay_shape_attributes(&entry, !entry.undone); }
@@ -491,31 +481,15 @@ void exchange_whole_layer(step& entry, layer& item) {
     std::swap(entry.saved_size[3], item.origin_v);
 }
 
-void restore_selection_of_document(step& entry) {
-    canvas* doc = entry.canvas;
-    if (!emptyqueue(&entry.friskets) || !emptyqueue(&doc->friskets)) undo_friskets(&entry, true, false);
-    if (emptyqueue(&doc->friskets)) {
-        doc->marquee_traced = false;
-        doc->selection_pixels = true;
-        dirty_selection(&doc->selection_bounds);
-    }
-    exchange(doc->selection_active, entry.selection_active);
-    external_set_pencil(doc->selection_active ? 2 : 0);
-    exchange(doc->rect_selection, entry.value_b);
-}
-
 void restore_pixels(step& entry) {
     canvas* doc = entry.canvas;
-    if (!EmptyRect(&entry.rect_marquee)) {
-        std::swap(entry.rect_marquee, doc->effect_rect);
-        if (doc->GetEditArea()) doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
-    }
-    if (!EmptyRect(&entry.selection_bounds)) std::swap(entry.selection_bounds, doc->selection_bounds);
-
     if (!entry.layer_step) {
         std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
         exchange_saved_tiles(entry);
-        if (entry.mask_only && !entry.mask) restore_selection_of_document(entry);
+        if (entry.selection && entry.kind == kUndoPixels)
+            undo_friskets(&entry, true);
+        else if (Rect r = undo_redraw; entry.kind == kUndoPixels && !entry.mask && EmptyRect(&doc->selection_bounds))
+            clear_friskets(doc, &r, false); // the tiles may bring back a selection that has been removed since
         return;
     }
 
@@ -539,13 +513,7 @@ void restore_flipped_layer(step& entry) {
     if (!emptyqueue(&entry.items)) replay_records(entry);
 }
 
-void restore_paths(step& entry) {
-    canvas* doc = entry.canvas;
-    undo_friskets(&entry, false, true);
-    if (EmptyRect(&entry.rect_marquee)) return;
-    std::swap(entry.rect_marquee, doc->effect_rect);
-    if (doc->GetEditArea()) doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
-}
+void restore_paths(step& entry) { undo_friskets(&entry, false); }
 
 // --- The kinds
 
@@ -590,8 +558,6 @@ constexpr kind_entry kKinds[] = {
     {kUndoChannelAttributes, kUndoChannelAttributes, restore_channel_attributes},
     {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask, true},
     {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask, true},
-    {kUndoMaskFromTransparency, kUndoTransparencyFromMask, apply_mask_again, true},
-    {kUndoTransparencyFromMask, kUndoMaskFromTransparency, make_mask_again, true},
     {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask, true},
     {kUndoRotated, kUndoRotated, restore_pictures},
     {kUndoFlipped, kUndoFlipped, restore_pictures},
@@ -629,35 +595,26 @@ void undo_redo_inner(undo_stack_entry* entry) {
     if (doc->current_layer && !is_in_document(doc, doc->current_layer)) set_floating_picture(doc, nullptr);
 }
 
-void undo_friskets(undo_stack_entry* entry, bool keep_pixels, bool exchange_flags) {
+void undo_friskets(undo_stack_entry* entry, bool keep_pixels) {
+    if (!entry->selection) return;
     canvas* doc = entry->canvas;
-    picture* target = entry->layer_step ? entry->target : doc;
-    const bool was_rect = entry->value_b, was_active = entry->selection_active;
-    if (exchange_flags) {
-        entry->value_b = doc->rect_selection;
-        entry->selection_active = doc->selection_active;
-    }
-    exchange_lists(entry->friskets, target->friskets);
-    if (emptyqueue(&target->friskets)) {
-        doc->selection_active = doc->rect_selection = false;
-        external_set_pencil(0);
-        return;
-    }
-    if (!keep_pixels && (!entry->layer_step || entry->stroke_step)) {
-        Rect r = target->bounds;
-        clear_friskets(target, &r, false);
-        render_frisket_queue(target, &target->friskets, &target->selection_bounds);
+    const saved_selection old = std::exchange(*entry->selection, saved_selection(*doc));
+    UmbrEditArea* area = doc->GetEditArea();
+    if (area) set_marquee_state(*area, false);
+    exchange_lists(entry->friskets, doc->friskets);
+    // Steps without pixels leave the bytes of a pixel selection alone.
+    if (keep_pixels || old.pixels) {
+        doc->selection_bounds = old.bounds;
+        doc->selection_pixels = old.pixels;
+        doc->selection_from_paths = old.from_paths;
+        retrace_marquee(doc);
     } else {
-        dirty_selection(nullptr);
-        target->marquee_traced = true;
+        clear_friskets(doc, &doc->selection_bounds, false);
+        render_frisket_queue(doc, &doc->friskets, &doc->selection_bounds);
     }
-    target->selection_pixels = false;
-    fri_reset(true);
-    if (!was_active) {
-        doc->selection_active = false;
-        external_set_pencil(0);
-    } else if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {
-        assure_frisket_display(*area);
-    }
-    doc->rect_selection = was_rect;
+    doc->rect_selection = old.rect;
+    doc->effect_rect = old.effect_rect;
+    doc->selection_active = old.active;
+    external_set_pencil(old.drawing_mode);
+    if (area) set_marquee_state(*area, old.active);
 }

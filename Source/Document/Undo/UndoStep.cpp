@@ -220,7 +220,6 @@ void save_frisket_only_undo(canvas* doc, int16_t command) {
         save_frisket_undo(doc);
     } else if (init_other_undo(doc, kUndoFriskets, command, false)) {
         save_frisket_undo(doc);
-        if (doc->rect_selection) open_undo_step->rect_marquee = doc->effect_rect;
     }
 }
 
@@ -229,11 +228,7 @@ void save_selection_undo(canvas* doc, const Rect* rect, int16_t command) {
     undo_stack_entry* step = save_document(doc, rect ? rect : &doc->bounds, false, command);
     if (!step || aborted) return;
     step->mask_only = true;
-    step->selection_bounds = doc->selection_bounds;
-    step->selection_active = doc->selection_active;
-    step->value_b = doc->rect_selection;
-    if (!emptyqueue(&doc->friskets)) save_frisket_undo(doc);
-    if (doc->rect_selection) step->rect_marquee = doc->effect_rect;
+    save_frisket_undo(doc);
 }
 
 void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only) {
@@ -272,10 +267,12 @@ void save_frisket_undo(canvas* doc) {
     picture* source = step->layer_step ? step->target : doc;
     if (source->kind == CruiserKind::Layer || source->kind == CruiserKind::WaterColor)
         copy_frisket_queue(&step->friskets, &source->friskets);
-    step->selection_bounds = doc->selection_bounds;
-    step->selection_active = doc->selection_active;
-    step->value_b = doc->rect_selection;
+    if (source == doc) step->selection.emplace(*doc);
 }
+
+saved_selection::saved_selection(const canvas& doc)
+    : bounds(doc.selection_bounds), effect_rect(doc.effect_rect), from_paths(doc.selection_from_paths),
+      pixels(doc.selection_pixels), rect(doc.rect_selection), active(doc.selection_active), drawing_mode(get_pencil_value()) {}
 
 bool save_user_masks_for_undo(canvas* doc) {
     undo_stack_entry* step = newest_undo_step(doc);

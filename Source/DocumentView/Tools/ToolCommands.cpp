@@ -138,7 +138,7 @@ void tool_double_click(int16_t position) {
         if (is_selection(area->GetCanvas(), nullptr))
             do_selection_none(area->GetCanvas());
         else
-            do_selection_all(false);
+            sel_window();
         break;
     case ToolNumber::Text:
         SysBeep(1);

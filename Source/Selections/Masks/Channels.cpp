@@ -1,3 +1,4 @@
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Selections/Masks/Channels.h"
 
 #include <algorithm>
@@ -22,7 +23,41 @@ bool is_document_channel(const queue* entry) {
 
 } // namespace
 
-mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char* name, user_mask* mask) {
+namespace {
+
+std::string generate_mask_name(canvas* doc, const cruiser* of_layer) {
+    const std::string stem = of_layer ? std::string(TextOf(of_layer->name)) + IndexedString(400, 23) : IndexedString(400, 14);
+    return doc ? stem + ' ' + std::to_string(doc->mask_name_counter++) : stem;
+}
+
+bool belongs_to_layer(const mask_entry& entry) { return entry.kind >= MaskKind::LayerChannel; }
+
+std::vector<mask_entry*> entries_of(canvas* doc) {
+    std::vector<mask_entry*> all;
+    for (mask_entry* entry : listed<mask_entry>(doc->masks))
+        all.push_back(entry);
+    return all;
+}
+
+// What the list should hold behind the image.
+std::vector<mask_entry> wanted_entries(canvas* doc) {
+    std::vector<mask_entry> wanted;
+    const auto add = [&](uint8_t kind, cruiser* item, user_mask* mask) { wanted.push_back({{}, kind, false, {}, item, mask}); };
+    cruiser* current = doc->current_layer;
+    if (current && current->layer_mask) add(MaskKind::LayerMask, current, current->layer_mask);
+    if (current && (current->kind == CruiserKind::Layer || current->kind == CruiserKind::WaterColor))
+        for (user_mask* channel : listed<user_mask>(static_cast<picture*>(current)->user_masks))
+            add(MaskKind::LayerChannel, current, channel);
+    for (user_mask* channel : listed<user_mask>(doc->user_masks))
+        add(MaskKind::DocumentChannel, nullptr, channel);
+    return wanted;
+}
+
+bool same_mask(const mask_entry* a, const mask_entry& b) { return a->kind == b.kind && a->layer == b.layer && a->mask == b.mask; }
+
+} // namespace
+
+mask_entry* new_mask(canvas* doc, cruiser* p, uint8_t kind, const unsigned char* name, user_mask* mask) {
     if (kind == MaskKind::Transparency || kind > MaskKind::LayerMask) return nullptr;
     auto* entry = new (std::nothrow) mask_entry;
     if (!entry) return nullptr;
@@ -54,7 +89,7 @@ mask_entry* new_mask(canvas* doc, picture* p, uint8_t kind, const unsigned char*
     if (kind == MaskKind::LayerMask) {
         SetPascal(entry->name, std::string(TextOf(p->name)) + IndexedString(400, 208), kLongestEntryName);
     } else {
-        SetPascal(entry->name, TextOf(name), kLongestEntryName);
+        SetPascal(entry->name, name || kind == MaskKind::Image ? std::string(TextOf(name)) : generate_mask_name(doc, entry->layer), kLongestEntryName);
     }
     insqueue(after, entry);
     return entry;
@@ -67,19 +102,72 @@ void select_mask(canvas* doc, mask_entry* entry) {
         entry->selected = true;
         update_void_dispatcher(UpdateCategory::MaskList, true);
     }
-    doc->selected_mask = entry;
+    if (std::exchange(doc->selected_mask, entry) != entry && doc->GetEditArea()) color_squares_update(true, false);
+}
+
+void reselect_mask(canvas* doc, const mask_entry& old) {
+    const auto all = entries_of(doc);
+    const auto found = std::ranges::find_if(all, [&](const mask_entry* entry) { return same_mask(entry, old); });
+    select_mask(doc, found != all.end() ? *found : get_nth_mask(doc, 0));
+}
+
+void delete_mask(canvas* doc, mask_entry* entry) {
+    queue* neighbour = entry->next != &doc->masks ? entry->next : entry->prev;
+    if (entry == doc->selected_mask) select_mask(doc, neighbour == &doc->masks ? nullptr : static_cast<mask_entry*>(neighbour));
+    remqueue(entry);
+    delete entry;
+}
+
+int16_t num_masks(canvas* doc) { return countqueue(&doc->masks); }
+
+mask_entry* get_nth_mask(canvas* doc, int n) { return n >= 0 && n < num_masks(doc) ? entries_of(doc)[n] : nullptr; }
+
+mask_entry* get_indexed_mask(int n, bool skip_layer_entries) {
+    const mask_entry* first = n > 0 ? get_nth_mask(canvas::main_buffer, 1) : nullptr;
+    return first ? get_nth_mask(canvas::main_buffer, n + (skip_layer_entries && first->kind == MaskKind::LayerMask)) : nullptr;
+}
+
+int16_t stuff_mask_menu(MenuRef menu) {
+    int16_t selected = 0;
+    for (int16_t n = 1; const mask_entry* entry = get_indexed_mask(n, false); ++n) {
+        if (n == 1 && CountMenuItems(menu)) AppendMenu(menu, PStr("(-"));
+        AppendMenu(menu, PStr("XX"));
+        SetMenuItemText(menu, CountMenuItems(menu), entry->name);
+        if (entry->selected) selected = n;
+    }
+    return selected;
+}
+
+void mask_list_reset() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || emptyqueue(&doc->masks)) return;
+    const std::vector<mask_entry> wanted = wanted_entries(doc);
+    const auto all = entries_of(doc);
+    const std::span listed_now = std::span(all).subspan(1);
+    if (!std::ranges::equal(listed_now, wanted, same_mask)) {
+        const mask_entry selected = doc->selected_mask ? *doc->selected_mask : mask_entry();
+        doc->selected_mask = nullptr;
+        for (mask_entry* entry : listed_now)
+            remqueue(entry), delete entry;
+        for (const mask_entry& entry : wanted)
+            new_mask(doc, entry.layer, entry.kind, entry.mask->name, entry.mask);
+        reselect_mask(doc, selected);
+        const bool showed_masks = doc->view_mask;
+        if (update_canvas_view_mask() || showed_masks) doc->Invalidate();
+    }
+    for (mask_entry* entry : listed<mask_entry>(doc->masks))
+        if (entry->mask && entry->kind != MaskKind::LayerMask) pstrcpy(entry->name, entry->mask->name);
 }
 
 user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
-    constexpr int kMostChannels = 32;
-    if (countqueue(&p->user_masks) >= kMostChannels) return nullptr;
+    constexpr int16_t kTooManyChannels = 569;
+    if (countqueue(&p->user_masks) >= kMostChannels) return note_alert(kTooManyChannels), nullptr;
     auto* mask = new user_mask;
-    picture_database::new_database(mask->pixels, p, (p->width + 3) / 4, p->height, 0, kPixelData, false, 0, 0);
-    if (!mask->pixels.valid()) {
+    if (!new_mask_database(mask->pixels, p, p->height, p->width, 0)) {
         delete mask;
         return nullptr;
     }
-    SetPascal(mask->name, TextOf(name), sizeof mask->name - 1);
+    SetPascal(mask->name, name ? std::string(TextOf(name)) : generate_mask_name(doc, p == doc ? nullptr : p), sizeof mask->name - 1);
     insqueue(p->user_masks.prev, mask);
     return mask;
 }
@@ -118,4 +206,104 @@ user_mask* get_visible_user_mask(picture* p) {
     return nullptr;
 }
 
-void mask_list_reset() {}
+bool new_mask_database(picture_database& pixels, picture* owner, int height, int width, uint8_t value) {
+    picture_database::new_database(pixels, owner, (width + 3) / 4, height, value * 0x01010101u, kPixelData, false, 0, 0);
+    return pixels.valid();
+}
+
+void delete_user_mask(picture*, user_mask* mask) {
+    remqueue(mask);
+    dispose_user_mask(mask);
+}
+
+Rect mask_extent(const canvas* doc, const mask_entry& entry) {
+    if (entry.kind == MaskKind::LayerMask) return static_cast<const layer_mask*>(entry.mask)->GetFullRect();
+    if (entry.kind != MaskKind::LayerChannel) return doc->whole();
+    Rect r = static_cast<const picture*>(entry.layer)->whole();
+    OffsetRect(&r, entry.layer->offset_h, entry.layer->offset_v);
+    return r;
+}
+
+void clear_user_mask_rect(user_mask* mask, const Rect& r) {
+    const std::vector<uint8_t> row(std::max(RectWidthOf(r), 0), 255);
+    for (int y = r.top; y < r.bottom; ++y)
+        mask->pixels->pb_put_mask_packed(y, r.left, RectWidthOf(r), row.data());
+}
+
+void clear_mask_rect(mask_entry* entry, const Rect& r) {
+    if (!is_channel(entry)) return;
+    const Rect extent = mask_extent(canvas::main_buffer, *entry);
+    Rect own;
+    SectRect(&r, &extent, &own);
+    OffsetRect(&own, -extent.left, -extent.top);
+    clear_user_mask_rect(entry->mask, own);
+}
+
+uint32_t pb_get_tmap_mask(picture* p, user_mask* mask, Fixed x, Fixed y) {
+    const auto inside = [](int64_t at, int size) { return static_cast<int>(std::clamp<int64_t>(at - kFixedOne / 2, 0, std::max(size * kFixedOne - kFixedOne - 1, 0))); };
+    const auto between = [](int a, int b, int at) { return a + ((b - a) * ((at & 0xFFFF) / 2) >> 15); };
+    x = inside(x, p->width), y = inside(y, p->height);
+    const auto value = [&](int dx, int dy) {
+        return static_cast<int>(mask->pixels->GetMaskPixel(std::min((y >> 16) + dy, p->height - 1), std::min((x >> 16) + dx, p->width - 1)) >> 24);
+    };
+    return static_cast<uint32_t>(between(between(value(0, 0), value(0, 1), y), between(value(1, 0), value(1, 1), y), x)) << 24;
+}
+
+bool mask_is_visible(const mask_entry* entry) {
+    return entry->mask ? entry->mask->visible : !canvas::main_buffer || !canvas::main_buffer->view_mask_only;
+}
+
+int16_t update_canvas_view_mask() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return 0;
+    int16_t shown = is_layer_mask_visible(doc);
+    for (const user_mask* channel : listed<user_mask>(doc->user_masks))
+        shown += channel->visible;
+    doc->view_mask = shown > 0;
+    if (shown != 1) doc->view_mask_only = false;
+    doc->view_mask_over = doc->view_mask && !doc->view_mask_only;
+    return shown;
+}
+
+void set_floater_mask_visibility(cruiser* item) {
+    const bool shown = item->kind == CruiserKind::Layer ? get_visible_user_mask(static_cast<picture*>(item)) != nullptr
+                                                        : item->layer_mask && item->layer_mask->visible;
+    item->view_mask = item->view_mask_only = shown;
+    item->view_mask_over = false;
+}
+
+int16_t set_mask_visibility(canvas* doc, mask_entry* entry, bool on) {
+    const bool changes = mask_is_visible(entry) != on;
+    if (!entry->mask) {
+        if (const int16_t shown = update_canvas_view_mask(); !on && shown != 1) return SysBeep(1), shown;
+        doc->view_mask_only = !on;
+    } else {
+        // A layer shows one mask at a time.
+        for (mask_entry* other : listed<mask_entry>(doc->masks))
+            if (on && belongs_to_layer(*entry) && belongs_to_layer(*other)) other->mask->visible = false;
+        entry->mask->visible = on;
+        if (entry->layer) set_floater_mask_visibility(entry->layer);
+    }
+    if (changes) doc->Invalidate();
+    return update_canvas_view_mask();
+}
+
+void temp_view_mask(bool on) {
+    static bool save_view_mask_only = false;
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    if (on) {
+        save_view_mask_only = std::exchange(doc->view_mask_only, true);
+        doc->view_mask = true;
+        doc->view_mask_over = false;
+    } else {
+        doc->view_mask_only = save_view_mask_only;
+        update_canvas_view_mask();
+    }
+}
+
+void get_mask_values(const user_mask& mask, const Rect& extent, uint8_t beyond, int y, int x, std::span<uint8_t> out) {
+    std::ranges::fill(out, beyond);
+    const SpanPart part = clip_span({false, y, x, static_cast<int>(out.size())}, extent);
+    if (part.count > 0) mask.pixels->pb_get_mask_packed(y - extent.top, x + part.skip - extent.left, part.count, &out[part.skip], false);
+}

@@ -79,6 +79,8 @@ inline void put_mask_span(user_mask* mask, int row, int column, int count, const
 inline void get_mask_span_packed(user_mask* mask, int row, int column, int count, uint8_t* out) {
     mask->pixels->pb_get_mask_packed(row, column, count, out, false);
 }
+// A row of the document's places from a mask with that extent.
+void get_mask_values(const user_mask& mask, const Rect& extent, uint8_t beyond, int y, int x, std::span<uint8_t> out);
 // Sets a rectangle of the mask's own places to 255.
 void clear_user_mask_rect(user_mask* mask, const Rect& r);
 void clear_mask_rect(mask_entry* entry, const Rect& r); // of the current document's places

@@ -46,18 +46,18 @@ Origin origin_of(cruiser* item) {
 int16_t GetOrgX(cruiser* item) { return origin_of(item).h; }
 int16_t GetOrgY(cruiser* item) { return origin_of(item).v; }
 
-bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value) {
+bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value) { return initialize_layer_mask(item, item->bounds, rect, value); }
+
+bool initialize_layer_mask(cruiser* item, const Rect& a, const Rect& b, uint8_t value) {
     item->DestroyLMCache();
     item->cache_dirty = true;
     item->view_mask = item->view_mask_only = item->view_mask_over = false;
     if (item->layer_mask) return false;
 
     Rect all;
-    UnionRect(&item->bounds, &rect, &all);
+    UnionRect(&a, &b, &all);
     auto* mask = new layer_mask;
-    picture_database::new_database(mask->pixels, dynamic_cast<picture*>(item), (RectWidthOf(all) + 3) / 4,
-                                   RectHeightOf(all), value * 0x01010101u, kPixelData, false, 0, 0);
-    if (!mask->pixels.valid()) {
+    if (!new_mask_database(mask->pixels, dynamic_cast<picture*>(item), RectHeightOf(all), RectWidthOf(all), value)) {
         delete mask;
         return false;
     }
@@ -78,4 +78,116 @@ void dispose_layer_mask(layer_mask* mask) {
     const canvas* doc = canvas::main_buffer;
     if (doc && doc->thumbnails) doc->thumbnails->Dirty(mask);
     delete mask;
+}
+
+Rect layer_mask::GetUpdateRect() const {
+    Rect r = placement;
+    OffsetRect(&r, -GetFullRect().left, -GetFullRect().top);
+    return r;
+}
+
+bool layer_mask::IsLayerMaskSelected(const cruiser* item, const canvas* doc) {
+    return item && item->layer_mask && doc->selected_mask && doc->selected_mask->mask == item->layer_mask;
+}
+
+namespace {
+
+// The values of a mask that lie at `from`, in a new database for `to`.
+bool relaid(picture_database& out, const layer_mask& mask, const Rect& from, const Rect& to, picture* owner) {
+    if (!new_mask_database(out, owner, RectHeightOf(to), RectWidthOf(to), mask.outside_value)) return false;
+    std::vector<uint8_t> row(RectWidthOf(from));
+    for (int y = from.top; y < from.bottom; ++y) {
+        mask.pixels->pb_get_mask_packed(y - from.top, 0, RectWidthOf(from), row.data(), false);
+        if (std::ranges::count(row, mask.outside_value) != std::ssize(row))
+            out->pb_put_mask_packed(y - to.top, from.left - to.left, RectWidthOf(from), row.data());
+    }
+    return true;
+}
+
+// In place, by whole tiles.
+bool layer_mask_update_pixel_database_size(layer_mask& mask, Rect& wanted, const Rect& now) {
+    const auto tiles = [](int pixels, int side) { return (pixels + side - 1) / side; };
+    const int above = tiles(now.top - wanted.top, kTileSide), before = tiles(now.left - wanted.left, kMaskTileWidth);
+    const int below = tiles(wanted.bottom - now.bottom, kTileSide), after = tiles(wanted.right - now.right, kMaskTileWidth);
+    SetRect(&wanted, now.left - before * kMaskTileWidth, now.top - above * kTileSide, now.right + after * kMaskTileWidth, now.bottom + below * kTileSide);
+    return mask.pixels->resize_database(above, before, below, after);
+}
+
+// Goes through the rows of a layer's bounds together with those of a mask, and writes back what is asked for.
+template <class Change>
+void for_rows(picture& pixels, layer_mask& mask, bool write_pixels, bool write_mask, Change change) {
+    const Rect full = mask.GetFullRect(), &bounds = pixels.bounds;
+    const int width = RectWidthOf(bounds);
+    std::vector<uint32_t> row(std::max(width, 0));
+    std::vector<uint8_t> values(row.size());
+    for (int y = bounds.top; y < bounds.bottom; ++y) {
+        pixels.color_plane->pb_get(y - pixels.offset_v, bounds.left - pixels.offset_h, width, row.data());
+        get_mask_values(mask, full, mask.outside_value, y, bounds.left, values);
+        for (int x = 0; x < width; ++x)
+            change(row[x], values[x]);
+        if (write_pixels) pixels.color_plane->pb_put(y - pixels.offset_v, bounds.left - pixels.offset_h, width, row.data());
+        if (write_mask) mask.pixels->pb_put_mask_packed(y - full.top, bounds.left - full.left, width, values.data());
+    }
+}
+
+} // namespace
+
+bool copy_layer_mask(cruiser* source, cruiser* target, const Rect&) {
+    if (!source || !target || !source->layer_mask) return false;
+    const layer_mask& from = *source->layer_mask;
+    if (target->layer_mask == &from) return true;
+    dispose_layer_mask(target);
+    const Rect full = from.GetFullRect();
+    if (!initialize_layer_mask(target, full, full, from.outside_value)) return false;
+    layer_mask& to = *target->layer_mask;
+    to.stored_flag = from.stored_flag;
+    to.enabled = from.enabled;
+    to.placement = from.placement;
+    to.mask_rect = from.mask_rect;
+    return relaid(to.pixels, from, full, full, dynamic_cast<picture*>(target));
+}
+
+bool apply_layer_mask(cruiser* item) {
+    if (!item || !item->layer_mask) return false;
+    picture* pixels = item->has_pixels() ? static_cast<picture*>(item) : item->GetCachedPicture();
+    if (!pixels) return false;
+    for_rows(*pixels, *item->layer_mask, true, false, [](uint32_t& pixel, uint8_t shown) {
+        if (shown != 255) pixel = with_top_byte(pixel, kUnselected - (selected_amount(pixel) * shown >> 8));
+    });
+    return true;
+}
+
+bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rect& rect, bool make_opaque) {
+    if (!source || !target) return false;
+    dispose_layer_mask(target);
+    if (!initialize_layer_mask(target, source->bounds, rect, 0)) return false;
+    for_rows(*source, *target->layer_mask, make_opaque, true, [](uint32_t& pixel, uint8_t& shown) {
+        shown = static_cast<uint8_t>(selected_amount(pixel));
+        if (shown) pixel &= kColourBits;
+    });
+    return true;
+}
+
+bool layer_mask_cover_oversize(cruiser* item, const Rect& rect, bool force) {
+    if (!item || !item->layer_mask || !item->layer_mask->pixels.valid()) return false;
+    layer_mask& mask = *item->layer_mask;
+    const Rect &bounds = item->bounds, placed = mask.placement;
+    if (!force && placed == bounds) return true;
+    Rect full = mask.GetFullRect(), wanted;
+    if (RectWidthOf(placed) != RectWidthOf(bounds) || RectHeightOf(placed) != RectHeightOf(bounds)) {
+        UnionRect(&bounds, &full, &wanted);
+        if (wanted != full && !layer_mask_update_pixel_database_size(mask, wanted, full)) return false;
+    } else {
+        OffsetRect(&full, bounds.left - placed.left, bounds.top - placed.top);
+        UnionRect(&full, &rect, &wanted);
+        if (picture_database larger; wanted != full) {
+            if (!relaid(larger, mask, full, wanted, mask.pixels.owner())) return false;
+            mask.pixels = larger;
+        }
+        if (canvas* doc = canvas::main_buffer; doc && doc->thumbnails) doc->thumbnails->Dirty(&mask);
+    }
+    mask.placement = bounds;
+    mask.mask_rect = wanted;
+    OffsetRect(&mask.mask_rect, -bounds.left, -bounds.top);
+    return true;
 }

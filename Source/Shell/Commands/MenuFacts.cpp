@@ -201,7 +201,7 @@ std::optional<int> document_fact(int16_t category, canvas& doc) {
     case MenuFact::ImpastoShown:
         return doc.impasto_shown;
     case MenuFact::MarqueeShown:
-        return doc.marquee_traced;
+        return doc.marquee_shown;
     case MenuFact::SelectionPaths:
         return !emptyqueue(&doc.friskets) && are_rendered_friskets(&doc);
     case MenuFact::CanReselect:
@@ -427,7 +427,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::ImpastoShown, 800, 6, 5},
     {MenuFact::TracingPaperShown, 800, 4, 3},
     {MenuFact::MarqueeShown, 400, 12, 13,
-     [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_traced}; }},
+     [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_shown}; }},
     {MenuFact::LayerLocked, 400, 44, 43,
      [] { return current_layer() ? int{(current_layer()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
     {MenuFact::LayerMarqueeShown, 400, 18, 17},

@@ -105,11 +105,6 @@ void CMDTracingPaper(const CMDParams&) {
 
 // --- The selection
 
-void CMDSelectAll(const CMDParams&) { do_selection_all(false); }
-void CMDSelectNone(const CMDParams&) { do_selection_none(canvas::main_buffer); }
-void CMDRemoveSelection(const CMDParams&) { do_selection_none(canvas::main_buffer); }
-void CMDReselect(const CMDParams&) { do_selection_reselect(canvas::main_buffer); }
-void CMDInvertSelection(const CMDParams&) { invert_selection(canvas::main_buffer); }
 
 // --- Grids
 

@@ -1,0 +1,172 @@
+namespace {
+
+// Amounts are 0 for nothing and 255 for all.
+uint8_t combined(MaskOperation op, int old, int amount) {
+    switch (op) {
+    case kMaskAdd:
+        return static_cast<uint8_t>(std::min(old + amount, 255));
+    case kMaskSubtract:
+        return static_cast<uint8_t>(std::max(old - amount, 0));
+    case kMaskIntersect:
+        return static_cast<uint8_t>((old * amount + 127) / 255);
+    default:
+        return static_cast<uint8_t>(amount);
+    }
+}
+
+// Between what a mask stores and the amount that it stands for, both ways.
+uint8_t by_polarity(const user_mask& mask, uint8_t value) { return mask.view_masked ? ~value : value; }
+
+// Places are those of the document.
+void load_amounts(picture& p, const Rect& r, MaskOperation op, const std::function<void(int y, std::span<uint8_t>)>& get) {
+    const int width = RectWidthOf(r);
+    std::vector<uint32_t> row(width);
+    std::vector<uint8_t> amounts(width);
+    for (int y = r.top; y < r.bottom; ++y) {
+        get(y, amounts);
+        p.color_plane->pb_get(y - p.offset_v, r.left - p.offset_h, width, row.data());
+        for (int x = 0; x < width; ++x)
+            row[x] = with_top_byte(row[x], kUnselected - combined(op, selected_amount(row[x]), amounts[x]));
+        p.color_plane->pb_put(y - p.offset_v, r.left - p.offset_h, width, row.data());
+    }
+}
+
+void load_user_mask(picture& p, const Rect& r, const user_mask& mask, const Rect& extent, MaskOperation op) {
+    load_amounts(p, r, op, [&](int y, std::span<uint8_t> amounts) {
+        get_mask_values(mask, extent, by_polarity(mask, 0), y, r.left, amounts);
+        for (uint8_t& value : amounts)
+            value = by_polarity(mask, value);
+    });
+}
+
+void store_user_mask(picture& p, Rect r, user_mask& mask, const Rect& extent, MaskOperation op) {
+    if (!SectRect(&r, &extent, &r)) return;
+    const int width = RectWidthOf(r);
+    std::vector<uint32_t> row(width);
+    std::vector<uint8_t> values(width);
+    for (int y = r.top; y < r.bottom; ++y) {
+        p.color_plane->pb_get(y - p.offset_v, r.left - p.offset_h, width, row.data());
+        get_mask_values(mask, extent, 0, y, r.left, values);
+        for (int x = 0; x < width; ++x)
+            values[x] = by_polarity(mask, combined(op, by_polarity(mask, values[x]), selected_amount(row[x])));
+        mask.pixels->pb_put_mask_packed(y - extent.top, r.left - extent.left, width, values.data());
+    }
+}
+
+void load_into_selection(canvas* doc, MaskOperation op, const std::function<void()>& load) {
+    save_selection_undo(doc, nullptr, token_load_selection);
+    inval_marquee(doc);
+    op == kMaskReplace || !is_selection(doc, nullptr) ? clear_selection(doc) : delete_all_friskets(doc);
+    doc->rect_selection = false;
+    load();
+    dirty_selection(nullptr);
+    external_set_pencil(doc->selection_pixels ? kDrawInside : kDrawAnywhere);
+    finish_mask_command(doc);
+}
+
+struct selection_exchange {
+    int16_t kind = 0, index = 0;
+    MaskOperation op = kMaskReplace;
+    int16_t named = 0;
+    Str255 name = {};
+
+    bool valid() const { return op >= kMaskReplace && op <= kMaskIntersect; }
+};
+constexpr token_field kFields[] = {
+    {"mask_type", kShortField, offsetof(selection_exchange, kind), 2, 4, {428}},
+    {"index", kShortField, offsetof(selection_exchange, index), 0, kMostChannels, {429}},
+    {"op", kShortField, offsetof(selection_exchange, op), 0, 3, {430, list_row::kRadioButtons, 4}},
+    {"record_name_code", kShortField, offsetof(selection_exchange, named), 0, 1, {0, list_row::kNone}},
+    {nullptr, kStringField, offsetof(selection_exchange, name), 1, 0, {0, list_row::kNone}, true},
+};
+constexpr auto kLoadFields = std::span(kFields).first(3), kOperationField = std::span(kFields).subspan(2, 1);
+
+} // namespace
+
+void save_mask_from_selection(canvas* doc, mask_entry* entry, MaskOperation op, const unsigned char* name) {
+    if (!doc || doc != canvas::main_buffer || (entry && !is_channel(entry))) return;
+    selection_exchange record{MaskKind::DocumentChannel, get_mask_script_index(entry), op, name != nullptr};
+    if (entry)
+        save_mask_for_undo(doc, entry, mask_extent(doc, *entry), token_save_selection);
+    else
+        record.index = 0, entry = add_channel(doc, name, token_new_mask);
+    if (!entry) return;
+    picture& source = entry->kind == MaskKind::LayerChannel ? *static_cast<picture*>(entry->layer) : *doc;
+    store_user_mask(source, source.bounds, *entry->mask, mask_extent(doc, *entry), op);
+    record.kind = entry->kind;
+    pstrcpy(record.name, entry->name);
+    rec_fields(token_save_selection, std::span(kFields).first(name ? 5 : 4), &record);
+    finish_mask_command(doc);
+}
+
+void load_mask_to_selection(canvas* doc, mask_entry* entry, MaskOperation op) {
+    if (!doc || !is_channel(entry)) return;
+    const selection_exchange record{entry->kind, get_mask_script_index(entry), op};
+    const Rect extent = mask_extent(doc, *entry);
+    if (entry->kind == MaskKind::LayerChannel) {
+        auto* item = static_cast<layer*>(entry->layer);
+        save_floating_for_undo(doc, item, nullptr, token_load_selection);
+        load_user_mask(*item, item->bounds, *entry->mask, extent, op);
+        finish_mask_command(doc);
+    } else {
+        load_into_selection(doc, op, [&] { load_user_mask(*doc, doc->whole(), *entry->mask, extent, op); });
+        select_mask(doc, get_nth_mask(doc, 0));
+    }
+    rec_fields(token_load_selection, kLoadFields, &record);
+}
+
+void load_layer_to_selection(canvas* doc, picture* item, MaskOperation op) {
+    Rect shared;
+    if (!doc || !item || !SectRect(&item->bounds, &doc->bounds, &shared)) return;
+    std::vector<uint32_t> row(RectWidthOf(shared));
+    const auto opacity = [&](int y, std::span<uint8_t> amounts) {
+        std::ranges::fill(amounts, 0);
+        if (y < shared.top || y >= shared.bottom) return;
+        item->color_plane->pb_get(y - item->offset_v, shared.left - item->offset_h, RectWidthOf(shared), row.data());
+        std::ranges::transform(row, amounts.begin() + shared.left, selected_amount);
+    };
+    load_into_selection(doc, op, [&] { load_amounts(*doc, doc->whole(), op, opacity); });
+    const selection_exchange record{0, 0, op};
+    rec_fields(token_load_selection_from_layer, kOperationField, &record);
+}
+
+int16_t get_mask_script_index(const mask_entry* entry) {
+    if (!entry || !canvas::main_buffer) return -1;
+    int16_t index = 0;
+    for (const mask_entry* other : listed<mask_entry>(canvas::main_buffer->masks)) {
+        index += other->kind == entry->kind;
+        if (other == entry) return index;
+    }
+    return -1;
+}
+
+mask_entry* get_scripted_mask(int16_t kind, int16_t index) {
+    if (!canvas::main_buffer) return nullptr;
+    mask_list_reset();
+    for (mask_entry* entry : listed<mask_entry>(canvas::main_buffer->masks))
+        if (index == 0 || (entry->kind == kind && --index == 0)) return entry;
+    return nullptr;
+}
+
+bool proc_save_selection(SCRIPT) {
+    selection_exchange read;
+    if (!handle_fields(token_save_selection, kFields, &read, ARGS) || !read.valid()) return false;
+    if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr)
+        save_mask_from_selection(canvas::main_buffer, read.index ? entry : nullptr, read.op, read.named ? read.name : nullptr);
+    return true;
+}
+
+bool proc_load_selection(SCRIPT) {
+    selection_exchange read;
+    if (!handle_fields(token_load_selection, kLoadFields, &read, ARGS) || !read.valid()) return false;
+    if (mode == kPlayMode) load_mask_to_selection(canvas::main_buffer, get_scripted_mask(read.kind, read.index), read.op);
+    return true;
+}
+
+bool proc_load_selection_from_layer(SCRIPT) {
+    selection_exchange read;
+    if (!handle_fields(token_load_selection_from_layer, kOperationField, &read, ARGS) || !read.valid()) return false;
+    if (canvas* doc = canvas::main_buffer; doc && mode == kPlayMode)
+        load_layer_to_selection(doc, dynamic_cast<picture*>(doc->current_layer), read.op);
+    return true;
+}

@@ -1,0 +1,253 @@
+namespace {
+
+struct mask_places {
+    int16_t kind = 0, index = 0, to_kind = 0, to_index = 0;
+};
+constexpr token_field kMaskFields[] = {
+    {"mask_type", kShortField, offsetof(mask_places, kind), 2, 4, {428}},
+    {"index", kShortField, offsetof(mask_places, index), 0, kMostChannels, {429}},
+};
+constexpr token_field kCopyFields[] = {
+    {"src_mask_type", kShortField, offsetof(mask_places, kind), 1, 4, {428}},
+    kMaskFields[1],
+    {"dest_mask_type", kShortField, offsetof(mask_places, to_kind), 1, 4, {428}},
+    {"index", kShortField, offsetof(mask_places, to_index), 0, kMostChannels, {429}},
+};
+
+void record_mask(int16_t token, const mask_entry* entry) {
+    const mask_places place{entry->kind, get_mask_script_index(entry)};
+    rec_fields(token, kMaskFields, &place);
+}
+
+cruiser* current_layer() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
+mask_entry* selected_entry() { return canvas::main_buffer ? canvas::main_buffer->get_selected_mask() : nullptr; }
+
+void finish_layer_command(cruiser* item, int16_t token) {
+    item->SetCacheDirty(true);
+    set_floater_mask_visibility(item);
+    rec_token(token);
+    finish_mask_command(canvas::main_buffer);
+    flo_reset(true);
+}
+
+class CopyMaskDialog : public CDialogHandler {
+public:
+    CopyMaskDialog() : CDialogHandler(171, nullptr) {
+        if (!Dialog()) return;
+        constexpr int16_t kMenu = 183;
+        destination.Install(CurResFile(), Dialog(), kDestination, kMenu, nullptr, &choice, true);
+        stuff_mask_menu(destination.menu);
+        destination.Modify();
+    }
+
+    int16_t choice = 1; // a new channel; then a line, then the masks
+
+private:
+    static constexpr int16_t kDestination = 4;
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kDestination) popup_respond(&destination);
+        return DialogChoice::None;
+    }
+    Popup destination;
+};
+
+} // namespace
+
+mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command) {
+    user_mask* channel = new_user_mask(doc, doc, name);
+    if (!channel) return nullptr;
+    if (init_other_undo(doc, kUndoChannelAdded, command, false)) open_undo_step->mask_position = channel;
+    return new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
+}
+
+void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command) {
+    picture* owner = entry->kind == MaskKind::LayerChannel ? static_cast<picture*>(entry->layer) : doc;
+    if (!(owner == doc ? init_undo(doc, true, command, entry) : init_floating_undo(doc, static_cast<layer*>(owner), true, command, entry)))
+        return;
+    Rect own = r;
+    OffsetRect(&own, -owner->offset_h, -owner->offset_v);
+    save_pixels_for_undo(doc, owner, &own, true);
+}
+
+void finish_mask_command(canvas* doc) {
+    done_with_undo();
+    mask_list_reset();
+    update_canvas_view_mask();
+    if (doc->thumbnails) doc->thumbnails->Empty();
+    if (doc->current_layer) doc->current_layer->SetCacheDirty(true);
+    doc->Invalidate();
+    doc->dirty = true;
+    update_void_dispatcher(UpdateCategory::MaskList, false);
+    menu_update();
+}
+
+void do_new_mask() {
+    canvas* doc = canvas::main_buffer;
+    mask_entry* entry = doc ? add_channel(doc, nullptr, token_new_mask) : nullptr;
+    if (!entry) return;
+    record_mask(token_new_mask, entry);
+    select_mask(doc, entry);
+    set_mask_visibility(doc, entry, true);
+    finish_mask_command(doc);
+}
+
+void do_delete_mask() { do_delete_this_mask(selected_entry()); }
+
+void do_delete_this_mask(mask_entry* entry) {
+    if (!is_channel(entry)) return;
+    if (entry->kind == MaskKind::LayerMask) return layer_mask_delete();
+    canvas* doc = canvas::main_buffer;
+    user_mask* channel = entry->mask;
+    record_mask(token_delete_mask, entry);
+    delete_mask(doc, entry);
+    if (init_other_undo(doc, kUndoChannelRemoved, token_delete_mask, false)) {
+        open_undo_step->saved_mask = channel;
+        open_undo_step->mask_position = channel->prev;
+        remqueue(channel);
+    } else {
+        delete_user_mask(doc, channel);
+    }
+    finish_mask_command(doc);
+}
+
+void do_duplicate_mask(bool to_new, mask_entry* target) {
+    canvas* doc = canvas::main_buffer;
+    const mask_entry* source = selected_entry();
+    if (!is_channel(source) || (!to_new && (!is_channel(target) || target == source))) return;
+    const Rect from = mask_extent(doc, *source);
+    Rect copied = doc->whole();
+    if (source->layer && !SectRect(&copied, &source->layer->bounds, &copied)) return;
+    if (to_new)
+        target = add_channel(doc, nullptr, token_copy_mask);
+    else
+        save_mask_for_undo(doc, target, doc->whole(), token_copy_mask);
+    if (!target) return;
+    if (source->layer) clear_mask_rect(target, doc->whole());
+    const Rect to = mask_extent(doc, *target);
+    SectRect(&copied, &to, &copied);
+    std::vector<uint8_t> row(RectWidthOf(copied));
+    for (int y = copied.top; y < copied.bottom; ++y) {
+        get_mask_values(*source->mask, from, 255, y, copied.left, row);
+        target->mask->pixels->pb_put_mask_packed(y - to.top, copied.left - to.left, RectWidthOf(copied), row.data());
+    }
+    target->mask->view_masked = source->mask->view_masked;
+    target->mask->visible = source->mask->visible;
+    target->mask->opacity = source->mask->opacity;
+    target->mask->color = source->mask->color;
+    const mask_places places{source->kind, get_mask_script_index(source), target->kind, to_new ? int16_t{0} : get_mask_script_index(target)};
+    rec_fields(token_copy_mask, kCopyFields, &places);
+    finish_mask_command(doc);
+}
+
+void do_copy_mask() {
+    if (!is_channel(selected_entry())) return;
+    int16_t choice = 0;
+    if (CopyMaskDialog asking; asking.DoModal()) choice = asking.choice;
+    if (choice) do_duplicate_mask(choice == 1, get_indexed_mask(choice - 2, false));
+}
+
+void do_copy_to_floater_mask() {
+    const mask_entry* source = selected_entry();
+    cruiser* current = current_layer();
+    if (!is_channel(source) || !current || (current->kind != CruiserKind::Layer && current->kind != CruiserKind::WaterColor)) return;
+    canvas* doc = canvas::main_buffer;
+    auto* item = static_cast<layer*>(current);
+    const Rect r = item->bounds, extent = mask_extent(doc, *source);
+    save_floating_for_undo(doc, item, nullptr, token_copy_mask_to_floater);
+    std::vector<uint8_t> values(RectWidthOf(r));
+    std::vector<uint32_t> row(values.size());
+    for (int y = r.top; y < r.bottom; ++y) {
+        get_mask_values(*source->mask, extent, source->mask->view_masked ? 255 : 0, y, r.left, values);
+        std::ranges::transform(values, row.begin(), [](uint32_t value) { return value << 24; });
+        item->color_plane->pb_put_alpha(y - item->offset_v, r.left - item->offset_h, RectWidthOf(r), row.data());
+    }
+    finish_layer_command(item, token_copy_mask_to_floater);
+}
+
+void new_layer_mask() {
+    cruiser* item = current_layer();
+    if (!item || item->layer_mask || !new_layer_mask(item, canvas::main_buffer->bounds, 255)) return;
+    if (init_other_undo(canvas::main_buffer, kUndoMaskCreated, token_new_layer_mask, false)) open_undo_step->item = item;
+    finish_layer_command(item, token_new_layer_mask);
+}
+
+void layer_mask_delete() {
+    cruiser* item = current_layer();
+    if (!item || !item->layer_mask) return;
+    if (init_other_undo(canvas::main_buffer, kUndoMaskDeleted, token_delete_layer_mask, false)) {
+        open_undo_step->item = item;
+        open_undo_step->layer_mask = std::exchange(item->layer_mask, nullptr);
+    }
+    dispose_layer_mask(item);
+    finish_layer_command(item, token_delete_layer_mask);
+}
+
+void layer_mask_apply() {
+    cruiser* item = current_layer();
+    if (!item || !item->layer_mask) return;
+    const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
+    if (!plain && !commit_to_floater_dialog(item)) return;
+    auto* target = dynamic_cast<layer*>(current_layer());
+    if (!target || !target->layer_mask) return;
+    const bool kept = init_layer_mask_undo(canvas::main_buffer, target, token_apply_layer_mask);
+    apply_layer_mask(target);
+    if (kept) target->layer_mask = nullptr;
+    dispose_layer_mask(target);
+    finish_layer_command(target, token_apply_layer_mask);
+}
+
+void new_layer_mask_from_trans(cruiser* item) {
+    if (!item) item = current_layer();
+    if (!item || item->kind != CruiserKind::Layer) return;
+    canvas* doc = canvas::main_buffer;
+    auto* target = static_cast<layer*>(item);
+    // The step holds the pixels and the mask from before, as that of applying a mask does.
+    if (init_layer_mask_undo(doc, target, token_new_layer_mask_from_trans)) target->layer_mask = nullptr;
+    copy_transparency_to_layer_mask(target, target, doc->bounds, true);
+    finish_layer_command(target, token_new_layer_mask_from_trans);
+}
+
+// --- In scripts
+
+bool proc_new_mask(SCRIPT) {
+    mask_places read;
+    if (!handle_fields(token_new_mask, kMaskFields, &read, ARGS)) return false;
+    if (mode != kPlayMode) return true;
+    do_new_mask();
+    return selected_entry() == get_scripted_mask(read.kind, read.index);
+}
+
+bool proc_delete_mask(SCRIPT) {
+    mask_places read;
+    if (!handle_fields(token_delete_mask, kMaskFields, &read, ARGS)) return false;
+    if (mode == kPlayMode) do_delete_this_mask(get_scripted_mask(read.kind, read.index));
+    return true;
+}
+
+bool proc_copy_mask(SCRIPT) {
+    mask_places read;
+    if (!handle_fields(token_copy_mask, kCopyFields, &read, ARGS)) return false;
+    if (mask_entry* source = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr) {
+        select_mask(canvas::main_buffer, source);
+        do_duplicate_mask(read.to_index == 0, get_scripted_mask(read.to_kind, read.to_index));
+    }
+    return true;
+}
+
+bool proc_copy_mask_to_floater(SCRIPT) { return handle_command(token_copy_mask_to_floater, ARGS, do_copy_to_floater_mask); }
+
+bool proc_new_layer_mask(SCRIPT) { return handle_command(token_new_layer_mask, ARGS, new_layer_mask); }
+
+bool proc_delete_layer_mask(SCRIPT) { return handle_command(token_delete_layer_mask, ARGS, layer_mask_delete); }
+
+bool proc_apply_layer_mask(SCRIPT) { return handle_command(token_apply_layer_mask, ARGS, layer_mask_apply); }
+
+bool proc_new_layer_mask_from_trans(SCRIPT) {
+    return handle_command(token_new_layer_mask_from_trans, ARGS, [] { new_layer_mask_from_trans(nullptr); });
+}
+
+// --- The menu's commands
+
+void CMDNewMask(const CMDParams&) { do_new_mask(); }
+void CMDDuplicateMask(const CMDParams&) { do_copy_mask(); }
+void CMDDeleteMask(const CMDParams&) { do_delete_mask(); }
