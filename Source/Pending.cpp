@@ -260,35 +260,6 @@ void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void destroy_wand_info(canvas*) {}
 void refresh_mask_list() {}
-void update_canvas_view_mask() {}
-bool mask_is_visible(const mask_entry*) { return true; }
-bool copy_layer_mask(cruiser*, cruiser*, const Rect&) { return false; }
-bool layer_mask_cover_oversize(cruiser*, const Rect&, bool) { return false; }
-bool apply_layer_mask(cruiser*) { return false; }
-void new_layer_mask_from_trans(cruiser*) {}
-void copy_frisket_queue(queue*, queue*) {}
-void translate_frisket_queue(queue*, const Fixed*) {}
-void delete_all_friskets(picture*) {}
-void assure_frisket_display(UmbrEditArea&) {}
-void fri_reset(bool) {}
-void frisket_draw_select(int16_t) {}
-void frisket_new_file() {}
-void inval_frisket_commands() {}
-bool rt_frisket_hotspots(UmbrEditArea&, const DocPoint&, int16_t*) { return false; }
-bool frisket_hotspots_shown = false;
-void toggle_frisket_hotspot_display(UmbrEditArea&) {}
-void set_frisket_hotspot_display(UmbrEditArea&, bool) {}
-void inval_unrendered_friskets(picture*) {}
-void render_frisket_queue(picture*, queue*, Rect*) {}
-bool frisket_adjusting = false;
-void frisket_adjust_move(const DocEvent&) {}
-void std_terminate(UmbrEditArea&) {}
-void nudge_friskets(canvas*, const Fixed*) {}
-frisket_backup::~frisket_backup() {}
-void set_marquee_state(UmbrEditArea&, bool) {}
-void new_frame_select_all() {}
-void update_layer_corner_info(bool) {}
-void update_rt_corner_info(bool) {}
 
 // Shapes
 bool shape_name_dialog(bool) { return false; }
@@ -406,10 +377,8 @@ PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
-PENDING_COMMAND(CMDDeleteMask)
 PENDING_COMMAND(CMDDeleteStroke)
 PENDING_COMMAND(CMDDeselectScriptListItem)
-PENDING_COMMAND(CMDDuplicateMask)
 PENDING_COMMAND(CMDEditLook)
 PENDING_COMMAND(CMDEditWeave)
 PENDING_COMMAND(CMDEqualize)
@@ -444,7 +413,6 @@ PENDING_COMMAND(CMDMaskAttributes)
 PENDING_COMMAND(CMDMatchPalette)
 PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDNewLook)
-PENDING_COMMAND(CMDNewMask)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
@@ -482,7 +450,6 @@ PENDING_COMMAND(CMDSelectionListMode)
 PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetNozzleScale)
-PENDING_COMMAND(CMDSetPathAdjusterTool)
 PENDING_COMMAND(CMDSetPointTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
@@ -519,7 +486,6 @@ PENDING_SCRIPT(adjust_shape_handles)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(alloc_fd)
 PENDING_SCRIPT(annotation)
-PENDING_SCRIPT(apply_layer_mask)
 PENDING_SCRIPT(apply_screen)
 PENDING_SCRIPT(auto_clone)
 PENDING_SCRIPT(auto_ostrelin)
@@ -543,8 +509,6 @@ PENDING_SCRIPT(control_point_scan)
 PENDING_SCRIPT(control_point_sub)
 PENDING_SCRIPT(convert_sel)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(copy_mask)
-PENDING_SCRIPT(copy_mask_to_floater)
 PENDING_SCRIPT(corner_click)
 PENDING_SCRIPT(correction)
 PENDING_SCRIPT(create_drop_shadow)
@@ -555,11 +519,8 @@ PENDING_SCRIPT(custom_tile)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(delete_back)
 PENDING_SCRIPT(delete_control_points)
-PENDING_SCRIPT(delete_layer_mask)
-PENDING_SCRIPT(delete_mask)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(depth_of_field)
-PENDING_SCRIPT(deselect)
 PENDING_SCRIPT(diffuse_water_color_layer)
 PENDING_SCRIPT(distort)
 PENDING_SCRIPT(distress)
@@ -600,11 +561,8 @@ PENDING_SCRIPT(floatwin_opacity)
 PENDING_SCRIPT(floatwin_restore_frisket)
 PENDING_SCRIPT(free_transform)
 PENDING_SCRIPT(frisket_body)
-PENDING_SCRIPT(frisket_clear)
-PENDING_SCRIPT(frisket_draw_mode)
 PENDING_SCRIPT(frisket_library_change)
 PENDING_SCRIPT(frisket_place)
-PENDING_SCRIPT(frisket_selection)
 PENDING_SCRIPT(full_selection_path)
 PENDING_SCRIPT(generate_mask)
 PENDING_SCRIPT(glass_distortion)
@@ -618,10 +576,8 @@ PENDING_SCRIPT(hose_add_to_mask_check_box)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(image_processor)
 PENDING_SCRIPT(image_warp)
-PENDING_SCRIPT(incremental_frisket_selection)
 PENDING_SCRIPT(init_mosaic)
 PENDING_SCRIPT(invert_mask)
-PENDING_SCRIPT(invert_selection)
 PENDING_SCRIPT(item_selection_path)
 PENDING_SCRIPT(join)
 PENDING_SCRIPT(lay_tiles)
@@ -629,25 +585,16 @@ PENDING_SCRIPT(lighting)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(liquid_ink_options)
 PENDING_SCRIPT(load_background_into_water_color_layer)
-PENDING_SCRIPT(load_selection)
-PENDING_SCRIPT(load_selection_from_layer)
-PENDING_SCRIPT(magic_wand_down)
-PENDING_SCRIPT(magic_wand_options)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(make_fractal_texture)
 PENDING_SCRIPT(make_shape)
 PENDING_SCRIPT(marbleize)
-PENDING_SCRIPT(marquee_state)
 PENDING_SCRIPT(mask_attributes)
-PENDING_SCRIPT(mask_color)
 PENDING_SCRIPT(maze)
 PENDING_SCRIPT(motion_blur)
 PENDING_SCRIPT(negative)
 PENDING_SCRIPT(new_apply_surface_texture)
 PENDING_SCRIPT(new_express_gradation)
-PENDING_SCRIPT(new_layer_mask)
-PENDING_SCRIPT(new_layer_mask_from_trans)
-PENDING_SCRIPT(new_mask)
 PENDING_SCRIPT(nozzle_body)
 PENDING_SCRIPT(nozzle_change)
 PENDING_SCRIPT(nozzle_load)
@@ -670,18 +617,14 @@ PENDING_SCRIPT(posterize)
 PENDING_SCRIPT(quick_curve_close)
 PENDING_SCRIPT(quick_curve_data)
 PENDING_SCRIPT(quick_warp)
-PENDING_SCRIPT(rect_selection)
 PENDING_SCRIPT(rectangle_fill)
 PENDING_SCRIPT(release_compound)
-PENDING_SCRIPT(remove_selection)
 PENDING_SCRIPT(render_tiles_into_mask)
 PENDING_SCRIPT(rerender_mosaic)
-PENDING_SCRIPT(reselect)
 PENDING_SCRIPT(reset_mosaic)
 PENDING_SCRIPT(respect_edge)
 PENDING_SCRIPT(revert_to_original)
 PENDING_SCRIPT(rotate)
-PENDING_SCRIPT(save_selection)
 PENDING_SCRIPT(scale_selection)
 PENDING_SCRIPT(scissors_click)
 PENDING_SCRIPT(seed_fill_data)
@@ -721,9 +664,6 @@ PENDING_SCRIPT(text_to_layers)
 PENDING_SCRIPT(text_to_shapes)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(toggle_pattern)
-PENDING_SCRIPT(transform_selection)
-PENDING_SCRIPT(translate_sel)
-PENDING_SCRIPT(transparent_mask_check_box)
 PENDING_SCRIPT(trim)
 PENDING_SCRIPT(tween)
 PENDING_SCRIPT(type_character)

@@ -1,6 +1,31 @@
-// What the magic wand keeps with a document.
+// Selecting by colour.
 #pragma once
 
-struct canvas;
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/Selections/SelectionCommands.h"
 
-void destroy_wand_info(canvas* doc);
+struct picture;
+
+struct wand_settings {
+    Fixed tolerance = 32 * kFixedOne;
+    Fixed feather = 0;
+    bool antialias = true;
+    bool contiguous = true;
+};
+extern wand_settings wand;
+
+void set_wand_tolerance(Fixed value);
+void set_wand_color_feather(Fixed value);
+void set_wand_antialias(bool on);
+void set_wand_contiguous(bool on);
+void update_wand_info(); // its controls show the settings
+void reset_magic_wand();
+
+// What the wand looks at: the current layer if it has pixels, the document if none is current; else null.
+picture* get_picture(canvas* doc);
+
+extern std::optional<Rect> wand_rt_limit; // of the search, in that picture's own pixels
+void reset_wand_internals();              // forgets the limit and the sample
+
+// Samples colours until the button is up and selects by them, or selects by the last sample again.
+void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sample);

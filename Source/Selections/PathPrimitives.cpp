@@ -1,3 +1,18 @@
+#include "Source/Selections/PathPrimitives.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Shapes/Shape.h"
+
 namespace {
 
 // The 16.16 product, towards zero.

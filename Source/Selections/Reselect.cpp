@@ -1,3 +1,20 @@
+#include "Source/Selections/Reselect.h"
+
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Drawing/Regions.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/autopainting/Underpainting.h"
+
 frisket_backup::frisket_backup(canvas* doc, bool whole_canvas) : owner(doc) {
     if (!doc) return;
     had_paths = doc->selection_from_paths;

@@ -1,3 +1,43 @@
+#include "Source/Selections/SelectionCommands.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/Paths/PathRendering.h"
+#include "Source/Selections/Paths/PathTokens.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/Reselect.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/Commands/MenuFacts.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/autopainting/Underpainting.h"
+
+#include <cstddef>
+
 namespace {
 
 std::unique_ptr<frisket> oval_path(const Rect& r) {
@@ -185,17 +225,17 @@ void rec_rect_selection(const Rect& rect, SelectionStyle style) {
 
 void rec_deselect(bool selection) { rec_token_and_flags(token_deselect, selection ? kAlternateToken : 0); }
 
-bool proc_rect_selection(SCRIPT) {
+bool proc_rect_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     rectangle_selection read;
-    if (!handle_fields(token_rect_selection, kRectangleFields, &read, ARGS)) return false;
+    if (!handle_fields(token_rect_selection, kRectangleFields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     if (played_state(cursor).mapping) xform_Rect(&played_state(cursor), &read.rect);
     make_rect_selection(canvas::main_buffer, read.rect, read.style);
     return true;
 }
 
-bool proc_deselect(SCRIPT) {
-    if (!handle_bare_token(token_deselect, ARGS)) return false;
+bool proc_deselect(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_deselect, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     const bool both = !played_state(cursor).version_seen, selection = header->flags & kAlternateToken;
     if (both || selection) do_selection_none(canvas::main_buffer);
@@ -203,20 +243,20 @@ bool proc_deselect(SCRIPT) {
     return true;
 }
 
-bool proc_marquee_state(SCRIPT) { return handle_bare_token(token_marquee_state, ARGS); }
+bool proc_marquee_state(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_bare_token(token_marquee_state, mode, channel, header, cursor, alternate); }
 
-bool proc_transform_selection(SCRIPT) { return handle_bare_token(token_transform_selection, ARGS); }
+bool proc_transform_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_bare_token(token_transform_selection, mode, channel, header, cursor, alternate); }
 
-bool proc_invert_selection(SCRIPT) {
-    return handle_command(token_invert_selection, ARGS, [] { invert_selection(true); });
+bool proc_invert_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_invert_selection, mode, channel, header, cursor, alternate, [] { invert_selection(true); });
 }
 
-bool proc_remove_selection(SCRIPT) {
-    return handle_command(token_remove_selection, ARGS, [] { do_selection_remove(canvas::main_buffer); });
+bool proc_remove_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_remove_selection, mode, channel, header, cursor, alternate, [] { do_selection_remove(canvas::main_buffer); });
 }
 
-bool proc_reselect(SCRIPT) {
-    return handle_command(token_reselect, ARGS, [] { do_selection_reselect(canvas::main_buffer); });
+bool proc_reselect(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_reselect, mode, channel, header, cursor, alternate, [] { do_selection_reselect(canvas::main_buffer); });
 }
 
 // --- The menu's commands

@@ -1,8 +1,29 @@
 #include "Source/Selections/SelectionState.h"
 
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionCommands.h"
 
 int16_t drag_delta_x = 0;
 int16_t drag_delta_y = 0;
@@ -58,16 +79,12 @@ bool in_a_selection(canvas* doc, Point where, bool* was_rect) {
            counts_as_selected(doc->color_plane->GetPixel(where.v, where.h));
 }
 
-namespace {
-
 void drop_pending_floater(canvas* doc) {
     if (doc->current_layer->kind != CruiserKind::Layer) return;
     auto* current = static_cast<picture*>(doc->current_layer);
     drop_floater_on_layer(doc, emptyqueue(&current->children) ? current : static_cast<picture*>(current->children.prev),
                           false);
 }
-
-} // namespace
 
 void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool* mask_target, bool* whole_layer,
                          bool keep_floaters) {
@@ -198,6 +215,12 @@ void update_layer_corner_info(bool redraw) {
 bool legal_selection(const UmbrEditArea& area, const Rect& window_rect) {
     const int least = std::max(4, (area.GetCanvas()->zoom + kFixedOne / 2) >> 16);
     return RectHeightOf(window_rect) > least || RectWidthOf(window_rect) > least;
+}
+
+bool limits_a_search(const UmbrEditArea& area, const Rect& picture_rect) {
+    constexpr int kSmallest = 16; // window pixels
+    const int64_t longer = std::max(RectWidthOf(picture_rect), RectHeightOf(picture_rect));
+    return longer * area.GetCanvas()->zoom >= kSmallest * kFixedOne;
 }
 
 void scissor(const picture* p, Point* point, int16_t margin) {

@@ -27,6 +27,8 @@ bool is_floating(canvas* doc); // a layer is current
 bool are_selected_friskets(const picture* p);
 bool are_rendered_friskets(const picture* p);
 
+// Merges what floats over the current layer into it, or the current one into the layer that it floats over.
+void drop_pending_floater(canvas* doc);
 // Decides what an effect changes, and drops what floats over it first. Leaves the rectangle in the document's
 // effect_rect, and in the target's own pixels in layer_effect_rect of both. whole_rect: the selection's bytes need not be
 // obeyed; whole_layer: nothing is selected. The last two flags may be null.
@@ -50,6 +52,7 @@ void update_rt_corner_info(bool redraw);
 // --- For the selection tools
 
 bool legal_selection(const UmbrEditArea& area, const Rect& window_rect); // large enough to be meant
+bool limits_a_search(const UmbrEditArea& area, const Rect& picture_rect); // the same for wand and bucket
 void scissor(const picture* p, Point* point, int16_t margin);            // into the picture
 // The rectangle from the anchor towards a point whose width is `ratio` times its height, within limits.
 void constrain_rect(const Point* anchor, const Point* current, Rect* out, const Rect* limits, int16_t margin,

@@ -1,4 +1,19 @@
+#include "Source/CanvasOps/Engines/Feather.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
+
 #include <numeric>
+
 namespace {
 
 constexpr int16_t kFeathering = 101; // in string list 1

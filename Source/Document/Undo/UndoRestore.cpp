@@ -1,32 +1,44 @@
 #include "Source/Document/Undo/UndoRestore.h"
 
-#include <algorithm>
-#include <utility>
-
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/CanvasSizeEngine.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPlanes.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathRendering.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/WetMedia/DigitalWet.h"
+
+#include <algorithm>
+#include <utility>
 
 namespace {
 

@@ -1,22 +1,34 @@
 #include "Source/Document/Undo/UndoStep.h"
 
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Cruiser.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPlanes.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/autopainting/Underpainting.h"
+
 #include <algorithm>
 #include <new>
 #include <utility>
 #include <vector>
-
-#include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/Progress.h"
-#include "Source/Document/LayerTree.h"
-#include "Source/Document/Undo/UndoCommands.h"
-#include "Source/Document/Undo/UndoPlanes.h"
-#include "Source/DocumentView/Tools/StraightLines.h"
-#include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/PathPrimitives.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/WetMedia/DigitalWet.h"
-#include "Source/autopainting/Underpainting.h"
 
 namespace {
 

@@ -1,6 +1,16 @@
 #include "Source/Selections/Fill/Region.h"
 
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Controls/Lists.h"
+#include "Platform/Drawing/PortDrawing.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Selections/Fill/SeedFill.h"
+#include "Source/Selections/SelectionState.h"
 
 namespace {
 
@@ -128,12 +138,6 @@ private:
 
 } // namespace
 
-int weighted_rgb_diff(uint32_t a, uint32_t b) {
-    int sum = 0;
-    for (int shift = 0; shift < 24; shift += 8)
-        sum += std::abs(static_cast<int>(a >> shift & 0xFF) - static_cast<int>(b >> shift & 0xFF));
-    return sum / 3;
-}
 
 bool is_clear_at(picture& source, Point place) {
     return !source.is_document && static_cast<int>(PixelAt(source, place) >> 24) >= kNearlyClear;

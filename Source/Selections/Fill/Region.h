@@ -20,8 +20,6 @@ struct Coverage {
     }
 };
 
-// The average difference of the colours, up to 255.
-int weighted_rgb_diff(uint32_t a, uint32_t b);
 
 // The pixels of a picture that hang together with a seed, within a rectangle, whose difference from it is within a
 // tolerance. Those around them belong to the region as far as they are like it, which makes its edge smooth. Where a

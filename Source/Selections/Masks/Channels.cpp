@@ -1,16 +1,33 @@
-#include "Source/Document/Compositing/Span.h"
 #include "Source/Selections/Masks/Channels.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Menus/Menus.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/Queue.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Compositing/Span.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
 #include <new>
-
-#include "Platform/Basics/Text.h"
-#include "RIPLib/Source/Raster/LayerSampling.h"
-#include "Source/Core/ResourceHelpers.h"
-#include "Source/Document/EngineViews.h"
-#include "Source/Document/Picture.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 
 namespace {
 

@@ -1,12 +1,19 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 
-#include <algorithm>
-#include <cstring>
-
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/strokes/StrokeDriver.h"
+
+#include <algorithm>
+#include <cstring>
 
 Rect layer_mask::GetFullRect() const {
     Rect full = mask_rect;

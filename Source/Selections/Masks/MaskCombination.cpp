@@ -1,3 +1,29 @@
+#include "Source/Selections/Masks/MaskCombination.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/MaskCommands.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionState.h"
+
+#include <cstddef>
+
 namespace {
 
 // Amounts are 0 for nothing and 255 for all.
@@ -148,24 +174,24 @@ mask_entry* get_scripted_mask(int16_t kind, int16_t index) {
     return nullptr;
 }
 
-bool proc_save_selection(SCRIPT) {
+bool proc_save_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     selection_exchange read;
-    if (!handle_fields(token_save_selection, kFields, &read, ARGS) || !read.valid()) return false;
+    if (!handle_fields(token_save_selection, kFields, &read, mode, channel, header, cursor, alternate) || !read.valid()) return false;
     if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr)
         save_mask_from_selection(canvas::main_buffer, read.index ? entry : nullptr, read.op, read.named ? read.name : nullptr);
     return true;
 }
 
-bool proc_load_selection(SCRIPT) {
+bool proc_load_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     selection_exchange read;
-    if (!handle_fields(token_load_selection, kLoadFields, &read, ARGS) || !read.valid()) return false;
+    if (!handle_fields(token_load_selection, kLoadFields, &read, mode, channel, header, cursor, alternate) || !read.valid()) return false;
     if (mode == kPlayMode) load_mask_to_selection(canvas::main_buffer, get_scripted_mask(read.kind, read.index), read.op);
     return true;
 }
 
-bool proc_load_selection_from_layer(SCRIPT) {
+bool proc_load_selection_from_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     selection_exchange read;
-    if (!handle_fields(token_load_selection_from_layer, kOperationField, &read, ARGS) || !read.valid()) return false;
+    if (!handle_fields(token_load_selection_from_layer, kOperationField, &read, mode, channel, header, cursor, alternate) || !read.valid()) return false;
     if (canvas* doc = canvas::main_buffer; doc && mode == kPlayMode)
         load_layer_to_selection(doc, dynamic_cast<picture*>(doc->current_layer), read.op);
     return true;

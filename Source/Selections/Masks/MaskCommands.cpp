@@ -1,3 +1,35 @@
+#include "Source/Selections/Masks/MaskCommands.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Drawing/Regions.h"
+#include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogPopups.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/MaskCombination.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <cstddef>
+
 namespace {
 
 struct mask_places {
@@ -209,24 +241,24 @@ void new_layer_mask_from_trans(cruiser* item) {
 
 // --- In scripts
 
-bool proc_new_mask(SCRIPT) {
+bool proc_new_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     mask_places read;
-    if (!handle_fields(token_new_mask, kMaskFields, &read, ARGS)) return false;
+    if (!handle_fields(token_new_mask, kMaskFields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     do_new_mask();
     return selected_entry() == get_scripted_mask(read.kind, read.index);
 }
 
-bool proc_delete_mask(SCRIPT) {
+bool proc_delete_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     mask_places read;
-    if (!handle_fields(token_delete_mask, kMaskFields, &read, ARGS)) return false;
+    if (!handle_fields(token_delete_mask, kMaskFields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode == kPlayMode) do_delete_this_mask(get_scripted_mask(read.kind, read.index));
     return true;
 }
 
-bool proc_copy_mask(SCRIPT) {
+bool proc_copy_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     mask_places read;
-    if (!handle_fields(token_copy_mask, kCopyFields, &read, ARGS)) return false;
+    if (!handle_fields(token_copy_mask, kCopyFields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mask_entry* source = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr) {
         select_mask(canvas::main_buffer, source);
         do_duplicate_mask(read.to_index == 0, get_scripted_mask(read.to_kind, read.to_index));
@@ -234,16 +266,16 @@ bool proc_copy_mask(SCRIPT) {
     return true;
 }
 
-bool proc_copy_mask_to_floater(SCRIPT) { return handle_command(token_copy_mask_to_floater, ARGS, do_copy_to_floater_mask); }
+bool proc_copy_mask_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_copy_mask_to_floater, mode, channel, header, cursor, alternate, do_copy_to_floater_mask); }
 
-bool proc_new_layer_mask(SCRIPT) { return handle_command(token_new_layer_mask, ARGS, new_layer_mask); }
+bool proc_new_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_new_layer_mask, mode, channel, header, cursor, alternate, new_layer_mask); }
 
-bool proc_delete_layer_mask(SCRIPT) { return handle_command(token_delete_layer_mask, ARGS, layer_mask_delete); }
+bool proc_delete_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_delete_layer_mask, mode, channel, header, cursor, alternate, layer_mask_delete); }
 
-bool proc_apply_layer_mask(SCRIPT) { return handle_command(token_apply_layer_mask, ARGS, layer_mask_apply); }
+bool proc_apply_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_apply_layer_mask, mode, channel, header, cursor, alternate, layer_mask_apply); }
 
-bool proc_new_layer_mask_from_trans(SCRIPT) {
-    return handle_command(token_new_layer_mask_from_trans, ARGS, [] { new_layer_mask_from_trans(nullptr); });
+bool proc_new_layer_mask_from_trans(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_new_layer_mask_from_trans, mode, channel, header, cursor, alternate, [] { new_layer_mask_from_trans(nullptr); });
 }
 
 // --- The menu's commands

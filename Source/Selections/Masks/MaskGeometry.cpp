@@ -1,6 +1,13 @@
 // Flipping, turning and scaling channels and layer masks.
-
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Drawing/Regions.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+
+#include <numbers>
 
 namespace {
 

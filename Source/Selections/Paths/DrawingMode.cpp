@@ -1,3 +1,32 @@
+#include "Source/Selections/Paths/DrawingMode.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/ScriptList.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/MenuBar.h"
+
 uint32_t frisket_color = 0xFF0000;
 
 namespace {
@@ -92,14 +121,14 @@ void frisket_clear_btn_proc() {
 
 // --- In scripts
 
-bool proc_frisket_draw_mode(SCRIPT) {
+bool proc_frisket_draw_mode(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     int16_t value = 0;
-    if (!handle_fields(token_frisket_draw_mode, kModeField, &value, ARGS)) return false;
+    if (!handle_fields(token_frisket_draw_mode, kModeField, &value, mode, channel, header, cursor, alternate)) return false;
     if (mode == kPlayMode) frisket_draw_select(value);
     return true;
 }
 
-bool proc_frisket_clear(SCRIPT) { return handle_command(token_frisket_clear, ARGS, clear_out_frisket); }
+bool proc_frisket_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_frisket_clear, mode, channel, header, cursor, alternate, clear_out_frisket); }
 
 bool proc_transparent_mask_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t unused = 0;

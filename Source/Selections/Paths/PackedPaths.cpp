@@ -1,3 +1,20 @@
+#include "Source/Selections/Paths/PackedPaths.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/Core/Queue.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+
 namespace {
 
 constexpr uint32_t kNamed = 1u << 30, kOpen = 1u << 29, kGroup = 1u << 28, kChildCount = 0xFFFF;

@@ -1,3 +1,21 @@
+#include "Source/Selections/Paths/PathRendering.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/Engines/Feather.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+
 namespace {
 
 constexpr int kSub = 4; // samples along each side of a pixel

@@ -1,3 +1,39 @@
+#include "Source/Selections/Paths/PathTokens.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Types.h"
+#include "Platform/Controls/Controls.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/BrushLibrary/BrushFields.h"
+#include "Source/Core/Queue.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/ScriptList.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/Paths/PathTransform.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+
+#include <cstddef>
+
 namespace {
 
 constexpr uint16_t kCreateUndo = 0x100; // in a token's flags
@@ -309,9 +345,9 @@ bool proc_incremental_frisket_selection(int16_t mode, session_channel* channel, 
     return mode != kPlayMode || play_increment(token, played_state(cursor));
 }
 
-bool proc_translate_sel(SCRIPT) {
+bool proc_translate_sel(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     Point by;
-    if (!handle_fields(token_translate_sel, kMoveFields, &by, ARGS)) return false;
+    if (!handle_fields(token_translate_sel, kMoveFields, &by, mode, channel, header, cursor, alternate)) return false;
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && mode == kPlayMode) sel_trans(*area, by.h, by.v);
     return true;
 }

@@ -1,3 +1,15 @@
+#include "Source/Selections/Paths/SelectionPath.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionCommands.h"
+
 Fixed feather_radius = 0;
 
 frisket::frisket(const frisket& other)

@@ -1,0 +1,208 @@
+#include "Source/Selections/Fill/SeedFill.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/ResourceMap.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/Engines/ScanLineFill.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/ColourCube.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Workspaces/ContentDigests.h"
+
+namespace {
+
+constexpr int kPiece = 256;         // pixels of a row that are compared at once
+constexpr int16_t kSearching = 43; // in string list 1
+
+} // namespace
+
+uint32_t as_compared(uint32_t pixel, LayerReading reading) {
+    constexpr uint32_t kOpaque = 0x808080;
+    if (reading == LayerReading::transparency) return top_byte(pixel) ? selected_amount(pixel) : kOpaque;
+    if (reading == LayerReading::stored || top_byte(pixel) == 0) return pixel;
+    int16_t t, r, g, b;
+    trans_mask_decode(pixel, t, r, g, b);
+    return with_top_byte(static_cast<uint32_t>(r << 16 | g << 8 | b), t);
+}
+
+FillRegion::FillRegion(const SeedSearch& wanted)
+    : search(wanted), bitrowbytes((wanted.target->width + kPiece - 1) / kPiece * (kPiece / 8)),
+      bitset(size_t{1} * bitrowbytes * wanted.target->height), open(bitset.size()), compared(bitset.size() / (kPiece / 8)) {
+    const Rect whole = search.target->whole();
+    SectRect(&search.limit, &whole, &search.limit);
+    if (search.target->is_document) search.reading = LayerReading::stored;
+}
+
+void FillRegion::Read(int y, int x, int count, uint32_t* out) const {
+    if (search.channel && search.match != Match::cel) {
+        uint8_t values[kPiece];
+        get_mask_values(*search.channel->mask, mask_extent(canvas::main_buffer, *search.channel), 0, y, x, std::span(values, count));
+        std::transform(values, values + count, out, [](uint32_t value) { return value * 0x010101; });
+        return;
+    }
+    search.target->color_plane->pb_get(y, x, count, out);
+    if (search.reading != LayerReading::stored)
+        for (uint32_t& pixel : std::span(out, count))
+            pixel = as_compared(pixel, search.reading);
+}
+
+void FillRegion::Compare(int piece, int y) {
+    const int start = piece * kPiece, first = std::max<int>(start, search.limit.left);
+    const int count = std::min<int>(start + kPiece, search.limit.right) - first;
+    if (count <= 0) return;
+    uint32_t pixels[kPiece];
+    uint8_t matches[kPiece] = {};
+    Read(y, first, count, pixels);
+    const auto test = [&](auto match) { std::transform(pixels, pixels + count, matches + (first - start), match); };
+    const uint32_t seed = seed_pix;
+    const int tolerance = search.tolerance;
+    switch (search.match) {
+    case Match::exact_colour:
+        test([=](uint32_t pixel) { return (pixel & kColourBits) == seed; });
+        break;
+    case Match::colour_set:
+        test([cube = search.colours](uint32_t pixel) { return cube->c_in_set(pixel); });
+        break;
+    case Match::cel:
+        test([=](uint32_t pixel) { return static_cast<int>(top_byte(pixel)) > tolerance; });
+        break;
+    case Match::tolerance:
+        test([=](uint32_t pixel) { return weighted_rgb_diff(pixel, seed) <= tolerance; });
+        break;
+    }
+    uint8_t* out = &open[size_t{1} * y * bitrowbytes + start / 8];
+    for (const uint8_t* m = matches; m != std::end(matches); m += 8)
+        *out++ = static_cast<uint8_t>(m[0] << 7 | m[1] << 6 | m[2] << 5 | m[3] << 4 | m[4] << 3 | m[5] << 2 | m[6] << 1 | m[7]);
+}
+
+inline uint8_t& FillRegion::Open(int x, int y) {
+    const size_t at = size_t{1} * y * bitrowbytes + (x >> 3);
+    if (uint8_t& done = compared[at / (kPiece / 8)]; !done) done = true, Compare(x / kPiece, y);
+    return open[at];
+}
+
+inline bool FillRegion::Take(int x, int y) {
+    const Rect& limit = search.limit;
+    if (x < limit.left || x >= limit.right || y < limit.top || y >= limit.bottom) return false;
+    uint8_t& byte = Open(x, y);
+    const auto bit = static_cast<uint8_t>(0x80 >> (x & 7));
+    if (!(byte & bit)) return false;
+    byte ^= bit;
+    bitset[&byte - open.data()] |= bit;
+    return true;
+}
+
+// Marks from a column on in one direction; returns the first column that is not taken.
+int FillRegion::TakeRun(int x, int y, int step) {
+    while (Take(x, y)) {
+        x += step;
+        for (; step > 0 && x % 8 == 0 && x < search.limit.right && Open(x, y) == 0xFF; x += 8)
+            bitset[&Open(x, y) - open.data()] = std::exchange(Open(x, y), 0);
+    }
+    return x;
+}
+
+bool FillRegion::NoteSpan(int left, int right, int y) {
+    Rect span;
+    SetRect(&span, left, y, right + 1, y + 1);
+    UnionRect(&totrect, &span, &totrect);
+    return ++spans % 1024 || !wk_fraction(RectHeightOf(totrect) / (1.0 * RectHeightOf(search.limit)), true);
+}
+
+void FillRegion::Start(Point seed) {
+    Read(seed.v, seed.h, 1, &seed_pix);
+    seed_pix &= kColourBits;
+    SetRect(&totrect, seed.h, seed.v, seed.h + 1, seed.v + 1);
+}
+
+void FillRegion::flood_search(Point seed) {
+    static FillRegion* region;
+    region = this;
+    Start(seed);
+    const ProgressScope progress(kSearching);
+    flood_fill(
+        seed.h, seed.v, [](int x, int y) { return region->Take(x, y); },
+        [](int left, int right, int y) {
+            if (!region->NoteSpan(left, right, y)) abort_flood();
+        });
+}
+
+void FillRegion::seed_fill_search(Point seed) {
+    struct segment {
+        int first, last, parent_left, parent_right, y, dy;
+    };
+    Start(seed);
+    const ProgressScope progress(kSearching);
+    const int last = TakeRun(seed.h, seed.v, 1) - 1, first = TakeRun(seed.h - 1, seed.v, -1) + 1;
+    if (first > last) return;
+    NoteSpan(first, last, seed.v);
+    std::vector<segment> stack{{first, last, first, last, seed.v + 1, 1}, {first, last, first, last, seed.v - 1, -1}};
+    while (!stack.empty()) {
+        const segment s = stack.back();
+        stack.pop_back();
+        for (int x = s.first; x <= s.last; ++x) {
+            const int end = TakeRun(x, s.y, 1);
+            if (end == x) continue;
+            const int left = x == s.first ? TakeRun(x - 1, s.y, -1) + 1 : x, right = end - 1;
+            stack.push_back({left, right, left - 1, end, s.y + s.dy, s.dy});
+            // What reaches past the parent leaks back.
+            if (right > s.parent_right) stack.push_back({s.parent_right + 1, right, left - 1, end, s.y - s.dy, -s.dy});
+            if (left < s.parent_left) stack.push_back({left, s.parent_left - 1, left - 1, end, s.y - s.dy, -s.dy});
+            if (!NoteSpan(left, right, s.y)) return;
+            x = end;
+        }
+    }
+}
+
+void FillRegion::find_colors_in_rt() {
+    totrect = search.limit;
+    for (int y = totrect.top; y < totrect.bottom; ++y)
+        for (int piece = totrect.left / kPiece; piece * kPiece < totrect.right; ++piece)
+            Compare(piece, y);
+    bitset.swap(open);
+}
+
+void FillRegion::grow_bitset_area() {
+    const Rect& limit = search.limit;
+    std::vector<uint8_t> columns(bitrowbytes), above(bitrowbytes), none(bitrowbytes), here(bitrowbytes + 2);
+    for (int x = limit.left; x < limit.right; ++x)
+        sbit(columns.data(), x);
+    InsetRect(&totrect, -2, -2);
+    const Rect whole = search.target->whole();
+    SectRect(&totrect, &whole, &totrect);
+    for (int y = std::max(limit.top, totrect.top); y < std::min(limit.bottom, totrect.bottom); ++y) {
+        uint8_t* bits = &bitset[size_t{1} * y * bitrowbytes];
+        const uint8_t* below = y + 1 < whole.bottom ? row(y + 1) : none.data();
+        std::copy_n(bits, bitrowbytes, here.begin() + 1);
+        for (int i = 0; i < bitrowbytes; ++i) {
+            const int sideways = here[i + 1] << 1 | here[i + 1] >> 1 | here[i] << 7 | here[i + 2] >> 7;
+            bits[i] = static_cast<uint8_t>((bits[i] | sideways | above[i] | below[i]) & columns[i]);
+            above[i] = here[i + 1];
+        }
+    }
+}
+
+void FillRegion::for_each_run(const std::function<void(int y, int x, int count)>& run) const {
+    const int right = totrect.right;
+    for (int y = totrect.top; y < totrect.bottom; ++y) {
+        const auto end_of = [right, bits = row(y)](int x, bool marked) {
+            while (x < right && tbit(bits, x) == marked)
+                x += x % 8 == 0 && bits[x / 8] == (marked ? 0xFF : 0) ? 8 : 1;
+            return std::min(x, right);
+        };
+        for (int x = end_of(totrect.left, false); x < right;) {
+            const int end = end_of(x, true);
+            run(y, x, end - x);
+            x = end_of(end, false);
+        }
+    }
+}

@@ -1,0 +1,68 @@
+// Finding the region that a fill or the magic wand covers, as one bit for each pixel of a picture.
+#pragma once
+
+#include "Source/Document/Picture.h"
+
+class Color_cube;
+struct mask_entry;
+
+// The mean difference of the three colours, 0 to 255.
+inline int weighted_rgb_diff(uint32_t a, uint32_t b) {
+    const auto apart = [&](int shift) { return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)); };
+    return (apart(16) + apart(8) + apart(0)) / 3;
+}
+
+// The leftmost pixel is the highest bit of its byte.
+inline bool tbit(const uint8_t* row, int x) { return row[x >> 3] & 0x80 >> (x & 7); }
+inline void sbit(uint8_t* row, int x) { row[x >> 3] |= static_cast<uint8_t>(0x80 >> (x & 7)); }
+
+enum class Match : uint8_t { exact_colour, colour_set, cel, tolerance };
+// What is compared of a layer's pixels.
+enum class LayerReading : uint8_t { stored, over_white, transparency };
+
+uint32_t as_compared(uint32_t pixel, LayerReading reading);
+
+// Places are the picture's own.
+struct SeedSearch {
+    picture* target = nullptr;
+    Rect limit;
+    Match match = Match::tolerance;
+    LayerReading reading = LayerReading::stored;
+    int tolerance = 0;                   // of colours; for cels the top byte that is to be exceeded
+    const Color_cube* colours = nullptr; // of a colour set
+    const mask_entry* channel = nullptr; // whose values count instead of the pixels
+};
+
+// One search is made with each. When the user stops it, what is marked stays.
+class FillRegion {
+public:
+    explicit FillRegion(const SeedSearch& search);
+
+    void flood_search(Point seed);
+    void seed_fill_search(Point seed);
+    void find_colors_in_rt(); // all that match, together or not
+    void grow_bitset_area();  // by one pixel
+
+    const uint8_t* row(int y) const { return &bitset[size_t{1} * y * bitrowbytes]; }
+    bool is_marked(int x, int y) const { return tbit(row(y), x); }
+    void for_each_run(const std::function<void(int y, int x, int count)>& run) const;
+
+    SeedSearch search;
+    const int bitrowbytes;
+    Rect totrect;          // around all that is marked
+    uint32_t seed_pix = 0; // as it is compared
+
+private:
+    void Read(int y, int x, int count, uint32_t* out) const;
+    void Start(Point seed);
+    void Compare(int piece, int y);
+    uint8_t& Open(int x, int y);
+    bool Take(int x, int y);
+    int TakeRun(int x, int y, int step);
+    bool NoteSpan(int left, int right, int y);
+
+    std::vector<uint8_t> bitset;
+    // Pixels that match and are not marked yet. They are compared piece by piece as the search gets there.
+    std::vector<uint8_t> open, compared;
+    uint32_t spans = 0;
+};

@@ -1,0 +1,265 @@
+#include "Source/Selections/MagicWand.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/SelectingTools.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/ColourCube.h"
+#include "Source/Selections/Fill/SeedFill.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <cstddef>
+
+wand_settings wand;
+std::optional<Rect> wand_rt_limit;
+
+namespace {
+
+constexpr Fixed kLargestSetting = 255 * kFixedOne;
+
+Color_cube sample_cube;
+std::optional<Point> seed_point; // none: there is no sample
+SelectionStyle wand_sel_style = SelectionStyle::replace;
+
+int whole_number(Fixed value) { return (value + kFixedOne / 2) >> 16; }
+
+void sample_around(picture& target, Point p) {
+    const PictureView view = view_picture(&target);
+    const LayerReading reading = target.is_document ? LayerReading::stored : LayerReading::over_white;
+    for (const auto& [dx, dy] : {std::pair(0, 0), {-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+        sample_cube.add_to_set(as_compared(load_pixel(view, p.h + dx, p.v + dy), reading));
+}
+
+bool start_sample(picture& target, Point seed) {
+    if (const Rect whole = target.whole(); !PtInRect(seed, &whole)) return false;
+    sample_cube.clear();
+    seed_point = seed;
+    sample_around(target, seed);
+    return true;
+}
+
+uint32_t map_cube_to_mask(const Color_cube& map, uint32_t pixel) {
+    return wand_sel_style == SelectionStyle::subtract ? map.amount(pixel) : kUnselected - map.amount(pixel);
+}
+
+void fillmaskbitset(canvas& doc, const FillRegion& region, const Color_cube& map) {
+    picture& source = *region.search.target;
+    std::vector<uint32_t> row(source.width);
+    const LayerReading reading = region.search.reading;
+    region.for_each_run([&](int y, int x, int count) {
+        source.color_plane->pb_get(y, x, count, row.data());
+        for (uint32_t& pixel : std::span(row).first(count))
+            pixel = map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading)) << 24;
+        doc.color_plane->pb_put_alpha(y + source.offset_v, x + source.offset_h, count, row.data());
+    });
+}
+
+// Selected pixels beside unselected ones get a mean of their neighbours and of what their colour deserves.
+void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
+    constexpr int kSmoothing = 3;
+    map.smooth(kSmoothing);
+    const Rect whole = doc.whole(), found = r;
+    InsetRect(&r, -1, -1);
+    SectRect(&r, &whole, &r);
+    const int width = RectWidthOf(r);
+    std::vector<uint32_t> row(width);
+    std::vector<uint8_t> above(width + 2), here(width + 2), below(width + 2), on_edge(width);
+    const auto read = [&](int y, std::vector<uint8_t>& bytes) {
+        doc.color_plane->pb_get(std::clamp<int>(y, r.top, r.bottom - 1), r.left, width, row.data());
+        std::transform(row.begin(), row.end(), bytes.begin() + 1, top_byte);
+        bytes.front() = bytes[1], bytes.back() = bytes[width];
+    };
+    read(found.top - 1, here);
+    read(found.top, below);
+    for (int y = found.top; y < found.bottom; ++y) {
+        above.swap(here), here.swap(below);
+        read(y + 1, below);
+        const uint8_t *a = above.data(), *h = here.data(), *b = below.data();
+        uint8_t *edge = on_edge.data(), any = 0;
+        for (int x = 0; x < width; ++x) {
+            const auto out = [x](const uint8_t* at) { return (at[x] == 255) | (at[x + 1] == 255) | (at[x + 2] == 255); };
+            any |= edge[x] = (h[x + 1] != 255) & (out(a) | out(h) | out(b));
+        }
+        if (!any) continue;
+        doc.color_plane->pb_get(y, r.left, width, row.data());
+        for (int x = found.left - r.left; x < found.right - r.left; ++x) {
+            if (!edge[x]) continue;
+            const uint32_t sides = a[x + 1] + h[x] + h[x + 2] + b[x + 1], corners = a[x] + a[x + 2] + b[x] + b[x + 2];
+            row[x] = with_top_byte(row[x], (48 * map_cube_to_mask(map, row[x]) + 30 * sides + 22 * corners) >> 8);
+        }
+        doc.color_plane->pb_put(y, r.left, width, row.data());
+    }
+}
+
+void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
+    const Rect whole = target.whole();
+    if (!seed_point || !PtInRect(*seed_point, &whole)) return;
+    const WaitCursor wait;
+    Color_cube map;
+    map.build_map_cube(sample_cube, whole_number(wand.tolerance) / 4, 255 - whole_number(wand.feather));
+    Rect limit = doc->whole();
+    OffsetRect(&limit, -target.offset_h, -target.offset_v);
+    if (wand_rt_limit) SectRect(&limit, &*wand_rt_limit, &limit);
+    FillRegion region({&target, limit, Match::colour_set, LayerReading::over_white, 0, &map});
+    wand.contiguous || force_contiguous ? region.seed_fill_search(*seed_point) : region.find_colors_in_rt();
+    aborted = false;
+
+    save_selection_undo(doc, nullptr, kWandCommand);
+    if (wand_sel_style == SelectionStyle::replace || !is_selection(doc, nullptr)) clear_selection(doc);
+    doc->rect_selection = false;
+    doc->reselect.reset();
+    fillmaskbitset(*doc, region, map);
+    Rect changed;
+    SectRect(&region.totrect, &limit, &changed);
+    OffsetRect(&changed, target.offset_h, target.offset_v);
+    if (wand.antialias && !EmptyRect(&changed)) antialias_mask_edge(*doc, changed, map);
+    dirty_selection(&changed);
+    delete_all_friskets(doc);
+    frisket_draw_select(kDrawInside);
+    done_with_undo();
+    doc->dirty = true;
+    menu_update();
+}
+
+// --- In scripts
+
+constexpr int16_t kAntialias = 1, kContiguous = 2;
+struct wand_options {
+    Fixed tolerance = 0, feather = 0;
+    int16_t flags = 0;
+    SelectionStyle style = SelectionStyle::replace;
+};
+constexpr token_field kOptionFields[] = {
+    {"tolerance", kFixedField, offsetof(wand_options, tolerance), 0, 255, {407}, false, "%.0f"},
+    {"feather", kFixedField, offsetof(wand_options, feather), 0, 255, {408}, false, "%.0f"},
+    {"antialias", kShortField, offsetof(wand_options, flags), 0, 3, {409}},
+    {"sel_style", kShortField, offsetof(wand_options, style), 0, 2, {426}},
+};
+constexpr token_field kSeedFields[] = {
+    {"h", kLongField, offsetof(DocPoint, h), 0, 100000000, {0, list_row::kNone}},
+    {"v", kLongField, offsetof(DocPoint, v), 0, 100000000, {0, list_row::kNone}},
+};
+
+void rec_magic_wand_down() {
+    const auto flags = static_cast<int16_t>((wand.antialias ? kAntialias : 0) | (wand.contiguous ? kContiguous : 0));
+    const wand_options options{wand.tolerance, wand.feather, flags, wand_sel_style};
+    const DocPoint seed = *seed_point;
+    rec_fields(token_magic_wand_options, kOptionFields, &options);
+    rec_fields(token_magic_wand_down, kSeedFields, &seed);
+}
+
+} // namespace
+
+void set_wand_tolerance(Fixed value) {
+    wand.tolerance = std::clamp(value, 0, kLargestSetting);
+    update_wand_info();
+}
+
+void set_wand_color_feather(Fixed value) {
+    wand.feather = std::clamp(value, 0, kLargestSetting);
+    update_wand_info();
+}
+
+void set_wand_antialias(bool on) {
+    wand.antialias = on;
+    update_wand_info();
+}
+
+void set_wand_contiguous(bool on) {
+    wand.contiguous = on;
+    update_wand_info();
+}
+
+void update_wand_info() {
+    update_fixed_dispatcher(SelectionCategory::WandFeather, wand.feather, false);
+    update_fixed_dispatcher(SelectionCategory::WandTolerance, wand.tolerance, false);
+    update_bool_dispatcher(SelectionCategory::WandAntialias, wand.antialias, false);
+    update_bool_dispatcher(SelectionCategory::WandContiguous, wand.contiguous, false);
+    update_short_dispatcher(SelectionCategory::WandMode, GetWandSelectionMode(), false);
+}
+
+void reset_magic_wand() {
+    SetWandSelectionMode(kNewSelectionMode);
+    wand = {.feather = wand.feather};
+    update_wand_info();
+    do_selection_remove(canvas::main_buffer);
+    reset_wand_internals();
+}
+
+void reset_wand_internals() {
+    seed_point.reset();
+    wand_rt_limit.reset();
+}
+
+picture* get_picture(canvas* doc) {
+    if (!doc) doc = canvas::main_buffer;
+    if (!is_floating(doc)) return doc;
+    drop_pending_floater(doc);
+    cruiser* current = doc->current_layer;
+    return current && current->has_pixels() ? static_cast<picture*>(current) : nullptr;
+}
+
+void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sample) {
+    picture* target = e.canvas ? get_picture(e.canvas) : nullptr;
+    if (!target) return;
+    const auto own = [&](Point local) {
+        Point p;
+        e.area->window_point_to_picture_point(local, &p);
+        SetPt(&p, p.h - target->offset_h, p.v - target->offset_v);
+        return p;
+    };
+    if (new_sample) {
+        if (!start_sample(*target, own(e.localPoint))) return;
+        follow_pointer(e, false, [&](Point local) { sample_around(*target, own(local)); });
+    }
+    if (!seed_point) return;
+    wand_sel_style = style;
+    rec_magic_wand_down();
+    wand_fill(e.canvas, *target, (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
+}
+
+bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    wand_options read;
+    if (!handle_fields(token_magic_wand_options, kOptionFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    wand_sel_style = read.style;
+    set_wand_tolerance(read.tolerance);
+    set_wand_color_feather(read.feather);
+    set_wand_antialias(read.flags & kAntialias);
+    set_wand_contiguous(read.flags & kContiguous);
+    return true;
+}
+
+bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    DocPoint seed;
+    if (!handle_fields(token_magic_wand_down, kSeedFields, &seed, mode, channel, header, cursor, alternate)) return false;
+    picture* target = mode == kPlayMode ? get_picture(nullptr) : nullptr;
+    if (!target || !start_sample(*target, seed)) return true;
+    rec_magic_wand_down();
+    wand_fill(canvas::main_buffer, *target, false);
+    return true;
+}
