@@ -107,6 +107,7 @@ bool brush_can_paint_by_itself() { return false; }
 bool has_brush_look() { return false; }
 
 // CanvasOps
+void do_drop_all() {}
 void update_crop_info() {}
 void new_feather_value(picture*, Fixed, bool) {}
 bool display_item_marquee = true;
@@ -168,6 +169,7 @@ void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 
 // DocumentView
+void snap_rect_to_guides(UmbrEditArea&, Point*, Rect, int16_t, int16_t) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
 bool display_annotations = false;
@@ -258,7 +260,6 @@ void init_bucket_palette() {}
 void paint_bucket_options() {}
 void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
-void destroy_wand_info(canvas*) {}
 void refresh_mask_list() {}
 
 // Shapes
@@ -291,6 +292,7 @@ void CWelcomeDialog::DoQueuedAction() {}
 bool is_brush_lab_window(WindowRef) { return false; }
 
 // Text
+void select_all_text(canvas*) {}
 void convert_text_to_layers(text_cruiser*, bool) {}
 text_cruiser* copytext(const text_cruiser*) { return nullptr; }
 void translate_text(text_cruiser*, const Fixed*) {}

@@ -283,7 +283,6 @@ bool group_items(bool no_undo) {
     insqueue(place ? place : doc->children.prev, group);
     if (undo_stack_entry* step = no_undo ? nullptr : newest_undo_step(doc)) {
         step->item = group;
-        step->rect_marquee = doc->effect_rect;
         step->has_variants = step->variant_one = true;
     }
 
@@ -331,7 +330,6 @@ void ungroup_one_item(cruiser* item) {
         step = newest_undo_step(doc);
         step->item = group;
         step->position = group->prev;
-        step->rect_marquee = doc->effect_rect;
         step->has_variants = true;
     }
 
@@ -402,7 +400,7 @@ bool vector_needs_raster(picture* doc, cruiser* item) {
 bool layer_needs_raster(const layer& item) {
     if (item.opacity < 65535 || item.method != 0 || item.feather) return true;
     for (const frisket* path : listed<const frisket>(item.friskets)) {
-        if (path->flags & 0x20 && path->cpoint_count > 0) return false;
+        if (path->flags & 0x20 && path->control_points.size() > 0) return false;
     }
     return true;
 }

@@ -22,7 +22,6 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -106,7 +105,6 @@ canvas::~canvas() {
         DeleteEmbeddedCloneSource();
         delete impasto;
         destroy_ghost_info(this);
-        destroy_wand_info(this);
         destroy_crop_info(this);
         free_records<undo_stack_entry>(undo_queue, dispose_undo_stack_entry);
         free_records<undo_stack_entry>(redo_queue, dispose_redo_stack_entry);

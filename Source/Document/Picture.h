@@ -24,7 +24,6 @@ struct multiframe_file;
 struct plugin_record;
 struct pyramid;
 struct ruler_rec;
-struct wand_info;
 
 // How a reference layer shows its source: a source point lands on the destination point; offsets from it turn by the
 // forwards matrix. The backwards matrix is its inverse. All 16.16.
@@ -195,7 +194,6 @@ struct canvas : picture {
     int16_t first_mask_row = 0; // that the palette shows
     std::vector<marquee_edge> marquee_edges;
     crop_info* crop = nullptr;
-    wand_info* wand = nullptr;
     std::unique_ptr<ghost_info> ghost;
     std::unique_ptr<frisket_backup> reselect;
     GoldenGridParam golden_grid;

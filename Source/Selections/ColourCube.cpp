@@ -10,6 +10,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/SelectionState.h"
 

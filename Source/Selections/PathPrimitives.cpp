@@ -9,6 +9,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Shapes/Shape.h"

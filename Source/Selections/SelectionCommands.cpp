@@ -5,12 +5,14 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -34,6 +36,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextTool.h"
 #include "Source/autopainting/Underpainting.h"
 
 #include <cstddef>

@@ -141,7 +141,7 @@ void Select(const DocEvent& e, SelectionStyle style, bool oval) {
         Pt2Rect(start, end, &band);
         if (!EmptyRect(&band) && result != kMouseTrackingMouseUp) XorShape(e, band, oval);
     }
-    if (RectWidthOf(band) <= kSmallest && RectHeightOf(band) <= kSmallest) return do_selection_none(doc);
+    if (RectWidthOf(band) <= kSmallest && RectHeightOf(band) <= kSmallest) return void(do_selection_none(doc));
     Point a, b;
     e.area->window_point_to_picture_point({band.top, band.left}, &a);
     e.area->window_point_to_picture_point({band.bottom, band.right}, &b);
@@ -176,7 +176,7 @@ void lasso_down(const DocEvent& e, SelectionStyle style) {
     }
     drawFrom(1);
     constexpr size_t kFewest = 3;
-    if (track.size() < kFewest) return do_selection_none(e.canvas);
+    if (track.size() < kFewest) return void(do_selection_none(e.canvas));
     for (Point& p : track) {
         const Point local = p;
         e.area->window_point_to_picture_point(local, &p);

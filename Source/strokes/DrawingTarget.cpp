@@ -128,7 +128,7 @@ void start_undo_for_painting(int16_t command) {
         main_drawing_undo->mask_only |= copies_selection || changes_mask;
     } else if (copies_selection && !main_drawing_undo->mask_only) {
         main_drawing_undo->mask_only = true;
-        main_drawing_undo->selection_bounds = doc->selection_bounds;
+        save_frisket_undo(doc);
     }
 }
 

@@ -19,7 +19,7 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/MenuBar.h"

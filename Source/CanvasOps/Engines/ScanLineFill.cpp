@@ -3,6 +3,7 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Palettes/PaletteDrawing.h"
 
 namespace {
 

@@ -27,3 +27,5 @@ struct guide_lists_rec {
 
 void draw_guides(const UmbrEditArea& area);
 void snap_to_guides(canvas* doc, Point* window); // onto a guide that is near
+// The pointer that drags a window rectangle by a place within it, so that the rectangle's sides snap.
+void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv);

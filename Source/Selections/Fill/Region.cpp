@@ -3,12 +3,12 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Controls/Lists.h"
-#include "Platform/Drawing/PortDrawing.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/SelectionState.h"
 

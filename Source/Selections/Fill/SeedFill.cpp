@@ -12,6 +12,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/ColourCube.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -21,7 +22,7 @@
 namespace {
 
 constexpr int kPiece = 256;         // pixels of a row that are compared at once
-constexpr int16_t kSearching = 43; // in string list 1
+constexpr int16_t kSearching = 47; // in string list 1
 
 } // namespace
 

@@ -10,6 +10,8 @@
 #include "Source/Core/Queue.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/SoftShadows.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"

@@ -21,6 +21,8 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/PathPrimitives.h"
