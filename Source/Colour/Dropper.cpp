@@ -35,7 +35,8 @@ uint32_t mask_value(canvas& doc, Point at) {
         return mask.pixels->GetMaskPixel(at.v - covered.top, at.h - covered.left) >> 24;
     }
     if (entry->kind == MaskKind::Image) return 0;
-    picture& owner = entry->kind == MaskKind::DocumentChannel || !entry->layer ? doc : *static_cast<picture*>(entry->layer);
+    picture& owner =
+        entry->kind == MaskKind::DocumentChannel || !entry->layer ? doc : *static_cast<picture*>(entry->layer);
     if (&owner != &doc) {
         at.h = static_cast<int16_t>(at.h - owner.offset_h);
         at.v = static_cast<int16_t>(at.v - owner.offset_v);

@@ -63,10 +63,10 @@ struct picture : cruiser_group {
 
     bool marquee_shown = false;
     bool selection_from_paths = false; // its bytes are rendered from its paths
-    bool selection_pixels = false;   // the selection is held as pixels, not rendered from its paths
-    bool selection_inverted = false; // the selection masks inverted
-    bool selection_masks = false;    // the selection masks this item
-    bool selection_active = false;   // a selection exists
+    bool selection_pixels = false;     // the selection is held as pixels, not rendered from its paths
+    bool selection_inverted = false;   // the selection masks inverted
+    bool selection_masks = false;      // the selection masks this item
+    bool selection_active = false;     // a selection exists
 
     queue annotations; // owned
     uint8_t mask_channel = 0;
@@ -190,7 +190,7 @@ struct canvas : picture {
     int16_t name_counters[7] = {};
     int16_t mask_name_counter = 1;
     mask_entry* selected_mask = nullptr;
-    queue masks; // the list that the channels palette shows, owned
+    queue masks;                // the list that the channels palette shows, owned
     int16_t first_mask_row = 0; // that the palette shows
     std::vector<marquee_edge> marquee_edges;
     crop_info* crop = nullptr;

@@ -8,9 +8,9 @@
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/Vocabulary.h"
 
+#include <cstdarg>
 #include <memory>
 #include <string>
-#include <cstdarg>
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/SelectionState.h"
@@ -26,7 +27,8 @@ constexpr int kLongestAxis = 64;
 using line = std::vector<uint8_t>;
 
 // Along each axis in turn, every line of cells is replaced by what a function makes of it.
-void for_all_lines(std::vector<uint8_t>& cells, const std::function<void(const Axis&, const line& in, line& out)>& change) {
+void for_all_lines(std::vector<uint8_t>& cells,
+                   const std::function<void(const Axis&, const line& in, line& out)>& change) {
     for (const Axis& axis : {kRed, kGreen, kBlue}) {
         line in(axis.size), out(axis.size);
         for (int first = 0; first < std::ssize(cells); ++first) {
@@ -78,9 +80,12 @@ uint32_t Color_cube::Interpolated(uint32_t pixel) const {
     const int red = pixel >> 18 & 63, green = pixel >> 10 & 63, blue = pixel >> 3 & 31;
     const auto between = [](int a, int b, uint32_t weight) { return a + ((b - a) * static_cast<int>(weight) >> 8); };
     const auto along_red = [&](int g, int b) {
-        const uint8_t* row = &cells[std::min(g, kGreen.size - 1) * kGreen.stride + std::min(b, kBlue.size - 1) * kBlue.stride];
+        const uint8_t* row =
+            &cells[std::min(g, kGreen.size - 1) * kGreen.stride + std::min(b, kBlue.size - 1) * kBlue.stride];
         return between(row[red] * 256, row[(red + 1) % kRed.size] * 256, (pixel >> 16 & 3) << 6);
     };
-    const auto along_blue = [&](int g) { return between(along_red(g, blue), along_red(g, blue + 1), (pixel & 7) << 5); };
+    const auto along_blue = [&](int g) {
+        return between(along_red(g, blue), along_red(g, blue + 1), (pixel & 7) << 5);
+    };
     return static_cast<uint32_t>(between(along_blue(green), along_blue(green + 1), (pixel >> 8 & 3) << 6) + 128) >> 8;
 }

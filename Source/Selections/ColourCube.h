@@ -18,7 +18,9 @@ public:
     uint32_t amount(uint32_t pixel) const { return soft ? Interpolated(pixel) : cells[Index(pixel)]; }
 
 private:
-    static uint32_t Index(uint32_t pixel) { return (pixel >> 18 & 63) | (pixel >> 3 & 31) << 6 | (pixel >> 10 & 63) << 11; }
+    static uint32_t Index(uint32_t pixel) {
+        return (pixel >> 18 & 63) | (pixel >> 3 & 31) << 6 | (pixel >> 10 & 63) << 11;
+    }
     uint32_t Interpolated(uint32_t pixel) const;
 
     std::vector<uint8_t> cells = std::vector<uint8_t>(64 * 64 * 32);

@@ -17,6 +17,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SelectingTools.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
@@ -103,7 +104,9 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
         const uint8_t *a = above.data(), *h = here.data(), *b = below.data();
         uint8_t *edge = on_edge.data(), any = 0;
         for (int x = 0; x < width; ++x) {
-            const auto out = [x](const uint8_t* at) { return (at[x] == 255) | (at[x + 1] == 255) | (at[x + 2] == 255); };
+            const auto out = [x](const uint8_t* at) {
+                return (at[x] == 255) | (at[x + 1] == 255) | (at[x + 2] == 255);
+            };
             any |= edge[x] = (h[x + 1] != 255) & (out(a) | out(h) | out(b));
         }
         if (!any) continue;
@@ -244,9 +247,11 @@ void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sam
     wand_fill(e.canvas, *target, (e.modifiers & (cmdKey | shiftKey)) == (cmdKey | shiftKey));
 }
 
-bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
     wand_options read;
-    if (!handle_fields(token_magic_wand_options, kOptionFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_magic_wand_options, kOptionFields, &read, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     wand_sel_style = read.style;
     set_wand_tolerance(read.tolerance);
@@ -258,7 +263,8 @@ bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_heade
 
 bool proc_magic_wand_down(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     DocPoint seed;
-    if (!handle_fields(token_magic_wand_down, kSeedFields, &seed, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_magic_wand_down, kSeedFields, &seed, mode, channel, header, cursor, alternate))
+        return false;
     picture* target = mode == kPlayMode ? get_picture(nullptr) : nullptr;
     if (!target || !start_sample(*target, seed)) return true;
     rec_magic_wand_down();

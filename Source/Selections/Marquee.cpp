@@ -17,6 +17,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/SelectionState.h"
@@ -228,7 +229,8 @@ void put_marquee(UmbrEditArea& area, bool animate) {
     const CGrafPtr port = GetWindowPort(area.GetWindow());
     Rect view;
     clip_image_area(area, &view);
-    if (!doc->selection_active || !doc->marquee_shown || !SectRect(&view, &(*GetPortPixMap(port))->bounds, &view)) return;
+    if (!doc->selection_active || !doc->marquee_shown || !SectRect(&view, &(*GetPortPixMap(port))->bounds, &view))
+        return;
     if (outline.doc != doc || outline.view != view)
         render_outline(area, view);
     else if (animate)

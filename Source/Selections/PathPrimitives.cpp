@@ -9,6 +9,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"
@@ -197,7 +198,8 @@ void rotate_frisket_queue(queue* paths, const Fixed* old_centre, const Fixed* ma
     }
 }
 
-void scale_frisket_queue(queue* paths, const Fixed* old_centre, Fixed x_factor, Fixed y_factor, const Fixed* new_centre) {
+void scale_frisket_queue(queue* paths, const Fixed* old_centre, Fixed x_factor, Fixed y_factor,
+                         const Fixed* new_centre) {
     const Fixed matrix[] = {x_factor, 0, 0, y_factor};
     rotate_frisket_queue(paths, old_centre, matrix, new_centre);
 }

@@ -40,7 +40,8 @@ void compute_frisket_queue_bounds(const queue* paths, Fixed* out);
 // The matrix is xx, xy, yx, yy: a point goes to (xx dx + yx dy, xy dx + yy dy) from the new centre.
 CFixedPoint2 transformed(CFixedPoint2 point, CFixedPoint2 old_centre, const Fixed* matrix, CFixedPoint2 new_centre);
 void rotate_frisket_queue(queue* paths, const Fixed* old_centre, const Fixed* matrix, const Fixed* new_centre);
-void scale_frisket_queue(queue* paths, const Fixed* old_centre, Fixed x_factor, Fixed y_factor, const Fixed* new_centre);
+void scale_frisket_queue(queue* paths, const Fixed* old_centre, Fixed x_factor, Fixed y_factor,
+                         const Fixed* new_centre);
 
 bool all_representative_friskets(const queue* paths);
 

@@ -1,5 +1,19 @@
 // The dialog for the place and size of a rectangular selection.
-
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Drawing/Regions.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/NumericFields.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Selections/SelectionCommands.h"
 
 namespace {
@@ -18,7 +32,18 @@ public:
     bool size_mode;
 
 private:
-    enum Item : int16_t { kTop = 3, kLeft, kDown, kAcross, kBySize, kByCorner, kDownLabel, kAcrossLabel, kTopLabel, kLeftLabel };
+    enum Item : int16_t {
+        kTop = 3,
+        kLeft,
+        kDown,
+        kAcross,
+        kBySize,
+        kByCorner,
+        kDownLabel,
+        kAcrossLabel,
+        kTopLabel,
+        kLeftLabel
+    };
 
     void ShowMode() {
         constexpr int16_t kHeight = 268, kBottom = 270; // in string list 1, each before its counterpart
@@ -31,7 +56,9 @@ private:
     }
 
     void ReadFields() {
-        const auto typed = [&](int16_t item) { return std::clamp<int>(Truncate(QGetDoubleIText(GetHandle(item))), 0, kLargestSide); };
+        const auto typed = [&](int16_t item) {
+            return std::clamp<int>(Truncate(QGetDoubleIText(GetHandle(item))), 0, kLargestSide);
+        };
         const int top = typed(kTop), left = typed(kLeft);
         SetRect(&rect, left, top, typed(kAcross) + (size_mode ? left : 0), typed(kDown) + (size_mode ? top : 0));
     }

@@ -4,6 +4,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"

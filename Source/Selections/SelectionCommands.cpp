@@ -12,6 +12,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -230,7 +231,8 @@ void rec_deselect(bool selection) { rec_token_and_flags(token_deselect, selectio
 
 bool proc_rect_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     rectangle_selection read;
-    if (!handle_fields(token_rect_selection, kRectangleFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_rect_selection, kRectangleFields, &read, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     if (played_state(cursor).mapping) xform_Rect(&played_state(cursor), &read.rect);
     make_rect_selection(canvas::main_buffer, read.rect, read.style);
@@ -246,20 +248,30 @@ bool proc_deselect(int16_t mode, session_channel* channel, token_header* header,
     return true;
 }
 
-bool proc_marquee_state(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_bare_token(token_marquee_state, mode, channel, header, cursor, alternate); }
-
-bool proc_transform_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_bare_token(token_transform_selection, mode, channel, header, cursor, alternate); }
-
-bool proc_invert_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_invert_selection, mode, channel, header, cursor, alternate, [] { invert_selection(true); });
+bool proc_marquee_state(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_bare_token(token_marquee_state, mode, channel, header, cursor, alternate);
 }
 
-bool proc_remove_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_remove_selection, mode, channel, header, cursor, alternate, [] { do_selection_remove(canvas::main_buffer); });
+bool proc_transform_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                              bool alternate) {
+    return handle_bare_token(token_transform_selection, mode, channel, header, cursor, alternate);
+}
+
+bool proc_invert_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
+    return handle_command(token_invert_selection, mode, channel, header, cursor, alternate,
+                          [] { invert_selection(true); });
+}
+
+bool proc_remove_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
+    return handle_command(token_remove_selection, mode, channel, header, cursor, alternate,
+                          [] { do_selection_remove(canvas::main_buffer); });
 }
 
 bool proc_reselect(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_reselect, mode, channel, header, cursor, alternate, [] { do_selection_reselect(canvas::main_buffer); });
+    return handle_command(token_reselect, mode, channel, header, cursor, alternate,
+                          [] { do_selection_reselect(canvas::main_buffer); });
 }
 
 // --- The menu's commands

@@ -17,6 +17,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -101,7 +102,8 @@ void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool
     if (!on_channel && doc->current_layer && !keep_floaters) drop_pending_floater(doc);
     cruiser* item = on_channel ? nullptr : doc->current_layer;
     *layer_target = item != nullptr;
-    if (mask_target) *mask_target = on_channel || (item && (kind == MaskKind::Transparency || kind == MaskKind::LayerMask));
+    if (mask_target)
+        *mask_target = on_channel || (item && (kind == MaskKind::Transparency || kind == MaskKind::LayerMask));
 
     bool is_rect = false;
     const bool selected = is_selection(doc, &is_rect);

@@ -30,19 +30,19 @@ bool are_rendered_friskets(const picture* p);
 // Merges what floats over the current layer into it, or the current one into the layer that it floats over.
 void drop_pending_floater(canvas* doc);
 // Decides what an effect changes, and drops what floats over it first. Leaves the rectangle in the document's
-// effect_rect, and in the target's own pixels in layer_effect_rect of both. whole_rect: the selection's bytes need not be
-// obeyed; whole_layer: nothing is selected. The last two flags may be null.
+// effect_rect, and in the target's own pixels in layer_effect_rect of both. whole_rect: the selection's bytes need not
+// be obeyed; whole_layer: nothing is selected. The last two flags may be null.
 void is_selection_effect(canvas* doc, bool* whole_rect, bool* layer_target, bool* mask_target, bool* whole_layer,
                          bool keep_floaters);
 
 // The selection's pixels have changed within a rectangle; null: find its bounds and outline anew.
 void dirty_selection(const Rect* r);
-void clear_selection(canvas* doc); // its bytes, flags and paths
-void invert_selection(bool record); // of the current document; with `record` also with undo
+void clear_selection(canvas* doc);                            // its bytes, flags and paths
+void invert_selection(bool record);                           // of the current document; with `record` also with undo
 void translate_selection(picture* p, int16_t dx, int16_t dy); // the bytes alone
 
-bool invert_top_bytes(picture* p, const Rect& r);             // false when the user stopped it
-void roll_back_open_step();                                   // of undo, after such a stop
+bool invert_top_bytes(picture* p, const Rect& r); // false when the user stopped it
+void roll_back_open_step();                       // of undo, after such a stop
 
 // The rectangles that the Info palette shows.
 int16_t rt_corner_display_kind(); // 0 none, 1 the plain rectangle, 2 the bounds of the paths
@@ -51,9 +51,9 @@ void update_rt_corner_info(bool redraw);
 
 // --- For the selection tools
 
-bool legal_selection(const UmbrEditArea& area, const Rect& window_rect); // large enough to be meant
+bool legal_selection(const UmbrEditArea& area, const Rect& window_rect);  // large enough to be meant
 bool limits_a_search(const UmbrEditArea& area, const Rect& picture_rect); // the same for wand and bucket
-void scissor(const picture* p, Point* point, int16_t margin);            // into the picture
+void scissor(const picture* p, Point* point, int16_t margin);             // into the picture
 // The rectangle from the anchor towards a point whose width is `ratio` times its height, within limits.
 void constrain_rect(const Point* anchor, const Point* current, Rect* out, const Rect* limits, int16_t margin,
                     double ratio);

@@ -183,4 +183,3 @@ void lasso_down(const DocEvent& e, SelectionStyle style) {
     }
     make_polygon_selection(e.canvas, track, style);
 }
-

@@ -10,4 +10,4 @@ void text_arrow_key(canvas* doc, uint8_t key);
 void text_arrow_key_select(canvas* doc, uint8_t key);
 void text_loop(canvas* doc);         // blinks the caret
 void text_tool_changed(canvas* doc); // its box shows otherwise; an empty text goes
-void select_all_text(canvas* doc); // of its current layer
+void select_all_text(canvas* doc);   // of its current layer

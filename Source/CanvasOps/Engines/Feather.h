@@ -5,7 +5,8 @@
 
 struct canvas;
 
-// The radius is 16.16. The rectangle grows to all that may have changed. When the user stops the work, `aborted` stays set.
+// The radius is 16.16. The rectangle grows to all that may have changed. When the user stops the work, `aborted` stays
+// set.
 void feather_top_bytes(picture_database& pixels, const Rect& whole, Rect* rect, Fixed radius);
 // The selection of a document or the transparency of a layer, or the top bytes of its digital wet plane.
 void feather_frisket_rendering(Rect* rect, Fixed radius, picture* p, bool further_plane, bool recompute_bounds);

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 
 namespace {
@@ -18,7 +19,8 @@ bool flood_aborted = false;
 
 class Flood {
 public:
-    Flood(bool (*is_interior)(int, int), void (*span_routine)(int, int, int)) : is_interior(is_interior), span_routine(span_routine) {}
+    Flood(bool (*is_interior)(int, int), void (*span_routine)(int, int, int))
+        : is_interior(is_interior), span_routine(span_routine) {}
 
     void doflood(int x, int y) {
         pending.push_back({x, x, y, y});
@@ -49,7 +51,8 @@ private:
             if (x == seed.left)
                 while (inside(left - 1, seed.row))
                     --left;
-            while (inside(++x, seed.row)) {}
+            while (inside(++x, seed.row)) {
+            }
             if (span_routine) span_routine(left, x - 1, seed.row);
             makeshadows(left, x - 1, seed);
         }
@@ -72,8 +75,11 @@ private:
 
     // The new span has run into another shadow of its row: neither needs to search where the other comes from.
     void removeoverlap(shadow& met) {
-        const auto cast = std::find_if(pending.rbegin(), pending.rend(), [&](const shadow& s) { return s.row == met.parent; });
-        if (cast == pending.rend() || !cast->ok || cast->parent != met.row || cast->left > met.left || cast->right < met.left) return;
+        const auto cast =
+            std::find_if(pending.rbegin(), pending.rend(), [&](const shadow& s) { return s.row == met.parent; });
+        if (cast == pending.rend() || !cast->ok || cast->parent != met.row || cast->left > met.left ||
+            cast->right < met.left)
+            return;
         const shadow back = std::exchange(*cast, {0, 0, cast->row, 0, false});
         clipshadow(back.left, back.right, back.row, met);
         met.ok = met.right > back.right + 1;

@@ -53,8 +53,8 @@ enum undo_kind : int16_t {
     kUndoChannelAdded = 33,   // 34
     kUndoChannelRemoved = 34, // 33
     kUndoChannelAttributes = 35,
-    kUndoMaskCreated = 36,          // 37
-    kUndoMaskDeleted = 37,          // 36
+    kUndoMaskCreated = 36, // 37
+    kUndoMaskDeleted = 37, // 36
     kUndoMaskApplied = 40,
     kUndoRotated = 41,
     kUndoFlipped = 42,

@@ -284,7 +284,8 @@ void save_frisket_undo(canvas* doc) {
 
 saved_selection::saved_selection(const canvas& doc)
     : bounds(doc.selection_bounds), effect_rect(doc.effect_rect), from_paths(doc.selection_from_paths),
-      pixels(doc.selection_pixels), rect(doc.rect_selection), active(doc.selection_active), drawing_mode(get_pencil_value()) {}
+      pixels(doc.selection_pixels), rect(doc.rect_selection), active(doc.selection_active),
+      drawing_mode(get_pencil_value()) {}
 
 bool save_user_masks_for_undo(canvas* doc) {
     undo_stack_entry* step = newest_undo_step(doc);

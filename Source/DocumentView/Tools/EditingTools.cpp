@@ -2,9 +2,9 @@
 
 #include "Source/Colour/Dropper.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/SelectingTools.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/DocumentView/Tools/SelectingTools.h"
 
 using Tessary::Umbrane::Tools::CTool;
 

@@ -9,6 +9,7 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/MagicWand.h"
@@ -67,10 +68,13 @@ private:
     SelectionStyle Style(const DocEvent& e) const {
         if (Keys(e) == shiftKey) return SelectionStyle::add;
         if (Keys(e) == optionKey) return SelectionStyle::subtract;
-        return static_cast<SelectionStyle>(kNewSelectionMode - (id == ToolNumber::MagicWand ? wand_selection_mode : selection_mode));
+        return static_cast<SelectionStyle>(kNewSelectionMode -
+                                           (id == ToolNumber::MagicWand ? wand_selection_mode : selection_mode));
     }
 
-    bool Drags(const DocEvent& e) const { return Style(e) == SelectionStyle::replace && in_a_selection(e.canvas, e.docPoint, nullptr); }
+    bool Drags(const DocEvent& e) const {
+        return Style(e) == SelectionStyle::replace && in_a_selection(e.canvas, e.docPoint, nullptr);
+    }
 
     Selector select;
     std::array<int, 3> cursors; // by style
@@ -80,7 +84,8 @@ private:
 class CMagicWandTool : public CSelTool {
 public:
     CMagicWandTool()
-        : CSelTool([](const DocEvent& e, SelectionStyle style) { magic_wand_mouse_down(e, style, true); }, {kWandCursor, kWandAddCursor, kWandSubtractCursor}) {}
+        : CSelTool([](const DocEvent& e, SelectionStyle style) { magic_wand_mouse_down(e, style, true); },
+                   {kWandCursor, kWandAddCursor, kWandSubtractCursor}) {}
 
 private:
     bool Adjusts(const DocEvent& e) const override { return (Keys(e) & ~optionKey) == cmdKey; }
@@ -138,7 +143,9 @@ class CPathAdjusterTool : public CTool {
         active = frisket_pointer_down(e, true) != 0;
     }
 
-    void OnTrackCursor(const DocEvent& e) override { Adjusts(e) ? TrackFloaterAdjuster(e, true) : TrackPathAdjuster(e); }
+    void OnTrackCursor(const DocEvent& e) override {
+        Adjusts(e) ? TrackFloaterAdjuster(e, true) : TrackPathAdjuster(e);
+    }
 };
 
 } // namespace
@@ -147,11 +154,14 @@ std::unique_ptr<CTool> MakeSelectionTool(int16_t id) {
     constexpr std::array<int, 3> kCrosses{kPlainCursor, kAddSelectionCursor, kSubtractSelectionCursor};
     switch (id) {
     case ToolNumber::RectSelection:
-        return std::make_unique<CSelTool>([](const DocEvent& e, SelectionStyle style) { sel_down(e, style); }, kCrosses);
+        return std::make_unique<CSelTool>([](const DocEvent& e, SelectionStyle style) { sel_down(e, style); },
+                                          kCrosses);
     case ToolNumber::OvalSelection:
-        return std::make_unique<CSelTool>([](const DocEvent& e, SelectionStyle style) { sel_oval_down(e, style); }, kCrosses);
+        return std::make_unique<CSelTool>([](const DocEvent& e, SelectionStyle style) { sel_oval_down(e, style); },
+                                          kCrosses);
     case ToolNumber::Lasso:
-        return std::make_unique<CSelTool>(lasso_down, std::array<int, 3>{kLassoCursor, kLassoAddCursor, kLassoSubtractCursor});
+        return std::make_unique<CSelTool>(lasso_down,
+                                          std::array<int, 3>{kLassoCursor, kLassoAddCursor, kLassoSubtractCursor});
     case ToolNumber::MagicWand:
         return std::make_unique<CMagicWandTool>();
     case ToolNumber::PathAdjuster:
@@ -169,7 +179,9 @@ void SetSelectionMode(int16_t mode) {
     update_short_dispatcher(SelectionCategory::Mode, selection_mode, false);
 }
 
-void SetWandSelectionMode(int16_t mode) { wand_selection_mode = std::clamp<int16_t>(mode, kSubtractSelectionMode, kNewSelectionMode); }
+void SetWandSelectionMode(int16_t mode) {
+    wand_selection_mode = std::clamp<int16_t>(mode, kSubtractSelectionMode, kNewSelectionMode);
+}
 
 void reset_selection_tool() {
     SetSelectionMode(kNewSelectionMode);

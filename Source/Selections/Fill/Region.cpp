@@ -8,6 +8,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/SelectionState.h"
@@ -137,7 +138,6 @@ private:
 };
 
 } // namespace
-
 
 bool is_clear_at(picture& source, Point place) {
     return !source.is_document && static_cast<int>(PixelAt(source, place) >> 24) >= kNearlyClear;

@@ -20,7 +20,6 @@ struct Coverage {
     }
 };
 
-
 // The pixels of a picture that hang together with a seed, within a rectangle, whose difference from it is within a
 // tolerance. Those around them belong to the region as far as they are like it, which makes its edge smooth. Where a
 // layer is clear at the seed, transparency counts and not colour.

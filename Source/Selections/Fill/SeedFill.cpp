@@ -12,6 +12,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/ColourCube.h"
@@ -21,7 +22,7 @@
 
 namespace {
 
-constexpr int kPiece = 256;         // pixels of a row that are compared at once
+constexpr int kPiece = 256;        // pixels of a row that are compared at once
 constexpr int16_t kSearching = 47; // in string list 1
 
 } // namespace
@@ -37,7 +38,8 @@ uint32_t as_compared(uint32_t pixel, LayerReading reading) {
 
 FillRegion::FillRegion(const SeedSearch& wanted)
     : search(wanted), bitrowbytes((wanted.target->width + kPiece - 1) / kPiece * (kPiece / 8)),
-      bitset(size_t{1} * bitrowbytes * wanted.target->height), open(bitset.size()), compared(bitset.size() / (kPiece / 8)) {
+      bitset(size_t{1} * bitrowbytes * wanted.target->height), open(bitset.size()),
+      compared(bitset.size() / (kPiece / 8)) {
     const Rect whole = search.target->whole();
     SectRect(&search.limit, &whole, &search.limit);
     if (search.target->is_document) search.reading = LayerReading::stored;
@@ -46,7 +48,8 @@ FillRegion::FillRegion(const SeedSearch& wanted)
 void FillRegion::Read(int y, int x, int count, uint32_t* out) const {
     if (search.channel && search.match != Match::cel) {
         uint8_t values[kPiece];
-        get_mask_values(*search.channel->mask, mask_extent(canvas::main_buffer, *search.channel), 0, y, x, std::span(values, count));
+        get_mask_values(*search.channel->mask, mask_extent(canvas::main_buffer, *search.channel), 0, y, x,
+                        std::span(values, count));
         std::transform(values, values + count, out, [](uint32_t value) { return value * 0x010101; });
         return;
     }
@@ -82,7 +85,8 @@ void FillRegion::Compare(int piece, int y) {
     }
     uint8_t* out = &open[size_t{1} * y * bitrowbytes + start / 8];
     for (const uint8_t* m = matches; m != std::end(matches); m += 8)
-        *out++ = static_cast<uint8_t>(m[0] << 7 | m[1] << 6 | m[2] << 5 | m[3] << 4 | m[4] << 3 | m[5] << 2 | m[6] << 1 | m[7]);
+        *out++ = static_cast<uint8_t>(m[0] << 7 | m[1] << 6 | m[2] << 5 | m[3] << 4 | m[4] << 3 | m[5] << 2 |
+                                      m[6] << 1 | m[7]);
 }
 
 inline uint8_t& FillRegion::Open(int x, int y) {

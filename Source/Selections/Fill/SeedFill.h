@@ -8,7 +8,9 @@ struct mask_entry;
 
 // The mean difference of the three colours, 0 to 255.
 inline int weighted_rgb_diff(uint32_t a, uint32_t b) {
-    const auto apart = [&](int shift) { return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)); };
+    const auto apart = [&](int shift) {
+        return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255));
+    };
     return (apart(16) + apart(8) + apart(0)) / 3;
 }
 

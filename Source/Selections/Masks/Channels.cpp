@@ -22,6 +22,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -44,7 +45,8 @@ bool is_document_channel(const queue* entry) {
 namespace {
 
 std::string generate_mask_name(canvas* doc, const cruiser* of_layer) {
-    const std::string stem = of_layer ? std::string(TextOf(of_layer->name)) + IndexedString(400, 23) : IndexedString(400, 14);
+    const std::string stem =
+        of_layer ? std::string(TextOf(of_layer->name)) + IndexedString(400, 23) : IndexedString(400, 14);
     return doc ? stem + ' ' + std::to_string(doc->mask_name_counter++) : stem;
 }
 
@@ -60,7 +62,9 @@ std::vector<mask_entry*> entries_of(canvas* doc) {
 // What the list should hold behind the image.
 std::vector<mask_entry> wanted_entries(canvas* doc) {
     std::vector<mask_entry> wanted;
-    const auto add = [&](uint8_t kind, cruiser* item, user_mask* mask) { wanted.push_back({{}, kind, false, {}, item, mask}); };
+    const auto add = [&](uint8_t kind, cruiser* item, user_mask* mask) {
+        wanted.push_back({{}, kind, false, {}, item, mask});
+    };
     cruiser* current = doc->current_layer;
     if (current && current->layer_mask) add(MaskKind::LayerMask, current, current->layer_mask);
     if (current && (current->kind == CruiserKind::Layer || current->kind == CruiserKind::WaterColor))
@@ -71,7 +75,9 @@ std::vector<mask_entry> wanted_entries(canvas* doc) {
     return wanted;
 }
 
-bool same_mask(const mask_entry* a, const mask_entry& b) { return a->kind == b.kind && a->layer == b.layer && a->mask == b.mask; }
+bool same_mask(const mask_entry* a, const mask_entry& b) {
+    return a->kind == b.kind && a->layer == b.layer && a->mask == b.mask;
+}
 
 } // namespace
 
@@ -107,7 +113,9 @@ mask_entry* new_mask(canvas* doc, cruiser* p, uint8_t kind, const unsigned char*
     if (kind == MaskKind::LayerMask) {
         SetPascal(entry->name, std::string(TextOf(p->name)) + IndexedString(400, 208), kLongestEntryName);
     } else {
-        SetPascal(entry->name, name || kind == MaskKind::Image ? std::string(TextOf(name)) : generate_mask_name(doc, entry->layer), kLongestEntryName);
+        SetPascal(entry->name,
+                  name || kind == MaskKind::Image ? std::string(TextOf(name)) : generate_mask_name(doc, entry->layer),
+                  kLongestEntryName);
     }
     insqueue(after, entry);
     return entry;
@@ -131,7 +139,8 @@ void reselect_mask(canvas* doc, const mask_entry& old) {
 
 void delete_mask(canvas* doc, mask_entry* entry) {
     queue* neighbour = entry->next != &doc->masks ? entry->next : entry->prev;
-    if (entry == doc->selected_mask) select_mask(doc, neighbour == &doc->masks ? nullptr : static_cast<mask_entry*>(neighbour));
+    if (entry == doc->selected_mask)
+        select_mask(doc, neighbour == &doc->masks ? nullptr : static_cast<mask_entry*>(neighbour));
     remqueue(entry);
     delete entry;
 }
@@ -142,7 +151,8 @@ mask_entry* get_nth_mask(canvas* doc, int n) { return n >= 0 && n < num_masks(do
 
 mask_entry* get_indexed_mask(int n, bool skip_layer_entries) {
     const mask_entry* first = n > 0 ? get_nth_mask(canvas::main_buffer, 1) : nullptr;
-    return first ? get_nth_mask(canvas::main_buffer, n + (skip_layer_entries && first->kind == MaskKind::LayerMask)) : nullptr;
+    return first ? get_nth_mask(canvas::main_buffer, n + (skip_layer_entries && first->kind == MaskKind::LayerMask))
+                 : nullptr;
 }
 
 int16_t stuff_mask_menu(MenuRef menu) {
@@ -185,7 +195,8 @@ user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
         delete mask;
         return nullptr;
     }
-    SetPascal(mask->name, name ? std::string(TextOf(name)) : generate_mask_name(doc, p == doc ? nullptr : p), sizeof mask->name - 1);
+    SetPascal(mask->name, name ? std::string(TextOf(name)) : generate_mask_name(doc, p == doc ? nullptr : p),
+              sizeof mask->name - 1);
     insqueue(p->user_masks.prev, mask);
     return mask;
 }
@@ -225,7 +236,8 @@ user_mask* get_visible_user_mask(picture* p) {
 }
 
 bool new_mask_database(picture_database& pixels, picture* owner, int height, int width, uint8_t value) {
-    picture_database::new_database(pixels, owner, (width + 3) / 4, height, value * 0x01010101u, kPixelData, false, 0, 0);
+    picture_database::new_database(pixels, owner, (width + 3) / 4, height, value * 0x01010101u, kPixelData, false, 0,
+                                   0);
     return pixels.valid();
 }
 
@@ -258,13 +270,19 @@ void clear_mask_rect(mask_entry* entry, const Rect& r) {
 }
 
 uint32_t pb_get_tmap_mask(picture* p, user_mask* mask, Fixed x, Fixed y) {
-    const auto inside = [](int64_t at, int size) { return static_cast<int>(std::clamp<int64_t>(at - kFixedOne / 2, 0, std::max(size * kFixedOne - kFixedOne - 1, 0))); };
+    const auto inside = [](int64_t at, int size) {
+        return static_cast<int>(
+            std::clamp<int64_t>(at - kFixedOne / 2, 0, std::max(size * kFixedOne - kFixedOne - 1, 0)));
+    };
     const auto between = [](int a, int b, int at) { return a + ((b - a) * ((at & 0xFFFF) / 2) >> 15); };
     x = inside(x, p->width), y = inside(y, p->height);
     const auto value = [&](int dx, int dy) {
-        return static_cast<int>(mask->pixels->GetMaskPixel(std::min((y >> 16) + dy, p->height - 1), std::min((x >> 16) + dx, p->width - 1)) >> 24);
+        return static_cast<int>(mask->pixels->GetMaskPixel(std::min((y >> 16) + dy, p->height - 1),
+                                                           std::min((x >> 16) + dx, p->width - 1)) >>
+                                24);
     };
-    return static_cast<uint32_t>(between(between(value(0, 0), value(0, 1), y), between(value(1, 0), value(1, 1), y), x)) << 24;
+    return static_cast<uint32_t>(between(between(value(0, 0), value(0, 1), y), between(value(1, 0), value(1, 1), y), x))
+           << 24;
 }
 
 bool mask_is_visible(const mask_entry* entry) {
@@ -323,5 +341,7 @@ void temp_view_mask(bool on) {
 void get_mask_values(const user_mask& mask, const Rect& extent, uint8_t beyond, int y, int x, std::span<uint8_t> out) {
     std::ranges::fill(out, beyond);
     const SpanPart part = clip_span({false, y, x, static_cast<int>(out.size())}, extent);
-    if (part.count > 0) mask.pixels->pb_get_mask_packed(y - extent.top, x + part.skip - extent.left, part.count, &out[part.skip], false);
+    if (part.count > 0)
+        mask.pixels->pb_get_mask_packed(y - extent.top, x + part.skip - extent.left, part.count, &out[part.skip],
+                                        false);
 }

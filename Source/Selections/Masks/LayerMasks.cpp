@@ -6,6 +6,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
@@ -54,7 +55,9 @@ Origin origin_of(cruiser* item) {
 int16_t GetOrgX(cruiser* item) { return origin_of(item).h; }
 int16_t GetOrgY(cruiser* item) { return origin_of(item).v; }
 
-bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value) { return initialize_layer_mask(item, item->bounds, rect, value); }
+bool new_layer_mask(cruiser* item, const Rect& rect, uint8_t value) {
+    return initialize_layer_mask(item, item->bounds, rect, value);
+}
 
 bool initialize_layer_mask(cruiser* item, const Rect& a, const Rect& b, uint8_t value) {
     item->DestroyLMCache();
@@ -116,8 +119,10 @@ bool relaid(picture_database& out, const layer_mask& mask, const Rect& from, con
 bool layer_mask_update_pixel_database_size(layer_mask& mask, Rect& wanted, const Rect& now) {
     const auto tiles = [](int pixels, int side) { return (pixels + side - 1) / side; };
     const int above = tiles(now.top - wanted.top, kTileSide), before = tiles(now.left - wanted.left, kMaskTileWidth);
-    const int below = tiles(wanted.bottom - now.bottom, kTileSide), after = tiles(wanted.right - now.right, kMaskTileWidth);
-    SetRect(&wanted, now.left - before * kMaskTileWidth, now.top - above * kTileSide, now.right + after * kMaskTileWidth, now.bottom + below * kTileSide);
+    const int below = tiles(wanted.bottom - now.bottom, kTileSide),
+              after = tiles(wanted.right - now.right, kMaskTileWidth);
+    SetRect(&wanted, now.left - before * kMaskTileWidth, now.top - above * kTileSide,
+            now.right + after * kMaskTileWidth, now.bottom + below * kTileSide);
     return mask.pixels->resize_database(above, before, below, after);
 }
 
@@ -133,7 +138,8 @@ void for_rows(picture& pixels, layer_mask& mask, bool write_pixels, bool write_m
         get_mask_values(mask, full, mask.outside_value, y, bounds.left, values);
         for (int x = 0; x < width; ++x)
             change(row[x], values[x]);
-        if (write_pixels) pixels.color_plane->pb_put(y - pixels.offset_v, bounds.left - pixels.offset_h, width, row.data());
+        if (write_pixels)
+            pixels.color_plane->pb_put(y - pixels.offset_v, bounds.left - pixels.offset_h, width, row.data());
         if (write_mask) mask.pixels->pb_put_mask_packed(y - full.top, bounds.left - full.left, width, values.data());
     }
 }

@@ -10,6 +10,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -45,7 +46,8 @@ uint8_t combined(MaskOperation op, int old, int amount) {
 uint8_t by_polarity(const user_mask& mask, uint8_t value) { return mask.view_masked ? ~value : value; }
 
 // Places are those of the document.
-void load_amounts(picture& p, const Rect& r, MaskOperation op, const std::function<void(int y, std::span<uint8_t>)>& get) {
+void load_amounts(picture& p, const Rect& r, MaskOperation op,
+                  const std::function<void(int y, std::span<uint8_t>)>& get) {
     const int width = RectWidthOf(r);
     std::vector<uint32_t> row(width);
     std::vector<uint8_t> amounts(width);
@@ -177,22 +179,31 @@ mask_entry* get_scripted_mask(int16_t kind, int16_t index) {
 
 bool proc_save_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     selection_exchange read;
-    if (!handle_fields(token_save_selection, kFields, &read, mode, channel, header, cursor, alternate) || !read.valid()) return false;
+    if (!handle_fields(token_save_selection, kFields, &read, mode, channel, header, cursor, alternate) || !read.valid())
+        return false;
     if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr)
-        save_mask_from_selection(canvas::main_buffer, read.index ? entry : nullptr, read.op, read.named ? read.name : nullptr);
+        save_mask_from_selection(canvas::main_buffer, read.index ? entry : nullptr, read.op,
+                                 read.named ? read.name : nullptr);
     return true;
 }
 
 bool proc_load_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     selection_exchange read;
-    if (!handle_fields(token_load_selection, kLoadFields, &read, mode, channel, header, cursor, alternate) || !read.valid()) return false;
-    if (mode == kPlayMode) load_mask_to_selection(canvas::main_buffer, get_scripted_mask(read.kind, read.index), read.op);
+    if (!handle_fields(token_load_selection, kLoadFields, &read, mode, channel, header, cursor, alternate) ||
+        !read.valid())
+        return false;
+    if (mode == kPlayMode)
+        load_mask_to_selection(canvas::main_buffer, get_scripted_mask(read.kind, read.index), read.op);
     return true;
 }
 
-bool proc_load_selection_from_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_load_selection_from_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                    bool alternate) {
     selection_exchange read;
-    if (!handle_fields(token_load_selection_from_layer, kOperationField, &read, mode, channel, header, cursor, alternate) || !read.valid()) return false;
+    if (!handle_fields(token_load_selection_from_layer, kOperationField, &read, mode, channel, header, cursor,
+                       alternate) ||
+        !read.valid())
+        return false;
     if (canvas* doc = canvas::main_buffer; doc && mode == kPlayMode)
         load_layer_to_selection(doc, dynamic_cast<picture*>(doc->current_layer), read.op);
     return true;

@@ -14,6 +14,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -97,7 +98,8 @@ mask_entry* add_channel(canvas* doc, const unsigned char* name, int16_t command)
 
 void save_mask_for_undo(canvas* doc, mask_entry* entry, const Rect& r, int16_t command) {
     picture* owner = entry->kind == MaskKind::LayerChannel ? static_cast<picture*>(entry->layer) : doc;
-    if (!(owner == doc ? init_undo(doc, true, command, entry) : init_floating_undo(doc, static_cast<layer*>(owner), true, command, entry)))
+    if (!(owner == doc ? init_undo(doc, true, command, entry)
+                       : init_floating_undo(doc, static_cast<layer*>(owner), true, command, entry)))
         return;
     Rect own = r;
     OffsetRect(&own, -owner->offset_h, -owner->offset_v);
@@ -169,7 +171,8 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     target->mask->visible = source->mask->visible;
     target->mask->opacity = source->mask->opacity;
     target->mask->color = source->mask->color;
-    const mask_places places{source->kind, get_mask_script_index(source), target->kind, to_new ? int16_t{0} : get_mask_script_index(target)};
+    const mask_places places{source->kind, get_mask_script_index(source), target->kind,
+                             to_new ? int16_t{0} : get_mask_script_index(target)};
     rec_fields(token_copy_mask, kCopyFields, &places);
     finish_mask_command(doc);
 }
@@ -184,7 +187,9 @@ void do_copy_mask() {
 void do_copy_to_floater_mask() {
     const mask_entry* source = selected_entry();
     cruiser* current = current_layer();
-    if (!is_channel(source) || !current || (current->kind != CruiserKind::Layer && current->kind != CruiserKind::WaterColor)) return;
+    if (!is_channel(source) || !current ||
+        (current->kind != CruiserKind::Layer && current->kind != CruiserKind::WaterColor))
+        return;
     canvas* doc = canvas::main_buffer;
     auto* item = static_cast<layer*>(current);
     const Rect r = item->bounds, extent = mask_extent(doc, *source);
@@ -202,7 +207,8 @@ void do_copy_to_floater_mask() {
 void new_layer_mask() {
     cruiser* item = current_layer();
     if (!item || item->layer_mask || !new_layer_mask(item, canvas::main_buffer->bounds, 255)) return;
-    if (init_other_undo(canvas::main_buffer, kUndoMaskCreated, token_new_layer_mask, false)) open_undo_step->item = item;
+    if (init_other_undo(canvas::main_buffer, kUndoMaskCreated, token_new_layer_mask, false))
+        open_undo_step->item = item;
     finish_layer_command(item, token_new_layer_mask);
 }
 
@@ -269,16 +275,30 @@ bool proc_copy_mask(int16_t mode, session_channel* channel, token_header* header
     return true;
 }
 
-bool proc_copy_mask_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_copy_mask_to_floater, mode, channel, header, cursor, alternate, do_copy_to_floater_mask); }
+bool proc_copy_mask_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
+    return handle_command(token_copy_mask_to_floater, mode, channel, header, cursor, alternate,
+                          do_copy_to_floater_mask);
+}
 
-bool proc_new_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_new_layer_mask, mode, channel, header, cursor, alternate, new_layer_mask); }
+bool proc_new_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_new_layer_mask, mode, channel, header, cursor, alternate, new_layer_mask);
+}
 
-bool proc_delete_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_delete_layer_mask, mode, channel, header, cursor, alternate, layer_mask_delete); }
+bool proc_delete_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
+    return handle_command(token_delete_layer_mask, mode, channel, header, cursor, alternate, layer_mask_delete);
+}
 
-bool proc_apply_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_apply_layer_mask, mode, channel, header, cursor, alternate, layer_mask_apply); }
+bool proc_apply_layer_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
+    return handle_command(token_apply_layer_mask, mode, channel, header, cursor, alternate, layer_mask_apply);
+}
 
-bool proc_new_layer_mask_from_trans(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_new_layer_mask_from_trans, mode, channel, header, cursor, alternate, [] { new_layer_mask_from_trans(nullptr); });
+bool proc_new_layer_mask_from_trans(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                    bool alternate) {
+    return handle_command(token_new_layer_mask_from_trans, mode, channel, header, cursor, alternate,
+                          [] { new_layer_mask_from_trans(nullptr); });
 }
 
 // --- The menu's commands

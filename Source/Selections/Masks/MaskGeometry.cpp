@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -46,7 +47,8 @@ void skew_columns(user_mask& mask, int rows, int width, int height, double first
     std::vector<uint32_t> column(std::max(rows, height));
     for (int x = 0; x < width; ++x) {
         mask.pixels->pb_get_mask_column(0, x, rows, column.data(), 0);
-        std::ranges::copy(skew_mask({column.begin(), column.begin() + rows}, height, first + x * step, fill), column.begin());
+        std::ranges::copy(skew_mask({column.begin(), column.begin() + rows}, height, first + x * step, fill),
+                          column.begin());
         made->pb_put_mask_column(0, x, height, column.data(), 0);
     }
     mask.pixels = made;
@@ -55,7 +57,8 @@ void skew_columns(user_mask& mask, int rows, int width, int height, double first
 } // namespace
 
 void user_mask::FlipHorizontal(int height, int width) {
-    remake(*this, height, width, height, width, fill_of(*this), [](int y, byte_row& row) { return std::ranges::reverse(row), y; });
+    remake(*this, height, width, height, width, fill_of(*this),
+           [](int y, byte_row& row) { return std::ranges::reverse(row), y; });
 }
 
 void user_mask::FlipVertical(int height, int width) {
@@ -69,7 +72,8 @@ void user_mask::Rotate(double angle, Rect* rect, uint8_t fill) {
     if (half_turn) angle -= std::copysign(pi, angle);
     const int w = RectWidthOf(*rect), h = RectHeightOf(*rect);
     const double s = std::sin(angle), c = std::cos(angle), t = std::tan(angle / 2), ta = std::abs(t);
-    const int w1 = Truncate(ta * h + w + 1), h2 = Truncate(std::abs(s) * w + c * h + 1), w2 = Truncate(std::abs(s) * h + c * w + 1);
+    const int w1 = Truncate(ta * h + w + 1), h2 = Truncate(std::abs(s) * w + c * h + 1),
+              w2 = Truncate(std::abs(s) * h + c * w + 1);
     remake(*this, h, w, h, w1, fill, [&](int y, byte_row& row) {
         if (half_turn) y = h - 1 - y, std::ranges::reverse(row);
         row = skew_mask(row, w1, (angle >= 0 ? 0 : (h - 1) * ta) + y * t, fill);
@@ -99,12 +103,14 @@ void layer_mask::FlipHorizontal(int axis) {
 void layer_mask::FlipVertical(int axis) {
     const int w = RectWidthOf(mask_rect), h = RectHeightOf(mask_rect), above = axis - GetFullRect().top;
     const int height = 2 * std::max(above, h - above);
-    remake(*this, h, w, height, w, fill_of(*this), [&](int y, byte_row&) { return (2 * above > h ? height : h) - 1 - y; });
+    remake(*this, h, w, height, w, fill_of(*this),
+           [&](int y, byte_row&) { return (2 * above > h ? height : h) - 1 - y; });
     if (2 * above <= h) mask_rect.top -= height - h;
     mask_rect.bottom = mask_rect.top + height;
 }
 
 void layer_mask::scale(double x_factor, double y_factor) {
     for (Rect* r : {&placement, &mask_rect})
-        SetRect(r, Truncate(r->left * x_factor + 0.5), Truncate(r->top * y_factor + 0.5), Truncate(r->right * x_factor + 0.5), Truncate(r->bottom * y_factor + 0.5));
+        SetRect(r, Truncate(r->left * x_factor + 0.5), Truncate(r->top * y_factor + 0.5),
+                Truncate(r->right * x_factor + 0.5), Truncate(r->bottom * y_factor + 0.5));
 }

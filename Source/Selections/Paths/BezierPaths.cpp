@@ -5,6 +5,7 @@
 #include "Platform/Basics/Files.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -23,7 +24,8 @@ const frisket_control_point& following(const frisket& path, const frisket_contro
 
 void bezier_segments(const frisket* path, const std::function<void(CFixedPoint2, CFixedPoint2)>& piece) {
     for (const frisket_control_point& control : path->control_points) {
-        const auto points = bezeval({control.anchor, control.c1, control.c2, following(*path, control).anchor}, kFlatness);
+        const auto points =
+            bezeval({control.anchor, control.c1, control.c2, following(*path, control).anchor}, kFlatness);
         for (size_t i = 1; i < points.size(); ++i)
             piece(points[i - 1].at, points[i].at);
     }

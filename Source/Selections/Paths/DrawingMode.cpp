@@ -13,6 +13,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
@@ -123,14 +124,18 @@ void frisket_clear_btn_proc() {
 
 // --- In scripts
 
-bool proc_frisket_draw_mode(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_frisket_draw_mode(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
     int16_t value = 0;
-    if (!handle_fields(token_frisket_draw_mode, kModeField, &value, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_frisket_draw_mode, kModeField, &value, mode, channel, header, cursor, alternate))
+        return false;
     if (mode == kPlayMode) frisket_draw_select(value);
     return true;
 }
 
-bool proc_frisket_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_frisket_clear, mode, channel, header, cursor, alternate, clear_out_frisket); }
+bool proc_frisket_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_frisket_clear, mode, channel, header, cursor, alternate, clear_out_frisket);
+}
 
 bool proc_transparent_mask_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t unused = 0;
@@ -154,7 +159,8 @@ bool proc_mask_color(int16_t mode, session_channel* channel, token_header*, char
     if (mode == kListMode) add_sl_Pixel(kLabel, get_session_offset(channel));
     CPixel colour;
     if (session_get_bytes(channel, colour.GetP(), 4, kItemLongs) != kSessionRead) return false;
-    if (mode == kPrintMode) script_printf("mask_color red %d green %d blue %d\n", colour.Red(), colour.Green(), colour.Blue());
+    if (mode == kPrintMode)
+        script_printf("mask_color red %d green %d blue %d\n", colour.Red(), colour.Green(), colour.Blue());
     if (mode == kPlayMode) set_mask_color(colour.Get());
     return true;
 }

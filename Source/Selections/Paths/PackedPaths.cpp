@@ -10,6 +10,7 @@
 #include "Source/Core/Queue.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SoftShadows.h"
 #include "Source/Scripting/Recording.h"
@@ -21,8 +22,9 @@ namespace {
 
 constexpr uint32_t kNamed = 1u << 30, kOpen = 1u << 29, kGroup = 1u << 28, kChildCount = 0xFFFF;
 constexpr std::pair<uint16_t, int> kStoredFlags[] = {
-    {frisket::kInverted, 31},       {frisket::kBezierClosed, 27}, {frisket::kControlPoints, 26}, {frisket::kRendered, 25},
-    {frisket::kRepresentative, 24}, {frisket::kWinding, 23},      {frisket::kNoInside, 22},      {frisket::kCarried, 21},
+    {frisket::kInverted, 31}, {frisket::kBezierClosed, 27},   {frisket::kControlPoints, 26},
+    {frisket::kRendered, 25}, {frisket::kRepresentative, 24}, {frisket::kWinding, 23},
+    {frisket::kNoInside, 22}, {frisket::kCarried, 21},
 };
 constexpr size_t kPointSize = 8, kControlPointSize = 28, kExtensionSize = 16;
 constexpr int kDeepest = 100;

@@ -10,8 +10,8 @@
 inline constexpr OSType kPackedPaths = 'KVKT';
 using path_block = std::vector<uint8_t>;
 
-// The paths that have one of the filter's flags, all with 0. With curves_only, polygons that control points give are left
-// out.
+// The paths that have one of the filter's flags, all with 0. With curves_only, polygons that control points give are
+// left out.
 path_block pack_frisket_queue(queue* paths, uint16_t filter, bool curves_only);
 path_block pack_a_frisket(frisket* path, bool curves_only);
 

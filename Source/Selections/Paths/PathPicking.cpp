@@ -21,6 +21,7 @@
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/Marquee.h"
@@ -306,7 +307,9 @@ CFixedPoint2 hotspot_of(const Fixed* bounds, int handle) {
 bool rt_frisket_hotspots(UmbrEditArea& area, const DocPoint& where, int16_t* handle) {
     const CFixedPoint2 point = fixed_point(where);
     const int64_t pixel = area.one_pixel();
-    const auto is_on = [&](int64_t value, int64_t spot) { return value > spot - 2 * pixel && value < spot + 3 * pixel; };
+    const auto is_on = [&](int64_t value, int64_t spot) {
+        return value > spot - 2 * pixel && value < spot + 3 * pixel;
+    };
     return fri_list_traverse(area.GetCanvas()->friskets, [&](frisket& path) {
         if (path.is_open_group() || !path.has(frisket::kSelected)) return true;
         for (*handle = 0; *handle < kHandles; ++*handle) {

@@ -4,7 +4,8 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
-// --- What the pen draws freehand, for lasso and quick curve: up to 1250 points without a closing one, with their bounds
+// --- What the pen draws freehand, for lasso and quick curve: up to 1250 points without a closing one, with their
+// bounds
 
 extern frisket entry_frisket;
 extern std::vector<int32_t> entry_frisket_pressure;
@@ -17,8 +18,8 @@ void name_freehand_path(frisket* path);
 
 // --- The selected ones
 
-// From the last to the first; the function may free what it is given. With whole_groups it gets closed groups instead of
-// their members.
+// From the last to the first; the function may free what it is given. With whole_groups it gets closed groups instead
+// of their members.
 void trav_q(queue* paths, const std::function<void(frisket*)>& function, bool all, bool whole_groups);
 void trav_ss(const std::function<void(frisket*)>& function, bool whole_groups); // of the current document
 void deselect_all_friskets();

@@ -11,6 +11,7 @@
 #include "Source/CanvasOps/Engines/Feather.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/SelectionPath.h"

@@ -14,6 +14,8 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Framework/Attributes.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SoftShadows.h"
@@ -39,7 +41,7 @@
 
 namespace {
 
-constexpr uint16_t kCreateUndo = 0x100; // in a token's flags
+constexpr uint16_t kCreateUndo = 0x100;                     // in a token's flags
 constexpr int32_t kSelectionHead = 20, kIncrementHead = 10; // bytes before the block
 constexpr int kDeepestHole = 100;
 constexpr int16_t kLargestOp = 7;
@@ -49,8 +51,9 @@ constexpr int16_t kLargestOp = 7;
 double pixels(Fixed value) { return value / double{kFixedOne}; }
 
 // In the order in which they stand in a line, behind those of groups.
-constexpr std::pair<const char*, uint16_t> kFlagWords[] = {
-    {"bezier_closed", frisket::kBezierClosed}, {"control_points", frisket::kControlPoints}, {"winding", frisket::kWinding}};
+constexpr std::pair<const char*, uint16_t> kFlagWords[] = {{"bezier_closed", frisket::kBezierClosed},
+                                                           {"control_points", frisket::kControlPoints},
+                                                           {"winding", frisket::kWinding}};
 
 void print_head(const frisket& path) {
     const bool curves = !path.control_points.empty();
@@ -179,7 +182,8 @@ struct path_token {
     int32_t head() const { return whole() ? kSelectionHead : kIncrementHead; }
 
     void Record(session_channel* channel = nullptr) const {
-        const token_header header{token, create_undo ? kCreateUndo : uint16_t{0}, head() + static_cast<int32_t>(block.size())};
+        const token_header header{token, create_undo ? kCreateUndo : uint16_t{0},
+                                  head() + static_cast<int32_t>(block.size())};
         const auto put = [channel](const void* data, size_t size, int16_t type) {
             const auto bytes = static_cast<int32_t>(size);
             channel ? token_put_inner(channel, data, bytes, type) : token_put(data, bytes, type);
@@ -204,7 +208,9 @@ struct path_token {
         int16_t count = 1;
         if (!whole() && !kw_short(cursor, "op", &op, 0, kLargestOp)) return false;
         create_undo = kw_optional(cursor, "create_undo");
-        const auto side = [&](const char* keyword, int16_t& value) { return kw_short(cursor, keyword, &value, -32767, 32767); };
+        const auto side = [&](const char* keyword, int16_t& value) {
+            return kw_short(cursor, keyword, &value, -32767, 32767);
+        };
         if (whole() && !(side("top", rect.top) && side("left", rect.left) && side("bottom", rect.bottom) &&
                          side("right", rect.right) && kw_short(cursor, "count", &count, 0, INT16_MAX) &&
                          kw_fixed(cursor, "feather", &feather, 0, 50)))
@@ -316,7 +322,9 @@ void rec_frisket_selection(bool create_undo) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !is_recording()) return;
     const path_block block = pack_frisket_queue(&doc->friskets, frisket::kRendered | frisket::kSelected, true);
-    path_token{token_frisket_selection, create_undo, doc->selection_bounds, doc->feather_state ? doc->feather : 0, 0, block}.Record();
+    path_token{
+        token_frisket_selection, create_undo, doc->selection_bounds, doc->feather_state ? doc->feather : 0, 0, block}
+        .Record();
 }
 
 void rec_incremental_frisket_selection(frisket* path, int16_t op, bool create_undo) {
@@ -334,13 +342,15 @@ bool proc_frisket_selection(int16_t mode, session_channel* channel, token_header
     if (mode == kParseMode) return token.Parse(channel, cursor);
     constexpr int16_t kFeatherLabel = 120;
     if (mode == kListMode)
-        add_sl_slider_fixed(kFeatherLabel, get_session_offset(channel) + sizeof(Rect), 0, 1000 * kFixedOne, kFixedOne / 2, 2);
+        add_sl_slider_fixed(kFeatherLabel, get_session_offset(channel) + sizeof(Rect), 0, 1000 * kFixedOne,
+                            kFixedOne / 2, 2);
     if (!token.Read(channel, *header)) return false;
     if (mode == kPrintMode) return token.Print();
     return mode != kPlayMode || (read_to_end_of_run(token, channel) && play_selection(token, played_state(cursor)));
 }
 
-bool proc_incremental_frisket_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
+bool proc_incremental_frisket_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                        bool) {
     path_token token{token_incremental_frisket_selection};
     if (mode == kParseMode) return token.Parse(channel, cursor);
     if (!token.Read(channel, *header)) return false;

@@ -21,6 +21,7 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
@@ -80,7 +81,8 @@ void paths_have_changed(canvas* doc) {
 // A drag of the selected paths. It shows their bounds as they would become, and changes the paths at its end.
 class PathDrag {
 public:
-    PathDrag(const DocEvent& e, int16_t command) : area(*e.area), start(in_picture(area, e.localPoint)), command(command) {
+    PathDrag(const DocEvent& e, int16_t command)
+        : area(*e.area), start(in_picture(area, e.localPoint)), command(command) {
         set_frisket_hotspot_display(area, false);
         null_bounds(bounds);
         trav_ss([&](frisket* path) { add_bounds_to_bounds(path->bounds, bounds); }, false);
@@ -108,7 +110,8 @@ public:
             save_frisket_only_undo(doc, command);
             invalidate_friskets();
             if (copy) copy_selected_friskets(&doc->friskets);
-            if (copy || command == kRotatePathsCommand || command == kSkewPathsCommand || countqueue(&doc->friskets) > 1)
+            if (copy || command == kRotatePathsCommand || command == kSkewPathsCommand ||
+                countqueue(&doc->friskets) > 1)
                 doc->rect_selection = false;
             map_selected_paths(map);
             if (command == kSkewPathsCommand) trav_ss([](frisket* path) { orient_frisket(path, false); }, false);
@@ -183,7 +186,8 @@ void frisket_skew_down(const DocEvent& e, int16_t handle) {
         if (reach(drag.start) == 0 || reach(p) == 0) return;
         const Fixed x = ratio(1.0 * p.x - drag.start.x, reach(drag.start));
         const Fixed y = ratio(1.0 * p.y - drag.start.y, reach(drag.start));
-        drag.Show(anchor, along_x ? std::array{kFixedOne + x, y, 0, kFixedOne} : std::array{kFixedOne, 0, x, kFixedOne + y});
+        drag.Show(anchor,
+                  along_x ? std::array{kFixedOne + x, y, 0, kFixedOne} : std::array{kFixedOne, 0, x, kFixedOne + y});
     });
     drag.Finish();
 }

@@ -5,6 +5,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -67,7 +68,8 @@ void fri_derender_all_friskets(picture* p) { clear_flag(p->friskets, frisket::kR
 frisket* fri_outermost_enclosing_group(const frisket* path) {
     if (!canvas::main_buffer) return nullptr;
     for (frisket* top : listed<frisket>(canvas::main_buffer->friskets))
-        if (top->is_open_group() && fri_list_traverse(top->holes, [&](frisket& met) { return &met != path; }, 2))
+        if (top->is_open_group() && fri_list_traverse(
+                                        top->holes, [&](frisket& met) { return &met != path; }, 2))
             return top;
     return nullptr;
 }
@@ -75,8 +77,8 @@ frisket* fri_outermost_enclosing_group(const frisket* path) {
 void reset_feather() {
     feather_radius = 0;
     if (!canvas::main_buffer) return;
-    const frisket* first = fri_list_traverse(
-        canvas::main_buffer->friskets, [](frisket& path) { return path.group || !path.has(frisket::kSelected); });
+    const frisket* first = fri_list_traverse(canvas::main_buffer->friskets,
+                                             [](frisket& path) { return path.group || !path.has(frisket::kSelected); });
     if (!first) return;
     feather_radius = first->feather_radius;
     update_fixed_dispatcher(SelectionCategory::PathFeather, feather_radius, false);

@@ -105,7 +105,6 @@ void CMDTracingPaper(const CMDParams&) {
 
 // --- The selection
 
-
 // --- Grids
 
 void CMDToggleGrid(const CMDParams&) { toggle_grid(); }
