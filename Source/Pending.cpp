@@ -82,24 +82,22 @@
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTool.h"
-#include "Source/ToneEffects/TransferTables.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
-#include "Source/autopainting/AutoPaintingPalette.h"
 #include "Source/autopainting/Underpainting.h"
+#include "Source/strokes/SavedStrokes.h"
 
 using Tessary::Umbrane::Tools::CTool;
 
 // autopainting
+void delete_stroke_resource(MenuRef, int16_t) {}
 MenuRef stroke_resource_menu = nullptr;
 void redo_stroke_menu() {}
 void open_stroke_resource(int16_t, bool) {}
-void ApplyUnderpainting() {}
-void ResetUnderpainting() {}
 
 // BrushLibrary
 void UpdateBrushPropBar() {}
@@ -139,6 +137,7 @@ bool ChargeWellFromMixer() { return false; }
 uint32_t MixerWellColor(float, float) { return 0; }
 
 // ContentLibraries
+void ramp_scan(uint32_t*, int, int, int) {}
 bool handle_lost_lib_item(LibraryKind, const std::string&, int) { return false; }
 void build_brush_notify_change() {}
 void update_global_ramp() {}
@@ -156,10 +155,6 @@ void close_port_file(portfolio_port*) {}
 bool weaving_changed = false;
 
 // Distortion
-void free_mosaic_tile(queue*) {}
-void free_mosaic_attributes(queue*) {}
-void draw_mosaic_overlays(UmbrEditArea&) {}
-bool doing_mosaic = false;
 
 // Document
 void canvas::UpdateEmbeddedCloneSource() {}
@@ -192,6 +187,7 @@ bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
 } // namespace Tessary::Umbrane::Tools
 
 // FileIO
+void update_frames_for_tracing_paper() {}
 bool new_frame_output(int16_t, int16_t, int16_t, double, int16_t, int16_t, int16_t, uint32_t) { return false; }
 bool save_movie_dialog(MovieOutput&) { return false; }
 bool frame_stack_to_qt_movie() { return false; }
@@ -214,6 +210,10 @@ std::optional<PrintedPage> current_printed_page() { return std::nullopt; }
 void printable_color_check(uint32_t*) {}
 bool separation_setup(const unsigned char*) { return false; }
 void separation_terminate() {}
+bool temp_separation_setup(const unsigned char*, bool*) { return false; }
+void temp_separation_terminate(bool) {}
+void colorconvert(const uint32_t*, uint32_t*, int32_t) {}
+void colorunconvert(const uint32_t*, uint32_t*, int32_t) {}
 
 // Palettes
 
@@ -238,6 +238,7 @@ bool plugin_floater_base_draw = false;
 void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
 bool commit_to_floater_dialog(cruiser*) { return false; }
+bool commit_to_floater(cruiser*) { return false; }
 
 // RIPLib
 void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
@@ -255,6 +256,8 @@ scr_file* open_script_file(const unsigned char*, int16_t, int32_t, int16_t) { re
 void create_script_file(const unsigned char*, int16_t, int32_t) {}
 
 // Selections
+void fill_picture_rect_mask(picture*, const Rect*, uint32_t, bool, bool) {}
+void clear_floater_mask_frisket(picture*, const Rect*, bool) {}
 int16_t fill_with = 0;
 void init_bucket_palette() {}
 void paint_bucket_options() {}
@@ -306,13 +309,6 @@ void text_arrow_key_select(canvas*, uint8_t) {}
 void text_tool_changed(canvas*) {}
 void text_loop(canvas*) {}
 
-// ToneEffects
-bool unity_transfer = true;
-uint8_t transfer_table_red[256];
-uint8_t transfer_table_green[256];
-uint8_t transfer_table_blue[256];
-uint8_t transfer_table_alpha[256];
-
 // VuvudAzo
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
@@ -354,11 +350,6 @@ WAITING_COMMAND(CMDToggleAlignToPath, SnapToShape::Begin)
 PENDING_COMMAND(CMDAddImageToLibrary)
 PENDING_COMMAND(CMDAddNozzleToLibrary)
 PENDING_COMMAND(CMDAddSwatchToColorSet)
-PENDING_COMMAND(CMDApplyLighting)
-PENDING_COMMAND(CMDApplySurfaceTexture)
-PENDING_COMMAND(CMDAutoOstrelin)
-PENDING_COMMAND(CMDAutoPlayback)
-PENDING_COMMAND(CMDBrightnessContrast)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
@@ -371,7 +362,6 @@ PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
-PENDING_COMMAND(CMDColorMask)
 PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
@@ -379,16 +369,13 @@ PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCutScriptListItem)
 PENDING_COMMAND(CMDDefinePattern)
-PENDING_COMMAND(CMDDeleteStroke)
 PENDING_COMMAND(CMDDeselectScriptListItem)
 PENDING_COMMAND(CMDEditLook)
 PENDING_COMMAND(CMDEditWeave)
-PENDING_COMMAND(CMDEqualize)
 PENDING_COMMAND(CMDEscapeMode)
 PENDING_COMMAND(CMDExportLook)
 PENDING_COMMAND(CMDExpressInImage)
 PENDING_COMMAND(CMDExpressTexture)
-PENDING_COMMAND(CMDFade)
 PENDING_COMMAND(CMDFeatherMask)
 PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFineArtPrints)
@@ -412,7 +399,6 @@ PENDING_COMMAND(CMDMakeMixerColorSet)
 PENDING_COMMAND(CMDMakeNozzleFromGroup)
 PENDING_COMMAND(CMDMakeNozzleFromMovie)
 PENDING_COMMAND(CMDMaskAttributes)
-PENDING_COMMAND(CMDMatchPalette)
 PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewScript)
@@ -438,7 +424,6 @@ PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
-PENDING_COMMAND(CMDRecordStroke)
 PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
@@ -455,21 +440,13 @@ PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetPointTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
-PENDING_COMMAND(CMDSharpen)
-PENDING_COMMAND(CMDSketch)
-PENDING_COMMAND(CMDSoften)
-PENDING_COMMAND(CMDSourceImageSelectImage)
-PENDING_COMMAND(CMDSourceImageUseOpenImage)
 PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDToggleColorManagement)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDToggleMixerBrushLoading)
 PENDING_COMMAND(CMDToggleUseStrokeData)
-PENDING_COMMAND(CMDUnderpaintingApply)
-PENDING_COMMAND(CMDUnderpaintingReset)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
-PENDING_COMMAND(CMDWoodcut)
 PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
 PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
 PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
@@ -481,27 +458,15 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(MixerBrushSize_slider)
 PENDING_SCRIPT(a_stroke_playback)
-PENDING_SCRIPT(adjust_color)
-PENDING_SCRIPT(adjust_dye)
-PENDING_SCRIPT(adjust_selected_color)
 PENDING_SCRIPT(adjust_shape_handles)
 PENDING_SCRIPT(align)
-PENDING_SCRIPT(alloc_fd)
 PENDING_SCRIPT(annotation)
-PENDING_SCRIPT(apply_screen)
-PENDING_SCRIPT(auto_clone)
-PENDING_SCRIPT(auto_ostrelin)
 PENDING_SCRIPT(average)
-PENDING_SCRIPT(blobs)
 PENDING_SCRIPT(capture_gradation)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(check_out_nozzle)
 PENDING_SCRIPT(check_out_pattern)
 PENDING_SCRIPT(clear_mask)
-PENDING_SCRIPT(color_correction)
-PENDING_SCRIPT(color_mask)
-PENDING_SCRIPT(color_overlay)
-PENDING_SCRIPT(color_tiles)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(compositing_method)
@@ -512,30 +477,21 @@ PENDING_SCRIPT(control_point_sub)
 PENDING_SCRIPT(convert_sel)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(corner_click)
-PENDING_SCRIPT(correction)
-PENDING_SCRIPT(create_drop_shadow)
 PENDING_SCRIPT(create_new_liquid_ink_layer)
 PENDING_SCRIPT(create_new_water_color_layer)
 PENDING_SCRIPT(curve_move)
-PENDING_SCRIPT(custom_tile)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(delete_back)
 PENDING_SCRIPT(delete_control_points)
 PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(depth_of_field)
 PENDING_SCRIPT(diffuse_water_color_layer)
 PENDING_SCRIPT(distort)
-PENDING_SCRIPT(distress)
 PENDING_SCRIPT(drop_selection)
 PENDING_SCRIPT(drop_with_mask)
 PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(duplicate)
-PENDING_SCRIPT(enforce_printables)
-PENDING_SCRIPT(equalize)
-PENDING_SCRIPT(erase_tiles)
 PENDING_SCRIPT(express_in_image)
 PENDING_SCRIPT(express_texture)
-PENDING_SCRIPT(fade)
 PENDING_SCRIPT(feather_mask)
 PENDING_SCRIPT(fiber_h_scale)
 PENDING_SCRIPT(fiber_h_thick)
@@ -567,35 +523,22 @@ PENDING_SCRIPT(frisket_library_change)
 PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(full_selection_path)
 PENDING_SCRIPT(generate_mask)
-PENDING_SCRIPT(glass_distortion)
 PENDING_SCRIPT(gradation_body)
 PENDING_SCRIPT(gradation_change)
 PENDING_SCRIPT(gradation_options)
 PENDING_SCRIPT(grid_paper)
-PENDING_SCRIPT(grout_color_change)
-PENDING_SCRIPT(highpass)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
-PENDING_SCRIPT(image_processor)
-PENDING_SCRIPT(image_warp)
-PENDING_SCRIPT(init_mosaic)
 PENDING_SCRIPT(invert_mask)
 PENDING_SCRIPT(item_selection_path)
 PENDING_SCRIPT(join)
-PENDING_SCRIPT(lay_tiles)
-PENDING_SCRIPT(lighting)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(liquid_ink_options)
 PENDING_SCRIPT(load_background_into_water_color_layer)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(make_fractal_texture)
 PENDING_SCRIPT(make_shape)
-PENDING_SCRIPT(marbleize)
 PENDING_SCRIPT(mask_attributes)
-PENDING_SCRIPT(maze)
-PENDING_SCRIPT(motion_blur)
-PENDING_SCRIPT(negative)
-PENDING_SCRIPT(new_apply_surface_texture)
 PENDING_SCRIPT(new_express_gradation)
 PENDING_SCRIPT(nozzle_body)
 PENDING_SCRIPT(nozzle_change)
@@ -604,28 +547,17 @@ PENDING_SCRIPT(nozzle_scale_slider)
 PENDING_SCRIPT(paintbucket_down)
 PENDING_SCRIPT(paintbucket_option)
 PENDING_SCRIPT(paper_body)
-PENDING_SCRIPT(path_blur)
 PENDING_SCRIPT(pattern_body)
 PENDING_SCRIPT(pattern_change)
 PENDING_SCRIPT(pattern_options)
 PENDING_SCRIPT(pattern_scale_slider)
 PENDING_SCRIPT(place)
-PENDING_SCRIPT(place_elements)
-PENDING_SCRIPT(plugin)
-PENDING_SCRIPT(pop_art)
 PENDING_SCRIPT(portfolio_change)
 PENDING_SCRIPT(portfolio_place)
-PENDING_SCRIPT(posterize)
 PENDING_SCRIPT(quick_curve_close)
 PENDING_SCRIPT(quick_curve_data)
-PENDING_SCRIPT(quick_warp)
 PENDING_SCRIPT(rectangle_fill)
 PENDING_SCRIPT(release_compound)
-PENDING_SCRIPT(render_tiles_into_mask)
-PENDING_SCRIPT(rerender_mosaic)
-PENDING_SCRIPT(reset_mosaic)
-PENDING_SCRIPT(respect_edge)
-PENDING_SCRIPT(revert_to_original)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
 PENDING_SCRIPT(scissors_click)
@@ -641,18 +573,9 @@ PENDING_SCRIPT(shape_fill_color)
 PENDING_SCRIPT(shape_rots)
 PENDING_SCRIPT(shape_skews)
 PENDING_SCRIPT(shape_stroke_color)
-PENDING_SCRIPT(sharpen)
 PENDING_SCRIPT(shift_pattern)
 PENDING_SCRIPT(show_selection_marquee)
-PENDING_SCRIPT(sketch)
-PENDING_SCRIPT(soften)
-PENDING_SCRIPT(spot_color)
-PENDING_SCRIPT(stroke_auto_playback)
-PENDING_SCRIPT(stroke_playback)
-PENDING_SCRIPT(stroke_record)
-PENDING_SCRIPT(stroke_stop_playback)
 PENDING_SCRIPT(super_soften)
-PENDING_SCRIPT(surface_texture)
 PENDING_SCRIPT(text_backspace)
 PENDING_SCRIPT(text_char)
 PENDING_SCRIPT(text_clear)
@@ -672,7 +595,6 @@ PENDING_SCRIPT(type_character)
 PENDING_SCRIPT(umbrane3_fill)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
 PENDING_SCRIPT(umbrane5_paintbucket_options)
-PENDING_SCRIPT(video_legal)
 PENDING_SCRIPT(weave_body)
 PENDING_SCRIPT(weaving_change)
 PENDING_SCRIPT(weaving_draft)
@@ -680,5 +602,3 @@ PENDING_SCRIPT(weaving_get_color)
 PENDING_SCRIPT(weaving_put_color)
 PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(wing_change)
-PENDING_SCRIPT(woodcut)
-PENDING_SCRIPT(zoomblur)

@@ -1,4 +1,5 @@
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/autopainting/StyleChoice.h"
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -99,6 +100,7 @@ bool set_brush_variant(int index) {
     save_category_data_file(keys);
     take_brush(*brush);
     rec_current_variant_complete();
+    auto_painting_follows_brush();
     show_current_brush();
     update_brush_datasources();
     if (!cloner_keeps_tool()) set_tool(ToolNumber::Brush);

@@ -7,6 +7,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/LastEffect.h"
 
 namespace {
 
@@ -45,11 +46,9 @@ private:
 
 void CMDFill(const CMDParams&) {
     if (!canvas::main_buffer) return;
-    {
-        FillDialog asking;
-        if (!asking.DoModal()) return;
-    }
-    Fill(last);
+    const bool confirmed = FillDialog().DoModal();
+    if (confirmed) Fill(last);
+    set_last_effect(CMDFill);
 }
 
 bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor,

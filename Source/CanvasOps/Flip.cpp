@@ -15,6 +15,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -241,5 +242,11 @@ bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* 
 bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, flip_vertical);
 }
-void CMDFlipHorizontal(const CMDParams&) { flip_horizontal(); }
-void CMDFlipVertical(const CMDParams&) { flip_vertical(); }
+void CMDFlipHorizontal(const CMDParams&) {
+    flip_horizontal();
+    set_last_effect(CMDFlipHorizontal);
+}
+void CMDFlipVertical(const CMDParams&) {
+    flip_vertical();
+    set_last_effect(CMDFlipVertical);
+}

@@ -263,4 +263,6 @@ bool is_grayscale_mode() {
     return doc && is_channel(doc->get_selected_mask());
 }
 
-void CMDSwapColors(const CMDParams&) { swap_colors(); }
+void CMDSwapColors(const CMDParams& params) {
+    if (params.mayRun) swap_colors();
+}

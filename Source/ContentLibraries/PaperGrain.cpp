@@ -15,6 +15,7 @@
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/autopainting/StyleChoice.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <array>
@@ -290,4 +291,5 @@ void new_paper_grain(const std::string& name) {
 void set_paper(const std::string& name) {
     choose_paper(name);
     rec_paper_change(grain_file_name, cur_grain_name);
+    auto_painting_follows_paper();
 }

@@ -8,6 +8,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <algorithm>
@@ -32,7 +33,7 @@ bool IsPointerEvent(const EventRecord& event) {
 } // namespace
 
 CDialogHandler::CDialogHandler(int16_t id, WindowRef edit_window, const Point* position, WindowRef behind)
-    : dialog(position ? GetCarbonDialog(id, nullptr, behind) : GetCenterDialogNoShow(id)), edit_window(edit_window) {
+    : edit_window(edit_window), dialog(position ? GetCarbonDialog(id, nullptr, behind) : GetCenterDialogNoShow(id)) {
     if (!dialog) return;
     if (position) SetDialogPosition(dialog, position->h, position->v);
     popup_initialize(dialog);
@@ -110,7 +111,7 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
         if (character == kEnter || (character == kReturn && return_means_ok)) return DialogChoice::Ok;
         if (character == kDelete) return DialogChoice::None;
     }
-    if (event.what == nullEvent) set_arrow_cursor();
+    if (event.what == nullEvent) TrackCursor(LocalEvent(GetDialogWindow(dialog), event));
     DialogRef hit = nullptr;
     int16_t item = 0;
     if (!DialogSelect(&event, &hit, &item) || hit != dialog) return DialogChoice::None;
@@ -124,6 +125,8 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
     }
     return OnEvent(item, event);
 }
+
+void CDialogHandler::TrackCursor(const EventRecord&) { set_arrow_cursor(); }
 
 void CDialogHandler::DrawItem(DialogRef dialog, int16_t item) {
     auto* handler = reinterpret_cast<CDialogHandler*>(GetWRefCon(GetDialogWindow(dialog)));

@@ -33,6 +33,7 @@ protected:
     virtual bool OnOk() { return true; }                           // false keeps the dialog open
     virtual void OnCancel() {}
     virtual void OnNullEvent(const EventRecord&) {}
+    virtual void TrackCursor(const EventRecord& local); // while the pointer is over the dialog
 
     void AddHandler(int16_t item);
     // In the place of an item, with room for its title and its number. The dialog draws, moves and disposes of it.
@@ -50,6 +51,7 @@ protected:
     void Hide(int16_t item) { HideDialogItem(dialog, item); }
     void FrameTitledBox(int16_t item, bool with_title);
 
+    WindowRef edit_window;
     bool return_means_ok = true;
     bool ok_allowed = true;
 
@@ -62,7 +64,6 @@ private:
     slider* SliderIn(int16_t item) const;
 
     DialogRef dialog = nullptr;
-    WindowRef edit_window;
     std::vector<slider*> sliders;
     int16_t clicked_item = -1;
     uint32_t click_ticks = 0;

@@ -4,7 +4,6 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
@@ -48,7 +47,6 @@ void draw_overlays(UmbrEditArea& area) {
         area.screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
         if (is_floating(doc) && tool == ToolNumber::LayerAdjuster) display_floater_selection_indicators(area, doc);
     }
-    draw_mosaic_overlays(area);
     if (display_annotations) draw_annotations(area, doc);
     if (isFront) {
         if (shows_control_points(tool)) shapes_update(area);

@@ -215,7 +215,9 @@ bool accept_losses(const canvas& doc) {
     };
     if (kind == UmbrFileType::Riff) return true;
     if (kind != UmbrFileType::Photoshop && !emptyqueue(&doc.children) && !accept(336)) return false;
-    return emptyqueue(&doc.mosaic_tiles) || accept(542);
+    const auto* kept = dynamic_cast<const kept_records*>(doc.attachment.get());
+    const bool stored_mosaic = kept && std::ranges::count(kept->records, OSType{'MOSA'}, &stored_record::type);
+    return (emptyqueue(&doc.mosaic_tiles) && !stored_mosaic) || accept(542);
 }
 
 void say_not_created(const std::string& name) {

@@ -22,6 +22,7 @@ extern bool plugin_floater_locked;
 
 // Makes a layer of another kind one of plain pixels, after asking; false when it stays.
 bool commit_to_floater_dialog(cruiser* item);
+bool commit_to_floater(cruiser* item); // without asking
 
 // Strokes on a plug-in layer paint what the plug-in renders from.
 extern bool plugin_floater_base_draw;

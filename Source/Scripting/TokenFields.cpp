@@ -1,5 +1,6 @@
 #include "Source/Scripting/TokenFields.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -56,23 +57,32 @@ bool for_each_in_text(std::span<const token_field> fields, Work work) {
     return true;
 }
 
-bool parse_colour(char** cursor, uint32_t& colour) {
+constexpr double kFractUnit = 1 << 30;
+
+bool parse_colour(char** cursor, uint32_t& colour, const char* suffix) {
+    const auto channel = [&](std::string name, int16_t& value) {
+        return kw_short(cursor, name.append(suffix ? suffix : "").c_str(), &value, 0, 255);
+    };
     int16_t red = 0, green = 0, blue = 0;
-    if (!kw_short(cursor, "red", &red, 0, 255) || !kw_short(cursor, "green", &green, 0, 255) ||
-        !kw_short(cursor, "blue", &blue, 0, 255))
-        return false;
+    if (!channel("red", red) || !channel("green", green) || !channel("blue", blue)) return false;
     colour = static_cast<uint32_t>(red << 16 | green << 8 | blue);
     return true;
 }
 
-std::string printed_colour(uint32_t colour) {
+std::string printed_colour(uint32_t colour, const char* suffix) {
+    if (!suffix) suffix = "";
     char text[64];
-    std::snprintf(text, sizeof text, "red %u green %u blue %u", colour >> 16 & 0xFF, colour >> 8 & 0xFF, colour & 0xFF);
+    std::snprintf(text, sizeof text, "red%s %u green%s %u blue%s %u", suffix, colour >> 16 & 0xFF, suffix,
+                  colour >> 8 & 0xFF, suffix, colour & 0xFF);
     return text;
 }
 
 bool parse_field(const token_field& field, void* values, char** cursor) {
     const char* keyword = field.keyword;
+    if (const char* blank = keyword ? std::strchr(keyword, ' ') : nullptr) {
+        if (!kw_next(cursor, std::string(keyword, blank).c_str())) return false;
+        keyword = blank + 1;
+    }
     if (field.optional) {
         skwhit(cursor);
         if (**cursor == '\r') return true;
@@ -89,13 +99,20 @@ bool parse_field(const token_field& field, void* values, char** cursor) {
                        static_cast<int32_t>(max));
     case kFixedField:
         return kw_fixed(cursor, keyword, &value_of<Fixed>(field, values), min, max);
+    case kFractField: {
+        double value = 0;
+        if (!kw_double(cursor, keyword, &value, min, max)) return false;
+        value_of<Fract>(field, values) = Truncate(value * kFractUnit);
+        return true;
+    }
     case kFloatField:
         return kw_float(cursor, keyword, &value_of<float>(field, values), static_cast<float>(min),
                         static_cast<float>(max));
     case kDoubleField:
         return kw_double(cursor, keyword, &value_of<double>(field, values), min, max);
     case kColourField:
-        return (!keyword || kw_next(cursor, keyword)) && parse_colour(cursor, value_of<uint32_t>(field, values));
+        return (!keyword || kw_next(cursor, keyword)) &&
+               parse_colour(cursor, value_of<uint32_t>(field, values), field.format);
     case kStringField:
         return (!keyword || kw_next(cursor, keyword)) && input_qstring(cursor, &value_of<unsigned char>(field, values));
     }
@@ -115,26 +132,18 @@ std::string printed(const token_field& field, const void* values) {
         return print("%d", value_of<int32_t>(field, values));
     case kFixedField:
         return print("%10.5f", value_of<Fixed>(field, values) / double{kFixedOne});
+    case kFractField:
+        return print("%7.5f", value_of<Fract>(field, values) / kFractUnit);
     case kFloatField:
         return print("%10.5f", double{value_of<float>(field, values)});
     case kDoubleField:
         return print("%10.5f", value_of<double>(field, values));
     case kColourField:
-        return printed_colour(value_of<uint32_t>(field, values));
+        return printed_colour(value_of<uint32_t>(field, values), field.format);
     case kStringField:
         return '"' + std::string(TextOf(&value_of<unsigned char>(field, values))) + '"';
     }
     return {};
-}
-
-void print_fields(const char* keyword, std::span<const token_field> fields, const void* values) {
-    std::string line = keyword;
-    for_each_in_text(fields, [&](const token_field& field) {
-        if (field.keyword) line.append(" ").append(field.keyword);
-        line.append(" ").append(printed(field, values));
-        return true;
-    });
-    script_output((line + '\n').c_str());
 }
 
 // --- Stored tokens
@@ -176,6 +185,8 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
     case kFixedField:
         if (slider) return add_sl_slider_fixed(label, offset, to_fixed(min), to_fixed(max), 0, detail);
         return add_sl_Fixed(label, offset, to_fixed(min), to_fixed(max));
+    case kFractField:
+        return add_sl_Fract(label, offset, Truncate(min * kFractUnit), Truncate(max * kFractUnit));
     case kFloatField:
         if (slider)
             return add_sl_slider_float(label, offset, static_cast<float>(min), static_cast<float>(max), 0, detail);
@@ -192,34 +203,66 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
 
 } // namespace
 
-void rec_fields(int16_t token, std::span<const token_field> fields, const void* values, bool alternate,
-                session_channel* channel) {
-    int32_t length = kTokenHeaderSize;
+bool parse_fields(std::span<const token_field> fields, void* values, char** cursor, bool whole_line) {
+    return for_each_in_text(fields, [&](const token_field& field) { return parse_field(field, values, cursor); }) &&
+           (!whole_line || assure_eol(cursor));
+}
+
+void print_line(const char* keyword, std::span<const token_field> fields, const void* values, const char* end) {
+    std::string line = keyword;
+    for_each_in_text(fields, [&](const token_field& field) {
+        if (field.keyword) line.append(" ").append(field.keyword);
+        line.append(" ").append(printed(field, values));
+        return true;
+    });
+    script_output((line + end + '\n').c_str());
+}
+
+bool read_fields(std::span<const token_field> fields, void* values, session_channel* channel, bool list) {
+    for (const token_field& field : fields) {
+        const int32_t offset = get_session_offset(channel);
+        if (!read_field(field, values, channel)) return false;
+        if (list) list_field(field, values, offset);
+    }
+    return true;
+}
+
+int32_t stored_size(std::span<const token_field> fields, const void* values) {
+    int32_t size = 0;
     for (const token_field& field : fields)
-        length += size_of(field, values);
-    const auto put = [channel](const void* data, int32_t size, int16_t type) {
-        channel ? token_put_inner(channel, data, size, type) : token_put(data, size, type);
-    };
-    const token_header header{token, alternate ? kAlternateToken : uint16_t{0}, length};
-    put(&header, kTokenHeaderSize, kItemHeader);
+        size += size_of(field, values);
+    return size;
+}
+
+void put_item(session_channel* channel, const void* data, int32_t size, int16_t type) {
+    channel ? token_put_inner(channel, data, size, type) : token_put(data, size, type);
+}
+
+void put_fields(std::span<const token_field> fields, const void* values, session_channel* channel) {
     for (const token_field& field : fields) {
         const auto* value = &value_of<unsigned char>(field, values);
         if (field.type == kStringField) {
             unsigned char padded[257] = {};
             std::memcpy(padded, value, size_t{value[0]} + 1);
-            put(padded, padded_string_size(value), kItemBytes);
+            put_item(channel, padded, padded_string_size(value), kItemBytes);
         } else {
-            put(value, form_of(field).size, form_of(field).type);
+            put_item(channel, value, form_of(field).size, form_of(field).type);
         }
     }
+}
+
+void rec_fields(int16_t token, std::span<const token_field> fields, const void* values, bool alternate,
+                session_channel* channel) {
+    const token_header header{token, alternate ? kAlternateToken : uint16_t{0},
+                              kTokenHeaderSize + stored_size(fields, values)};
+    put_item(channel, &header, kTokenHeaderSize, kItemHeader);
+    put_fields(fields, values, channel);
 }
 
 bool handle_fields(int16_t token, std::span<const token_field> fields, void* values, int16_t mode,
                    session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (mode == kParseMode) {
-        if (!for_each_in_text(fields, [&](const token_field& field) { return parse_field(field, values, cursor); }))
-            return false;
-        if (!assure_eol(cursor)) return false;
+        if (!parse_fields(fields, values, cursor)) return false;
         rec_fields(token, fields, values, alternate, channel);
         return true;
     }
@@ -237,7 +280,7 @@ bool handle_fields(int16_t token, std::span<const token_field> fields, void* val
     }
     // A newer token may hold more than is known here.
     if (left < 0 || session_get_bytes(channel, nullptr, left, kItemBytes) != kSessionRead) return false;
-    if (mode == kPrintMode) print_fields(keyword_of_token(token, header->flags & kAlternateToken), present, values);
+    if (mode == kPrintMode) print_line(keyword_of_token(token, header->flags & kAlternateToken), present, values);
     return true;
 }
 

@@ -23,6 +23,7 @@ enum FieldType : uint8_t {
     kShortField,  // int16_t
     kLongField,   // int32_t
     kFixedField,  // Fixed
+    kFractField,  // Fract
     kFloatField,  // float
     kDoubleField, // double
     kStringField, // Str255
@@ -43,9 +44,10 @@ struct token_field {
     size_t offset;           // in the values
     double min = 1, max = 0; // without limits when min is above max
     list_row row = {};
-    bool optional = false;        // may be missing at the end of a line and of an old token: the value then stays
-    const char* format = nullptr; // of the printed value, for printf; null: the usual one
-    bool leads = false;           // in text it stands before the others
+    bool optional = false; // may be missing at the end of a line and of an old token: the value then stays
+    const char* format =
+        nullptr;        // of the printed value, for printf; null: the usual one. A colour's: what ends its words
+    bool leads = false; // in text it stands before the others
 };
 
 // Parses a line and records it, prints, reads or lists a token, as the mode asks. In play mode the values are filled in
@@ -73,3 +75,13 @@ struct parameter_field {
 };
 bool handle_parameter(const parameter_field& field, int32_t* value, int16_t mode, session_channel* channel,
                       char** cursor);
+
+// --- The steps of the above, for tokens of other forms; see also TokenForms.h
+
+bool parse_fields(std::span<const token_field> fields, void* values, char** cursor, bool whole_line = true);
+void print_line(const char* keyword, std::span<const token_field> fields, const void* values, const char* end = "");
+bool read_fields(std::span<const token_field> fields, void* values, session_channel* channel, bool list);
+int32_t stored_size(std::span<const token_field> fields, const void* values = nullptr); // strings need the values
+// Without a channel into every one that records.
+void put_fields(std::span<const token_field> fields, const void* values, session_channel* channel);
+void put_item(session_channel* channel, const void* data, int32_t size, int16_t type);

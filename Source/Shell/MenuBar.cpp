@@ -24,7 +24,7 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/Workspaces/WorkspaceManager.h"
-#include "Source/autopainting/AutoPaintingPalette.h"
+#include "Source/strokes/SavedStrokes.h"
 
 #include <algorithm>
 

@@ -26,6 +26,7 @@
 #include "Source/Tablet/Tablet.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/autopainting/StyleChoice.h"
 #include "Source/strokes/Spooler.h"
 
 bool can_quit = false;
@@ -35,6 +36,7 @@ bool serialize_quit() {
     save_tracker_list();
     test_color_set_changes();
     save_paper_states();
+    save_auto_painting_style();
     update_color_prefs();
     write_quit_data();
     return true;

@@ -25,6 +25,7 @@
 #include "Source/Tablet/Tablet.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/autopainting/StyleChoice.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
 
@@ -137,6 +138,7 @@ constexpr StartUpStep kSteps[] = {
     {"papers and brushes", Do<init_papers, init_brushes>},
     {"colour set", open_default_color_set},
     {"layouts", Do<ShowLayouts>},
+    {"automatic painting", Do<start_auto_painting>},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
     {"menus up to date", Do<menu_update>},

@@ -1,10 +1,49 @@
-// The colour-correction preview: a byte table for each channel, in force unless unity_transfer is set.
+// Corrections that map each level of a channel to another: a table for each channel. Unless unity_transfer is set,
+// documents are shown through them, which is the preview of these effects.
 #pragma once
 
-#include <cstdint>
+#include "Platform/Basics/Types.h"
+
+#include <functional>
+
+struct EffectPass;
 
 extern bool unity_transfer;
 extern uint8_t transfer_table_red[256];
 extern uint8_t transfer_table_green[256];
 extern uint8_t transfer_table_blue[256];
 extern uint8_t transfer_table_alpha[256];
+
+void set_unity_transfer();
+void set_all_transfer_tables(const uint8_t* table);
+// The colours, or only the top bytes; the other bytes of `to` stay.
+void transfer_pixels(const uint32_t* from, uint32_t* to, int32_t count);
+void transfer_mask(const uint32_t* from, uint32_t* to, int32_t count);
+
+// Writes the tables into the picture, or into the mask that is selected. With command 0 without undo and progress.
+// False when nothing came of it.
+bool apply_correction(int16_t command);
+bool apply_correction(int16_t command, EffectPass pass, int16_t title);
+
+// While this lives the document shows the tables, and a selected channel alone.
+class CorrectionPreview {
+public:
+    explicit CorrectionPreview(const EffectPass& pass);
+    ~CorrectionPreview();
+    CorrectionPreview(const CorrectionPreview&) = delete;
+    CorrectionPreview& operator=(const CorrectionPreview&) = delete;
+
+    void Show(const Rect& document_area); // after the tables have changed
+
+private:
+    struct canvas* doc_;
+    bool channel_alone_;
+};
+
+// --- Brightness and contrast: 16.16 logarithms of their factors, 0 for no change
+
+inline constexpr double kLargestCorrection = 90832.0 / kFixedOne; // a factor of just under 4
+
+void build_correction_tables(Fixed brightness, Fixed contrast);
+// The command; the values count only in playback.
+void bc_selection(bool playback, const Fixed* brightness, const Fixed* contrast);

@@ -12,6 +12,7 @@
 #include "Source/Shell/BrushTracking.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/ToneEffects/Lights.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -67,6 +68,11 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
     }
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
+    ResourceFile* presets = contents.GetUmbranePresets();
+    if (!OpenContent(presets, ContentType::Presets, ContentDomain::User, 'KVLZ') ||
+        !open_lighting_file(PStr(ContentsManager::DefaultFileName(ContentType::Presets)), presets->GetVolRefNum(),
+                            presets->GetDirID()))
+        return false;
     load_prefs_libs();
     get_BTST_resource();
     return true;

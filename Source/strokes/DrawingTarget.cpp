@@ -103,7 +103,10 @@ bool IsLayerLocked() {
 
 // --- Undo
 
+bool strokes_share_undo = false;
+
 void start_undo_stroke_start() {
+    if (strokes_share_undo) return;
     constexpr int16_t kStroke = 1;
     start_undo_for_painting(kStroke);
 }

@@ -39,6 +39,7 @@ extern undo_stack_entry* main_drawing_undo;
 // Opens the undo step of a stroke. The engine asks for it with the first dab, through the second form.
 void start_undo_for_painting(int16_t command);
 void start_undo_stroke_start();
+extern bool strokes_share_undo; // they go into the step that is open
 
 // --- Showing paint
 

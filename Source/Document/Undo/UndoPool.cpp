@@ -113,7 +113,7 @@ void dispose_undo_stack_entry(undo_stack_entry* entry) {
     free_records<layer_move>(entry->moves);
     free_records<cruiser>(entry->removed, dispose_cruiser);
     free_records<saved_picture>(entry->pictures, free_saved_picture);
-    free_records<queue>(entry->mosaic_tiles, free_mosaic_tile);
+    free_records<mosaic_record>(entry->mosaic_tiles);
     free_records<queue>(entry->mosaic_attributes, free_mosaic_attributes);
     free_undo_items(entry);
     put_into_service(*entry); // which lets go of the copies

@@ -1,4 +1,5 @@
 #include "Source/Document/Undo/UndoRestore.h"
+#include "Source/Distortion/Mosaic.h"
 
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
@@ -529,8 +530,7 @@ void restore_paths(step& entry) { undo_friskets(&entry, false); }
 
 // --- The kinds
 
-// Steps with a copy of the colour plane exchange their pixels first. Kinds without a function restore pixels only, or
-// wait for mosaics, which bring theirs.
+// Steps with a copy of the colour plane exchange their pixels first. Kinds without a function restore pixels only.
 struct kind_entry {
     undo_kind kind;
     undo_kind becomes;
@@ -557,11 +557,11 @@ constexpr kind_entry kKinds[] = {
     {kUndoCanvasSize, kUndoCanvasSize, restore_pictures},
     {kUndoResize, kUndoResize, restore_size},
     {kUndoResolution, kUndoResolution, restore_resolution},
-    {kUndoTilesLaid, kUndoTilesErased, nullptr},
-    {kUndoTilesErased, kUndoTilesLaid, nullptr},
-    {kUndoTilesColored, kUndoTilesColored, nullptr},
+    {kUndoTilesLaid, kUndoTilesErased, restore_mosaic},
+    {kUndoTilesErased, kUndoTilesLaid, restore_mosaic},
+    {kUndoTilesColored, kUndoTilesColored, restore_mosaic},
     {kUndoMosaicStarted, kUndoMosaicStarted, nullptr},
-    {kUndoGrout, kUndoGrout, nullptr},
+    {kUndoGrout, kUndoGrout, restore_mosaic},
     {kUndoOperations, kUndoOperationsUndone, replay_operations},
     {kUndoOperationsUndone, kUndoOperations, replay_operations},
     {kUndoShapeAttributes, kUndoShapeAttributes, restore_shape_attributes, true},

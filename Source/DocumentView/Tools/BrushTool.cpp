@@ -43,11 +43,10 @@
 bool brush_tracking = false;
 bool stroke_any = false;
 int16_t stroke_modifiers = 0;
+bool plugin_floater_locked = false;
 
 namespace Tessary::Umbrane::Tools {
 namespace {
-
-bool plugin_floater_locked = false;
 
 // What a click or the cursor means, by the keys that are held.
 enum class Click { paint, adjustLayer, pickColour, sizeBrush, placeCloneSource, placeCloneTarget };

@@ -28,3 +28,5 @@ bool frames_start_empty();
 // can't be done.
 bool start_frame_output();
 bool frame_page_up(bool clear_new); // clear_new: a frame it makes starts empty
+
+void update_frames_for_tracing_paper(); // refreshes the onion skins

@@ -63,7 +63,9 @@ static void TakeCloner(StandardBrush cloner) {
 void CMDClonerSoftEdge(const CMDParams&) { TakeCloner(StandardBrush::softCloner); }
 void CMDClonerHardEdge(const CMDParams&) { TakeCloner(StandardBrush::hardCloner); }
 
-void CMDToggleCloneColor(const CMDParams&) { toggle_use_clone_color(); }
+void CMDToggleCloneColor(const CMDParams& params) {
+    if (params.mayRun) toggle_use_clone_color();
+}
 void CMDToggleAlignToPath(const CMDParams&) { toggle_align_to_path(); }
 void CMDBuildBrush(const CMDParams&) { build_btn_proc(); }
 void CMDToggleAutoBuildBrush(const CMDParams&) { toggle_auto_build_brush(); }

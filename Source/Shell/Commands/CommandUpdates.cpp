@@ -15,7 +15,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
-#include "Source/autopainting/AutoPaintingPalette.h"
+#include "Source/strokes/SavedStrokes.h"
 
 #include <charconv>
 #include <unordered_map>

@@ -2,6 +2,7 @@
 
 #include "Source/Shell/Commands/CommandHandlers.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -17,6 +18,11 @@ struct {
 void set_last_effect(const char* guid) {
     if (!guid || effects.last == guid) return;
     effects.second = std::exchange(effects.last, std::string(guid));
+}
+
+void set_last_effect(void (*command)(const CMDParams&)) {
+    const auto row = std::ranges::find(CommandRows(), command, &UIITEM_DATA::execute);
+    if (row != CommandRows().end()) set_last_effect(row->guid);
 }
 
 const std::string& last_effect() { return effects.last; }

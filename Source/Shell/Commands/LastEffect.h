@@ -5,6 +5,7 @@
 
 // Effect commands tell their own GUID here after they have run.
 void set_last_effect(const char* guid);
+void set_last_effect(void (*command)(const CMDParams&)); // the same by their function
 const std::string& last_effect();
 const std::string& second_last_effect();
 void do_last_effect(const CMDParams& params);

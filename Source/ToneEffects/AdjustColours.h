@@ -1,0 +1,36 @@
+// Shifts hue, saturation and lightness, everywhere alike or as strongly as a second picture says. All three count in
+// twelve bits, as rgb2hsv2 gives them.
+#pragma once
+
+#include "Source/ToneEffects/EffectSources.h"
+
+#include <array>
+
+struct hue_shift_settings {
+    Fixed hue = 0;                   // in turns
+    Fixed saturation = 0, value = 0; // logarithms of factors
+    int16_t source = 1;              // 1 none, 2 paper, 3 luminance, 4 that of the clone source, from 6 on the masks
+};
+
+class HueShift {
+public:
+    explicit HueShift(const hue_shift_settings& settings);
+
+    // The weights of a row, or none when the shift is the same everywhere.
+    std::span<const uint8_t> Weights(const EffectPass& pass, int row, std::span<const uint32_t> pixels);
+    uint32_t Shifted(const uint16_t* hsv) const;
+    uint32_t Shifted(const uint16_t* hsv, int weight) const;
+
+private:
+    using Table = std::array<uint16_t, 4096>;
+    static Table PowerTable(Fixed amount);
+    static Table SaturationTable(Fixed amount);
+
+    int32_t hue_;
+    Table sat_gamma_table, val_gamma_table;
+    EffectSource source_;
+};
+
+void do_hue_shift(bool quiet, bool undoable, bool progress);
+// Quietly, with the source that was chosen last.
+void do_hue_sat_val(double hue, double saturation, double value, bool undoable, bool progress);

@@ -1,0 +1,82 @@
+#include "Source/ToneEffects/AdjustSelected.h"
+
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Scripting/TokenForms.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/ToneEffects/EffectDialog.h"
+
+// The smooth step from 1 down to 0.
+static Fixed feather_function(Fixed t) {
+    const Fixed square = FixedProduct(t, t);
+    return std::clamp(2 * FixedProduct(t, square) - 3 * square + kFixedOne, 0, kFixedOne);
+}
+
+NearColours::NearColours(uint32_t colour, const std::array<colour_reach, 3>& reaches) {
+    uint16_t hsv[3];
+    rgb2hsv2(colour, hsv);
+    for (int scale = 0; scale < 3; ++scale) {
+        const auto [extent, soft] = reaches[scale];
+        for (int level = 0; level < 4096; ++level) {
+            int distance = std::abs(level - hsv[scale]);
+            if (scale == 0) distance = std::min(distance, 4096 - distance); // hues go round
+            tables_[scale][level] = distance > extent + soft ? 0
+                                    : distance <= extent - soft
+                                        ? kFixedOne
+                                        : feather_function(FixRatio(distance - extent + soft, 2 * soft));
+        }
+    }
+}
+
+NearColours NearColours::Around(uint32_t colour, const Fixed (&values)[6]) {
+    const auto levels = [](Fixed share) { return static_cast<int>(int64_t{share} * 4095 >> 16); };
+    const auto reach = [&](int i) {
+        return colour_reach{levels(values[i]), levels(FixedProduct(values[i + 1], values[i]))};
+    };
+    return {colour, {reach(0), reach(2), reach(4)}};
+}
+
+selected_shift_settings selcc_settings;
+
+bool selcc_rect(const EffectPass& pass) {
+    constexpr int16_t kAdjusting = 252;
+    HueShift shift(selcc_settings.shift);
+    const NearColours near = NearColours::Around(selcc_settings.colour, selcc_settings.reach);
+    return change_rows(pass, {kAdjusting}, [&](int row, std::span<uint32_t> pixels) {
+        const std::span<const uint8_t> weights = shift.Weights(pass, row, pixels);
+        for (size_t i = 0; i < pixels.size(); ++i) {
+            uint16_t hsv[3];
+            rgb2hsv2(pixels[i], hsv);
+            const uint32_t shifted = weights.empty() ? shift.Shifted(hsv) : shift.Shifted(hsv, weights[i]);
+            const auto share = static_cast<uint16_t>(std::min(near.Nearness(hsv), 65535));
+            pixels[i] = with_colour(pixels[i], RIP_mix_colors(pixels[i], shifted, share));
+        }
+    });
+}
+
+void scc_useritemproc(int16_t item, bool masked, std::span<slider* const, 9> sliders) {
+    constexpr int16_t kPreview = 4, kFirstSlider = 7;
+    if (item == kPreview) draw_effect_preview(masked, selcc_rect);
+    if (item >= kFirstSlider && item < kFirstSlider + std::ssize(sliders)) draw_slider(sliders[item - kFirstSlider]);
+}
+
+bool proc_adjust_selected_color(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                bool alternate) {
+    using S = selected_shift_settings;
+    constexpr auto amount = [](const char* keyword, size_t offset, double least, double most, int16_t label) {
+        return token_field{keyword, kFixedField, offset, least, most, {label, list_row::kSlider}, false, "%5.3f"};
+    };
+    static constexpr token_field kFields[] = {
+        amount("h", offsetof(S, shift.hue), -0.5, 0.5, 222),
+        amount("s", offsetof(S, shift.saturation), -1.4, 1.4, 223),
+        amount("v", offsetof(S, shift.value), -1.4, 1.4, 224),
+        amount("hf", offsetof(S, reach[0]), 0, 2, 214),
+        amount("he", offsetof(S, reach[1]), 0, 1, 215),
+        amount("sf", offsetof(S, reach[2]), 0, 2, 216),
+        amount("se", offsetof(S, reach[3]), 0, 1, 217),
+        amount("vf", offsetof(S, reach[4]), 0, 2, 218),
+        amount("ve", offsetof(S, reach[5]), 0, 1, 219),
+        {nullptr, kColourField, offsetof(S, colour), 1, 0, {220}},
+        {"using", kShortField, offsetof(S, shift.source), 0, 255, {121, list_row::kPopup}, false, nullptr, true}};
+    return handle_settings(token_adjust_selected_color, kFields, kFields, selcc_settings, mode, channel, header, cursor,
+                           alternate);
+}

@@ -1,0 +1,176 @@
+#include "Source/ToneEffects/ColourMask.h"
+
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/TokenForms.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/ToneEffects/AdjustSelected.h"
+#include "Source/ToneEffects/EffectDialog.h"
+
+namespace {
+
+struct colour_mask_settings {
+    Fixed reach[6] = {13107, 65536, 65536, 65536, 65536, 65536};
+    uint32_t colour = 0;
+    int16_t inverted = false;
+} settings;
+
+constexpr token_field reach_field(const char* keyword, int i) {
+    return {keyword, kFixedField,       i * sizeof(Fixed),
+            0,       i % 2 ? 1.0 : 2.0, {static_cast<int16_t>(214 + i), list_row::kSlider}};
+}
+constexpr token_field kFields[] = {
+    reach_field("hf", 0),
+    reach_field("he", 1),
+    reach_field("sf", 2),
+    reach_field("se", 3),
+    reach_field("vf", 4),
+    reach_field("ve", 5),
+    {nullptr, kColourField, offsetof(colour_mask_settings, colour), 1, 0, {220}},
+    {"inv", kShortField, offsetof(colour_mask_settings, inverted), 0, 255, {221, list_row::kCheckBox}}};
+
+// 0 for the chosen colours. What a layer leaves clear is never chosen.
+uint32_t mask_value(const NearColours& near, const EffectPass& pass, uint32_t pixel) {
+    uint16_t hsv[3];
+    rgb2hsv2(pixel, hsv);
+    const Fixed nearness = near.Nearness(hsv);
+    const uint32_t value = std::min(settings.inverted ? nearness : kFixedOne - nearness, 65535) >> 8;
+    return pass.on_layer() ? std::max<uint32_t>(value, CPixel(pixel).Top()) : value;
+}
+
+bool preview_rect(const EffectPass& pass) {
+    const NearColours near = NearColours::Around(settings.colour, settings.reach);
+    return change_rows(pass, {}, [&](int, std::span<uint32_t> pixels) {
+        for (uint32_t& pixel : pixels) {
+            const auto chosen = static_cast<uint16_t>((255 - mask_value(near, pass, pixel)) * 257);
+            const uint32_t clear = pass.on_layer() ? CPixel(pixel).Top() * 257 : 0;
+            pixel = RIP_mix_colors(RIP_mix_colors(pixel, pass.doc->paper_color, static_cast<uint16_t>(clear)),
+                                   frisket_color, chosen);
+        }
+    });
+}
+
+// Into the channel, or without one into the selection.
+bool selcm_rect(const EffectPass& pass, user_mask* channel) {
+    constexpr int16_t kMaking = 356;
+    const NearColours near = NearColours::Around(settings.colour, settings.reach);
+    return read_rows(pass, {kMaking}, [&](int row, std::span<uint32_t> pixels) {
+        for (uint32_t& pixel : pixels)
+            pixel = mask_value(near, pass, pixel) << 24;
+        const Point place = pass.document_place(row);
+        if (channel)
+            channel->pixels->pb_put_mask(place.v, place.h, pass.width(), pixels.data(), 3, false);
+        else
+            pass.doc->color_plane->pb_put_alpha(place.v, place.h, pass.width(), pixels.data());
+    });
+}
+
+class ColourMaskDialog : public EffectDialog {
+public:
+    ColourMaskDialog(const EffectPass& pass, bool select)
+        : EffectDialog(139, pass, preview_rect, {.composited = true}) {
+        if (!Dialog()) return;
+        constexpr int16_t kFirstSlider = 4, kInverted = 10, kTitles[] = {81, 94, 82, 95, 83, 96};
+        RestoreOnCancel(settings);
+        settings.colour = fore_rgb_color;
+        SetWTitle(GetDialogWindow(Dialog()), PStr(IndexedString(400, select ? 65 : 64)));
+        title_width = 112;
+        for (int16_t i = 0; i < 6; ++i)
+            AddSlider(kFirstSlider + i, 0, i % 2 ? 1 : 2, settings.reach[i], kTitles[i], percent_sign_report_proc);
+        AddCheckBox(kInverted, settings.inverted);
+        edit_window = pass.doc->GetEditArea() ? pass.doc->GetEditArea()->GetWindow() : nullptr;
+    }
+
+private:
+    void NullEventEditWindow(const EventRecord&, Point) override {
+        Tessary::Umbrane::CCursor::set_cursor(kDropperCursor, false, nullptr);
+    }
+    void OnEventEditWindow(const EventRecord&, Point where) override {
+        pass.doc->_window_point_to_picture_point(where, &where);
+        if (const Rect page = pass.doc->whole(); !PtInRect(where, &page)) return;
+        settings.colour = *cur_rgb_color = load_pixel_composited(pass.doc, where.h, where.v) & kColourBits;
+        total_rgb_change(e_color_selector::edited);
+        Changed();
+    }
+};
+
+bool make_selection(const EffectPass& pass) {
+    const Rect area = pass.in_document();
+    save_selection_undo(pass.doc, nullptr, token_color_mask);
+    clear_selection(pass.doc);
+    external_set_pencil(2);
+    if (!selcm_rect(pass, nullptr)) {
+        if (open_undo_step) undo(true);
+        return false;
+    }
+    dirty_selection(&area);
+    return true;
+}
+
+bool make_channel(const EffectPass& pass) {
+    canvas* doc = pass.doc;
+    user_mask* channel = new_user_mask(doc, doc, nullptr);
+    mask_entry* entry = channel ? new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel) : nullptr;
+    bool made = entry && selcm_rect(pass, channel);
+    if (made && !init_other_undo(doc, kUndoChannelAdded, token_new_mask, false)) {
+        constexpr int16_t kCannotUndo = 249;
+        stop_alert(kCannotUndo);
+        made = false;
+    }
+    if (made) {
+        open_undo_step->mask = channel;
+        select_mask(doc, entry);
+        set_mask_visibility(doc, entry, true);
+    } else {
+        if (entry) delete_mask(doc, entry);
+        if (channel) delete_user_mask(doc, channel);
+    }
+    update_void_dispatcher(UpdateCategory::MaskList, true);
+    doc->Invalidate();
+    return made;
+}
+
+} // namespace
+
+void generate_selective_color_mask(bool quiet, bool select) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    do_selection_none(doc);
+    std::optional<EffectPass> pass = choose_effect_target(quiet);
+    if (!pass) return;
+    Rect page = doc->whole();
+    OffsetRect(&page, -pass->target->offset_h, -pass->target->offset_v);
+    if (!SectRect(&pass->area, &page, &pass->area) || (!quiet && !ColourMaskDialog(*pass, select).DoModal())) return;
+    aborted = false;
+    const bool made = select ? make_selection(*pass) : make_channel(*pass);
+    aborted = false;
+    done_with_undo();
+    if (!made) return;
+    doc->dirty = true;
+    rec_fields(token_color_mask, kFields, &settings, !select);
+    menu_update();
+}
+
+bool proc_color_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_settings(token_color_mask, kFields, kFields, settings, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode == kPlayMode) generate_selective_color_mask(true, !(header->flags & kAlternateToken));
+    return true;
+}

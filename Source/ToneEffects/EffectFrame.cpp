@@ -1,0 +1,196 @@
+#include "Source/ToneEffects/EffectFrame.h"
+
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/PicDB/DatabaseConversion.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/ToneEffects/EffectSources.h"
+
+#include <new>
+#include <utility>
+#include <vector>
+
+Rect EffectPass::in_document() const {
+    Rect r = area;
+    OffsetRect(&r, target->offset_h, target->offset_v);
+    return r;
+}
+
+Point EffectPass::document_place(int row) const {
+    return {static_cast<int16_t>(row + target->offset_v), static_cast<int16_t>(area.left + target->offset_h)};
+}
+
+// --- Progress
+
+EffectProgress::EffectProgress(const EffectPass& pass, ProgressTitle title) : shown_(!pass.preview && title.index) {
+    if (shown_) wk_start(PStr(IndexedString(title.list, title.index)));
+}
+
+EffectProgress::~EffectProgress() {
+    if (!shown_) return;
+    wk_done();
+    set_arrow_cursor();
+}
+
+bool EffectProgress::Report(double done) const { return !shown_ || !wk_fraction(done, true); }
+
+void (*EffectProgress::Stage(float share))(float) {
+    if (!shown_) return nullptr;
+    wk_offset = done_;
+    wk_stepfactor = share;
+    done_ += share;
+    return fracproc;
+}
+
+bool EffectProgress::Stopped() const { return shown_ && aborted; }
+
+// --- Rows
+
+namespace {
+
+void read_row(const EffectPass& pass, int row, std::span<uint32_t> pixels) {
+    pass.target->color_plane->pb_get_extended(row, pass.area.left, pass.width(), pixels.data());
+    if (pass.plane == EffectPlane::mask)
+        read_mask_row(*pass.doc->get_selected_mask(), pass.document_place(row), pixels);
+}
+
+void write_row(const EffectPass& pass, int row, std::span<const uint32_t> pixels) {
+    if (pass.plane == EffectPlane::mask)
+        write_mask_row(*pass.doc->get_selected_mask(), pass.document_place(row), pixels);
+    else
+        pass.target->color_plane->pb_put(row, pass.area.left, pass.width(), pixels.data());
+}
+
+} // namespace
+
+bool change_rows(const EffectPass& pass, const EffectProgress& progress, double from, const RowChange& change) {
+    const auto width = static_cast<int16_t>(pass.width());
+    std::vector<uint32_t> pixels(width), kept;
+    uint32_t* shown = pass.preview ? preview_write_start() : nullptr;
+    for (int16_t row = pass.area.top; row < pass.area.bottom; ++row) {
+        read_row(pass, row, pixels);
+        if (pass.masked) kept = pixels;
+        change(row, pixels);
+        if (pass.masked)
+            restore_frisket_mask(pass.target, row, pass.area.left, width, pixels.data(), kept.data(),
+                                 pass.plane == EffectPlane::transparency);
+        if (shown) {
+            if (pass.plane == EffectPlane::mask)
+                for (uint32_t& pixel : pixels)
+                    pixel = (pixel & 255) * 0x010101;
+            std::ranges::copy(pixels, shown);
+            shown += preview_write_next_scan(shown, width);
+            continue;
+        }
+        write_row(pass, row, pixels);
+        if (!progress.Report(from + (1 - from) * (row + 1 - pass.area.top) / pass.height())) return false;
+    }
+    if (shown) preview_write_end(shown, static_cast<int16_t>(pass.height()));
+    return true;
+}
+
+bool change_rows(const EffectPass& pass, ProgressTitle title, const RowChange& change) {
+    return change_rows(pass, EffectProgress(pass, title), 0, change);
+}
+
+bool read_rows(const EffectPass& pass, ProgressTitle title, const RowChange& look) {
+    const EffectProgress progress(pass, title);
+    std::vector<uint32_t> pixels(pass.width());
+    for (int row = pass.area.top; row < pass.area.bottom; ++row) {
+        read_row(pass, row, pixels);
+        look(row, pixels);
+        if (!progress.Report(double(row + 1 - pass.area.top) / pass.height())) return false;
+    }
+    return true;
+}
+
+picture_database scratch_plane(const picture& like, tile_data_type type) {
+    picture_database plane;
+    const uint32_t blank = type == kPixelData ? ~kColourBits : 0;
+    if (!picture_database::new_database(plane, nullptr, like.width, like.height, blank, type, false, 0, 0))
+        throw std::bad_alloc();
+    return plane;
+}
+
+// --- The sequence
+
+static bool stopped = false;
+
+EffectPlane selected_plane(const canvas& doc) {
+    const mask_entry* entry = doc.get_selected_mask();
+    if (is_channel(entry) && entry->mask) return EffectPlane::mask;
+    const bool transparency = entry && entry->kind == MaskKind::Transparency && doc.current_layer;
+    return transparency ? EffectPlane::transparency : EffectPlane::colours;
+}
+
+std::optional<EffectPass> choose_effect_target(bool quiet) {
+    stopped = false;
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return {};
+    bool whole = false, on_layer = false;
+    is_selection_effect(doc, &whole, &on_layer, nullptr, nullptr, false);
+    picture* target = doc;
+    if (on_layer) {
+        cruiser* item = doc->current_layer;
+        if (item->kind == CruiserKind::Group) return {};
+        if (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()) {
+            if (!(quiet ? commit_to_floater(item) : commit_to_floater_dialog(item))) return {};
+            is_selection_effect(doc, &whole, &on_layer, nullptr, nullptr, false);
+        }
+        target = dynamic_cast<picture*>(doc->current_layer);
+        if (!target) return {};
+    }
+    Rect area = doc->effect_rect;
+    OffsetRect(&area, -target->offset_h, -target->offset_v);
+    const Rect planes = target->whole();
+    if (!SectRect(&area, &planes, &area)) return {};
+    return EffectPass{doc, target, area, !whole};
+}
+
+static bool work_or_say_why(const EffectWorker& work, const EffectPass& pass) {
+    try {
+        return work(pass);
+    } catch (const std::bad_alloc&) {
+        stop_alert(kNoMemoryMessage);
+        return false;
+    }
+}
+
+bool apply_effect(const Effect& effect, const EffectPass& chosen) {
+    canvas& doc = *chosen.doc;
+    const ScopedValue undo_off(doc.undo_off, doc.undo_off || !effect.command);
+    const PixelTarget target = chosen.plane == EffectPlane::mask ? PixelTarget(doc, *doc.get_selected_mask())
+                                                                 : PixelTarget(doc, *chosen.target);
+    const bool covers = effect.changes_transparency || chosen.plane == EffectPlane::transparency;
+    aborted = false;
+    PixelEdit edit(target, DocumentRect(chosen.in_document()), effect.command,
+                   covers ? PixelEdit::Covers : PixelEdit::Recolours);
+    if (EmptyRect(&edit.area())) return false;
+    if (open_undo_step && chosen.plane == EffectPlane::transparency) open_undo_step->mask_only = true;
+    EffectPass pass = chosen;
+    pass.area = edit.area();
+    OffsetRect(&pass.area, -pass.target->offset_h, -pass.target->offset_v);
+    const bool finished = work_or_say_why(effect.work, pass);
+    stopped = std::exchange(aborted, false) && !finished;
+    if (!finished) return false;
+    edit.commit();
+    if (effect.record) effect.record();
+    return true;
+}
+
+bool effect_was_stopped() { return stopped; }
+
+bool run_effect(const Effect& effect, bool playback) {
+    const std::optional<EffectPass> pass = choose_effect_target(playback);
+    return pass && (playback || !effect.ask || effect.ask(*pass)) && apply_effect(effect, *pass);
+}

@@ -1,0 +1,111 @@
+// What all effects do alike: find what to work on, ask, save for undo, change rows under a progress window that can be
+// stopped, and record. An effect is its worker, its dialog (see EffectDialog.h) and its token:
+//
+//   bool negative_rect(const EffectPass& pass) {
+//       return change_rows(pass, {kTitle}, [](int, std::span<uint32_t> pixels) {
+//           for (uint32_t& pixel : pixels)
+//               pixel ^= kColourBits;
+//       });
+//   }
+//   void do_negative(bool playback) {
+//       run_effect({token_negative, negative_rect, rec_negative, ask_with<NegativeDialog>}, playback);
+//   }
+#pragma once
+
+#include "Source/Document/Picture.h"
+#include "Source/Selections/SelectionState.h"
+
+#include <functional>
+#include <optional>
+#include <span>
+
+// The pixel with another colour; its selection or transparency stays.
+constexpr uint32_t with_colour(uint32_t pixel, uint32_t colour) {
+    return (pixel & ~kColourBits) | (colour & kColourBits);
+}
+
+// What the rows of a pass hold. Values of a mask stand in the lowest byte.
+enum class EffectPlane { colours, transparency, mask };
+
+// One run of a worker.
+struct EffectPass {
+    canvas* doc = nullptr;
+    picture* target = nullptr; // the document or its current layer
+    Rect area;                 // in the target's own pixels
+    bool masked = false;       // the selection limits the effect
+    bool preview = false;      // rows go to the dialog's pane; no progress is shown
+    EffectPlane plane = EffectPlane::colours;
+
+    int width() const { return area.right - area.left; }
+    int height() const { return area.bottom - area.top; }
+    bool on_layer() const { return target != doc; }
+    Rect in_document() const;
+    Point document_place(int row) const; // of the row's first pixel
+};
+
+// False when it was stopped or has failed, which it says itself. It may throw std::bad_alloc.
+using EffectWorker = std::function<bool(const EffectPass&)>;
+
+// --- For workers
+
+struct ProgressTitle {
+    int16_t index = 0; // 0: no progress is shown, and the work cannot be stopped
+    int16_t list = 1;
+};
+
+// The progress window of a pass, until the end of the scope.
+class EffectProgress {
+public:
+    EffectProgress(const EffectPass& pass, ProgressTitle title);
+    ~EffectProgress();
+    EffectProgress(const EffectProgress&) = delete;
+    EffectProgress& operator=(const EffectProgress&) = delete;
+
+    bool Report(double done) const; // false: the user wants to stop
+    // For the raster library's filters, as the next of several stages; null when nothing is shown.
+    void (*Stage(float share))(float);
+    bool Stopped() const;
+
+private:
+    bool shown_;
+    float done_ = 0;
+};
+
+// Hands each row to `change`, top to bottom, and puts what the selection lets through into the target or the preview.
+using RowChange = std::function<void(int row, std::span<uint32_t> pixels)>;
+bool change_rows(const EffectPass& pass, ProgressTitle title, const RowChange& change);
+// The same as the last part of a longer work, from that share of it on.
+bool change_rows(const EffectPass& pass, const EffectProgress& progress, double from, const RowChange& change);
+// Only looks at them.
+bool read_rows(const EffectPass& pass, ProgressTitle title, const RowChange& look);
+
+// Cells of the target's size to work in. Throws std::bad_alloc.
+picture_database scratch_plane(const picture& like, tile_data_type type = kPixelData);
+
+// --- For commands
+
+struct Effect {
+    int16_t command; // names the undo step: the effect's token
+    EffectWorker work;
+    std::function<void()> record = {};
+    std::function<bool(const EffectPass&)> ask = {}; // not in playback; false cancels
+    bool changes_transparency = false;
+};
+
+template <class Dialog>
+bool ask_with(const EffectPass& pass) {
+    return Dialog(pass).DoModal();
+}
+
+// The whole sequence. True when the picture was changed.
+bool run_effect(const Effect& effect, bool playback);
+
+// Its two halves. The first turns a layer of another kind into pixels, asking unless `quiet`, and gives nothing without
+// a document, for a group and for an empty rectangle. The second leaves no trace unless the worker finishes; with
+// command 0 nothing is saved for undo.
+std::optional<EffectPass> choose_effect_target(bool quiet);
+bool apply_effect(const Effect& effect, const EffectPass& pass);
+bool effect_was_stopped(); // the last one, by the user
+
+// For effects that also work on what is selected in the list of masks.
+EffectPlane selected_plane(const canvas& doc);

@@ -1,0 +1,4 @@
+// Turns the picture into a pencil drawing of its edges.
+#pragma once
+
+void do_sketch(bool playback);

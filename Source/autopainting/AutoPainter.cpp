@@ -1,0 +1,343 @@
+#include "Source/autopainting/AutoPainter.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/PicDB/DatabaseConversion.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/ContentPaths.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Nozzles.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StrokePlayback.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/ToneEffects/EffectFrame.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
+#include "Source/autopainting/SmartStrokes.h"
+#include "Source/brushcontrols/BrushSettings.h"
+#include "Source/brushcontrols/ColourVariability.h"
+#include "Source/strokes/SavedStrokes.h"
+#include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeLibrary.h"
+
+// --- What a run borrows
+
+BrushName current_brush_name() {
+    return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey()};
+}
+
+void use_brush_named(const BrushName& name) {
+    const BrushName before = current_brush_name();
+    if (name == before || name.category.empty()) return;
+    goto_brush_by_key(name.category, name.variant);
+    if (const BrushName now = current_brush_name(); now != name && now != before)
+        goto_brush_by_key(before.category, before.variant);
+}
+
+static void let_brush_bend(bool on) {
+    set_brush_switch(
+        *std::ranges::find(brush_switches(), parameter_deformable_brush_check_box, &BrushSwitch::parameter), on);
+}
+
+StiffBrush::StiffBrush() : bends_(bdef.is_deformable_brush()) {
+    if (bends_) let_brush_bend(false);
+}
+
+StiffBrush::~StiffBrush() {
+    if (bends_) let_brush_bend(true);
+}
+
+KeepStoredStroke::KeepStoredStroke() : points_(stroke_array, stroke_array + nstroke) {}
+
+KeepStoredStroke::~KeepStoredStroke() {
+    nstroke = static_cast<int16_t>(points_.size());
+    std::ranges::copy(points_, stroke_array);
+    center_stroke();
+}
+
+bool test_cancel() { return GetCurrentButtonState() || CheckEventQueueForUserCancel(); }
+
+bool now_cloning() { return clone_source && brush_clones(); }
+
+// --- The strokes
+
+AutoPainting& AutoPainting::instance() {
+    static AutoPainting painting;
+    return painting;
+}
+
+bool AutoPainting::currently_photopainting() {
+    return canvas::main_buffer && clone_source && clone_source->flags & kCruiserCloneReference;
+}
+
+float AutoPainting::NumberOfRandomStrokes(int width, int height) const {
+    const float share = static_cast<float>(random.number_of_strokes) / kFixedOne;
+    return (share < 0.01f ? 500 : std::min(share, 1.0f) * 50000) * (static_cast<float>(width * height) / 1e6f);
+}
+
+void AutoPainting::generateNextStroke() const {
+    const double spread = random.randomness / double{kFixedOne};
+    const auto varied = [=](Fixed value, bool varies) {
+        return (varies ? std::trunc(FixRand() * 2 * spread * value / kFixedOne) + value * (1 - spread) : value) /
+               kFixedOne;
+    };
+    const double pressure = varied(random.pressure, random.random_pressure),
+                 length = varied(random.length, random.random_length);
+    const double angle = varied(random.rotation, random.random_rotation), along = length * std::cos(angle),
+                 across = length * std::sin(angle);
+    std::ranges::transform(shape_, stroke_array, [&](BrushSavePnt p) {
+        const double x = p.x, y = p.y;
+        p.x = Truncate(along * x - across * y);
+        p.y = Truncate(across * x + along * y);
+        p.pressure = std::min(Truncate(p.pressure * pressure), kFixedOne);
+        return p;
+    });
+}
+
+bool AutoPainting::YeldToSpeedSettings() const {
+    constexpr double kLongestPause = 30; // ticks
+    const auto pause = Truncate<uint32_t>((1 - speed / double{kFixedOne}) * kLongestPause);
+    for (uint32_t waited = 0; playing_ && waited < pause; ++waited) {
+        if (test_cancel()) return false;
+        Delay(1, nullptr);
+    }
+    return true;
+}
+
+namespace {
+
+constexpr token_field kCount[] = {{nullptr, kLongField, 0, 0, 1e9, {615}}};
+
+// With the script's count, or as many as the settings ask for.
+int32_t paint_at_random(const Rect& area, std::optional<int32_t> count) {
+    const AutoPainting& painting = AutoPainting::instance();
+    const bool varies = painting.isPlaying();
+    const double wanted = count          ? *count
+                          : clone_source ? painting.NumberOfRandomStrokes(clone_source->width, clone_source->height)
+                                         : painting.NumberOfRandomStrokes(RectWidthOf(area), RectHeightOf(area));
+    int32_t painted = 0;
+    while (painted < wanted) {
+        const Fixed place[] = {area.left * kFixedOne + FixRand() * RectWidthOf(area),
+                               area.top * kFixedOne + FixRand() * RectHeightOf(area)};
+        if (varies) painting.generateNextStroke();
+        if (!play_stroke(place, true, true, varies ? 3 : 1, 0)) break;
+        ++painted;
+        if (count ? test_abort() : !painting.YeldToSpeedSettings() || test_cancel()) break;
+    }
+    return painted;
+}
+
+bool has_nozzle_if_needed() {
+    constexpr int16_t kOpenOne = 136;
+    if (bdef.stroke_type != StrokeType::ImageHose || structured_clone_source) return true;
+    if (caution_alrt(kOpenOne) == 1) structured_clone_open();
+    return structured_clone_source;
+}
+
+int32_t auto_stroker(canvas& doc, picture& target, const Rect& area, std::optional<int32_t> count) {
+    constexpr int16_t kWetPaint = 153;
+    if (now_cloning()) clone_delta_h = clone_delta_v = master_clone_delta_h = master_clone_delta_v = clone_awaiting = 0;
+    if (!has_nozzle_if_needed()) return 0;
+    const WaitCursor busy;
+    if (bdef.is_digital_wet_brush() && !target.digital_wet) target.digital_wet = new DigitalWet(&target, kWetPaint);
+    if (!can_paint_or_say_why()) return 0; // which also makes the plane for depth
+    aborted = false;
+    // Strokes save the tiles that they touch into this one step, and open none of their own.
+    start_undo_for_painting(token_stroke_auto_playback);
+    undo_stack_entry* step = open_undo_step;
+    if (!step && !doc.undo_off) return 0;
+    const KeepUndoStep keep(step);
+    const ScopedValue one_step(strokes_share_undo, true), playback(stroke_playback, true);
+    const AutoPainting& painting = AutoPainting::instance();
+    const int32_t painted = painting.isPlaying() && painting.smart_strokes
+                                ? DoSmartStrokes(painting.smart_settings ? &painting.smart_style : nullptr)
+                                : paint_at_random(area, count);
+    if (auto* item = dynamic_cast<layer*>(&target)) {
+        item->being_painted = false;
+        recompute_mask_bounds(item, true);
+    }
+    done_with_undo();
+    return painted;
+}
+
+// Wet paint and ink need a layer of their kind; other brushes one of plain pixels.
+bool prepare_layer(canvas& doc, bool scripted) {
+    constexpr int16_t kWetOnMask = 218, kInkOnMask = 625;
+    const bool wet = bdef.is_wet_brush(), ink = bdef.is_liquid_ink_brush();
+    const int16_t kind = wet ? CruiserKind::WaterColor : ink ? CruiserKind::LiquidInk : CruiserKind::Layer;
+    if (wet || ink) {
+        if (doc.get_selected_mask() && doc.get_selected_mask()->kind != MaskKind::Image)
+            return stop_alert(wet ? kWetOnMask : kInkOnMask), false;
+        if (!doc.current_layer || doc.current_layer->kind != kind)
+            (wet ? do_new_water_color_layer : do_new_liquid_ink_layer)(true, true);
+    }
+    bool whole = false, on_layer = false;
+    is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
+    cruiser* item = on_layer ? doc.current_layer : nullptr;
+    if (!item || item->kind == kind || (item->kind == CruiserKind::Plugin && plugin_floater_locked)) return true;
+    return item->kind != CruiserKind::Group && (scripted ? commit_to_floater(item) : commit_to_floater_dialog(item));
+}
+
+bool has_photograph() { return clone_source && clone_source != GetCurrentPatternFromLibrary(); }
+
+// Asks for one when there is none.
+bool find_photograph() {
+    const CMDParams by_hand(0, 0, true);
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return CMDSourceImageSelectImage(by_hand), AutoPainting::currently_photopainting();
+    if (!has_photograph())
+        doc->GetEmbeddedCloneSource() || doc->isTutorial() ? doc->EmbedCloneSourceFromSelf()
+                                                           : CMDSourceImageSelectImage(by_hand);
+    if (!has_photograph()) return false;
+    if (doc->current_layer && doc->current_layer->flags & kCruiserCloneReference) deselect_floater(doc, true);
+    return true;
+}
+
+void copy_source(canvas& doc) {
+    constexpr int16_t kUnderpainting = 342;
+    Rect area = clone_source->whole();
+    const Rect page = doc.whole();
+    SectRect(&area, &page, &area);
+    const auto copy = [](const EffectPass& pass) {
+        std::vector<uint32_t> source(pass.width());
+        return change_rows(pass, {}, [&](int row, std::span<uint32_t> pixels) {
+            clone_source->color_plane->pb_get(row, 0, pass.width(), source.data());
+            std::ranges::transform(pixels, source, pixels.begin(), with_colour);
+        });
+    };
+    apply_effect({kUnderpainting, copy}, {&doc, &doc, area});
+}
+
+} // namespace
+
+void inner_auto_playback(bool scripted, int32_t count) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    set_pen_type();
+    picture* target = prepare_layer(*doc, scripted) ? get_drawing_buffer() : nullptr;
+    if (!target) return;
+    const bool locks = target->kind == CruiserKind::Plugin;
+    if (locks) pf_lock(target);
+    int32_t painted = 0;
+    {
+        const RecordingPause one_token;
+        painted = auto_stroker(*doc, *target, doc->selection_active ? doc->effect_rect : doc->whole(),
+                               scripted ? std::optional(count) : std::nullopt);
+    }
+    rec_fields(token_stroke_auto_playback, kCount, &painted);
+    if (locks) pf_unlock(target), plugin_floater_locked = false;
+    inval_picture_rect(doc, nullptr);
+    doc->dirty = true;
+    menu_update();
+}
+
+void do_auto_playback() { inner_auto_playback(false, 0); }
+
+// --- A run
+
+void AutoPainting::Run() {
+    const StiffBrush stiff;
+    const KeepStoredStroke stored;
+    const float radius = bdef.radius;
+    if (!smart_strokes) {
+        open_stroke_resource(random.shape, false);
+        shape_.assign(stroke_array, stroke_array + nstroke);
+        bdef.radius = std::max(1.0f, radius * static_cast<float>(random.brush_size) / kFixedOne);
+    }
+    build_current_variant(false);
+    start_rnd();
+    {
+        const ScopedValue playing(playing_, true);
+        show_auto_painting_state();
+        MainDispatcher::HandleOldUpdateEvents();
+        do_auto_playback();
+    }
+    bdef.radius = radius;
+    build_current_variant(false);
+    FlushEvents(mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask, 0); // they were meant to stop it
+}
+
+void AutoPainting::play() {
+    if (playing_) return;
+    if (find_photograph()) {
+        if (source_copy) {
+            copy_source(*canvas::main_buffer);
+        } else {
+            set_clone_sample(true);
+            Run();
+        }
+    }
+    stop();
+}
+
+void AutoPainting::stop() { show_auto_painting_state(); }
+
+// --- Commands and scripts
+
+void record_a_stroke() {
+    stroke_record = true;
+    stroke_playback = false;
+    menu_update();
+    rec_token(token_stroke_record);
+}
+
+void CMDRecordStroke(const CMDParams&) { record_a_stroke(); }
+void CMDAutoPlayback(const CMDParams&) { do_auto_playback(); }
+
+static void set_stroke_playback(bool on) {
+    stroke_playback = on;
+    menu_update();
+}
+
+bool proc_stroke_record(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_stroke_record, mode, channel, header, cursor, alternate, record_a_stroke);
+}
+
+bool proc_stroke_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_stroke_playback, mode, channel, header, cursor, alternate,
+                          [] { set_stroke_playback(true); });
+}
+
+bool proc_stroke_stop_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
+    return handle_command(token_stroke_stop_playback, mode, channel, header, cursor, alternate,
+                          [] { set_stroke_playback(false); });
+}
+
+bool proc_stroke_auto_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
+    int32_t count = 0;
+    if (!handle_fields(token_stroke_auto_playback, kCount, &count, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode) return true;
+    aborted = false;
+    inner_auto_playback(true, count);
+    return !aborted;
+}

@@ -1,0 +1,193 @@
+#include "Source/autopainting/ColourMatch.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/ToneEffects/EffectDialog.h"
+
+#include <map>
+
+uint32_t RGB2YCbCr(uint32_t pixel) {
+    constexpr float kLevel = 1.0f / 255;
+    const float r = (pixel >> 16 & 255) * kLevel, g = (pixel >> 8 & 255) * kLevel, b = (pixel & 255) * kLevel;
+    const auto level = [](double sum, int range, int zero) {
+        return static_cast<uint32_t>(static_cast<int>(static_cast<float>(sum) * range + 0.5) + zero);
+    };
+    return with_colour(pixel, level(0.299 * r + 0.5876 * g + 0.114 * b, 219, 16) << 16 |
+                                  level(-0.169 * r - 0.331 * g + 0.5 * b, 224, 128) << 8 |
+                                  level(0.5 * r - 0.419 * g - 0.081 * b, 224, 128));
+}
+
+uint32_t YCbCr2RGB(uint32_t pixel) {
+    const CPixel p(pixel);
+    const double y = static_cast<float>((p.Red() - 16) * 0.00456621) * 0.9994;
+    const auto cb = static_cast<float>((p.Green() - 128) * 0.004464285),
+               cr = static_cast<float>((p.Blue() - 128) * 0.004464285);
+    const auto level = [](double value) {
+        return static_cast<uint32_t>(std::clamp(static_cast<int>(value * 255 + 0.5), 0, 255));
+    };
+    return with_colour(pixel, level(y - 0.0007 * cb + 1.4021 * cr) << 16 | level(y - 0.3435 * cb - 0.7137 * cr) << 8 |
+                                  level(y + 1.7724 * cb + 0.0014 * cr));
+}
+
+ColourStatistics GetChannelStatistics(const EffectPass& pass) {
+    uint32_t counts[3][256] = {};
+    read_rows(pass, {}, [&](int, std::span<uint32_t> pixels) {
+        for (const uint32_t pixel : pixels) {
+            const CPixel p(RGB2YCbCr(pixel));
+            ++counts[0][p.Red()], ++counts[1][p.Green()], ++counts[2][p.Blue()];
+        }
+    });
+    const double pixels = std::max(1.0, double(pass.width()) * pass.height());
+    ColourStatistics found;
+    for (int c = 0; c < 3; ++c) {
+        double sum = 0, squares = 0;
+        for (int level = 0; level < 256; ++level)
+            sum += double(level) * counts[c][level];
+        const double mean = sum / pixels;
+        for (int level = 0; level < 256; ++level)
+            squares += (level - mean) * (level - mean) * counts[c][level];
+        found[c] = {mean, std::sqrt(squares / pixels)};
+    }
+    return found;
+}
+
+bool MatchColourToPreset(const UnderpaintingColorScheme& scheme, const EffectPass& pass, bool show_progress) {
+    const ColourStatistics own = GetChannelStatistics(pass);
+    uint8_t tables[3][256];
+    bool changes = false;
+    for (int c = 0; c < 3; ++c) {
+        const double weight = c ? scheme.colourWeight : scheme.lumWeight,
+                     spread = c ? scheme.colourSpread : scheme.lumSpread;
+        const auto [mean, deviation] = own[c];
+        const ChannelStatistics aim{std::lerp(mean, scheme.aim[c].mean, weight),
+                                    std::lerp(deviation, scheme.aim[c].deviation, weight) * spread};
+        const double gain = aim.deviation / (deviation >= 0.00001 ? deviation : 1);
+        changes |= aim != own[c];
+        for (int level = 0; level < 256; ++level)
+            tables[c][level] = Truncate<uint8_t>((level - mean) * gain + aim.mean + 0.5);
+    }
+    return change_rows(pass, show_progress ? ProgressTitle{234, 400} : ProgressTitle{},
+                       [&](int, std::span<uint32_t> pixels) {
+                           if (!changes) return; // the way there and back alone would cost a level or two
+                           for (uint32_t& pixel : pixels) {
+                               const CPixel p(RGB2YCbCr(pixel));
+                               pixel = with_colour(pixel, YCbCr2RGB(tables[0][p.Red()] << 16 |
+                                                                    tables[1][p.Green()] << 8 | tables[2][p.Blue()]));
+                           }
+                       });
+}
+
+namespace {
+
+constexpr int kFirstScheme = 2;
+constexpr UnderpaintingColorScheme kSchemes[] = {
+    {{{{111.4037810661, 36.30686216401}, {124.382414976094, 9.70083681675049}, {124.29130778891, 9.5026372839464}}},
+     0.75,
+     0.75,
+     0.75,
+     2},
+    {{{{82.3737154712823, 51.7229824654033},
+       {115.873826151907, 13.064335062842},
+       {138.543912506315, 9.77789618644257}}},
+     1,
+     1.25,
+     0.75,
+     1.25},
+    {{{{119.353464059989, 60.030034133957}, {117.173625632828, 20.4352415393793}, {139.407546959309, 19.535069064227}}},
+     0,
+     2,
+     0,
+     2},
+    {{{{162.974176046346, 43.1948381383691},
+       {124.269666421809, 13.2431741130442},
+       {130.437686044636, 12.9935756212946}}},
+     1,
+     1,
+     1,
+     1},
+    {{{{175.105090166641, 30.351248789026},
+       {112.796376505761, 4.84840914060306},
+       {139.236230906457, 4.08473023273418}}},
+     0.75,
+     1.5,
+     0.75,
+     0.75},
+    {{{{131.209888026204, 44.7572153695923},
+       {108.02810939876, 10.1591377691338},
+       {139.983916401823, 7.42308156225341}}},
+     1,
+     1,
+     1,
+     1.5}};
+
+ColourStatistics statistics_of(canvas& doc) { return GetChannelStatistics({&doc, &doc, doc.whole()}); }
+
+struct match_settings {
+    double colour = 0, colour_spread = 0, lightness = 0, lightness_spread = 0, amount = 1;
+    int16_t source = 1;
+} mc;
+
+class MatchSources {
+public:
+    MatchSources() {
+        for (const UmbrEditArea* area : windows_on_menu)
+            if (canvas* doc = area->GetCanvas(); doc && !(doc->flags & kCruiserCloneReference))
+                documents.push_back(doc);
+        mc.source = static_cast<int16_t>(std::clamp<int>(mc.source, 1, std::max<int>(1, documents.size())));
+    }
+
+    bool mc_rect(const EffectPass& pass) {
+        const auto [measured, is_new] = measured_.try_emplace(mc.source);
+        if (is_new) measured->second = statistics_of(*documents[mc.source - 1]);
+        return MatchColourToPreset({measured->second, mc.lightness * mc.amount, 1 + mc.amount * mc.lightness_spread,
+                                    mc.colour * mc.amount, 1 + mc.amount * mc.colour_spread},
+                                   pass, true);
+    }
+
+    std::vector<canvas*> documents;
+
+private:
+    std::map<int, ColourStatistics> measured_;
+};
+
+struct MatchDialog : EffectDialog {
+    enum Item : int16_t { kReset = 3, kPreview, kSource = 6 };
+
+    MatchDialog(const EffectPass& pass, const EffectWorker& work, const MatchSources& sources)
+        : EffectDialog(550, pass, work, {kPreview}) {
+        if (!Dialog()) return;
+        RestoreOnCancel(mc);
+        Popup& popup = AddPopup(kSource, 211, mc.source);
+        for (const canvas* doc : sources.documents)
+            popup.Append(PStr(doc->getFileName().StrGet()));
+        popup.Modify();
+        recheck_popup(&popup, false);
+        AddSlider(7, 0, 1, mc.colour, 183, percent_sign_report_proc);
+        AddSlider(8, -1, 1, mc.colour_spread, 65, percent_sign_report_proc);
+        AddSlider(9, 0, 1, mc.lightness, 34, percent_sign_report_proc);
+        AddSlider(10, -1, 1, mc.lightness_spread, 65, percent_sign_report_proc);
+        AddSlider(11, 0, 1, mc.amount, 18, percent_sign_report_proc);
+    }
+    bool Hit(int16_t item, const EventRecord&) override {
+        if (item == kReset) mc = {.source = mc.source};
+        return item == kReset;
+    }
+};
+
+} // namespace
+
+bool DoColorMatch(const EffectPass& pass, int scheme) {
+    const size_t built_in = scheme - kFirstScheme, document = scheme - kFirstDocumentScheme;
+    if (built_in < std::size(kSchemes)) return MatchColourToPreset(kSchemes[built_in], pass);
+    return document >= windows_on_menu.size() ||
+           MatchColourToPreset({statistics_of(*windows_on_menu[document]->GetCanvas())}, pass);
+}
+
+void do_match_color(bool from_script) {
+    constexpr int16_t kMatchPalette = 343; // names the undo step; there is no token
+    MatchSources sources;
+    const std::optional<EffectPass> pass = sources.documents.empty() ? std::nullopt : choose_effect_target(from_script);
+    const EffectWorker work = [&](const EffectPass& rows) { return sources.mc_rect(rows); };
+    if (pass && MatchDialog(*pass, work, sources).DoModal()) apply_effect({kMatchPalette, work}, *pass);
+}

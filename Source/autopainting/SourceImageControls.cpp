@@ -1,0 +1,86 @@
+// The photograph that a document is painted from: choosing it, and its card.
+#include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Framework/StringTable.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/ToneEffects/EffectFrame.h"
+
+void CMDSourceImageSelectImage(const CMDParams&) {
+    Str255 prompt{};
+    Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
+    if (canvas* doc = canvas::main_buffer) {
+        canvas* source = read_file(nullptr, {.although_open = true, .add_to_recent = false}, prompt);
+        if (!source) return;
+        doc->EmbedCloneSourceFromCanvas(*source);
+        dispose_picture(source);
+        return;
+    }
+    has_selection = false;
+    open_document(nullptr, true, prompt);
+    if (canvas::main_buffer) canvas::main_buffer->EmbedCloneSourceFromSelf();
+}
+
+void CMDSourceImageUseOpenImage(const CMDParams&) {
+    if (canvas::main_buffer) canvas::main_buffer->EmbedCloneSourceFromSelf();
+}
+
+namespace {
+
+bool source_is_embedded() { return clone_source && clone_source->flags & kCruiserCloneReference; }
+
+bool source_image_hit(masked_24_bit_object*, const EventRecord&) {
+    if (!canvas::main_buffer ||
+        (clone_source && !source_is_embedded() && clone_source != GetCurrentPatternFromLibrary()))
+        return false;
+    CMDSourceImageSelectImage(CMDParams(0, 0, true));
+    return true;
+}
+
+void SourceImageRedraw(masked_24_bit_object* control) {
+    canvas* doc = canvas::main_buffer;
+    if (doc && doc->IsEmbeddedCloneSourceInvalid()) doc->UpdateEmbeddedCloneSource();
+    const bool shown = source_is_embedded();
+    show_hide_objects_in_updt_cat(!shown, UpdateCategory::CSSelectImageUpdate, false);
+    show_hide_objects_in_updt_cat(!shown, UpdateCategory::CSUseOpenImageUpdate, false);
+    enable_disable_objects_in_updt_cat(doc, UpdateCategory::CSUseOpenImageUpdate, false);
+    if (!control) return;
+    const PicView pic(control->picture.get());
+    std::ranges::fill(pic.all(), kColourBits);
+    if (!pic || !shown || !doc || !doc->thumbnails) return;
+    doc->thumbnails->Dirty(static_cast<cruiser*>(clone_source));
+    const PixMapHandle map = doc->thumbnails->Get(static_cast<cruiser*>(clone_source),
+                                                  static_cast<int16_t>(std::min(pic.height, pic.width)));
+    if (!map) return;
+    const int rows = (*map)->bounds.bottom, columns = (*map)->bounds.right;
+    const auto* from = reinterpret_cast<const uint32_t*>((*map)->baseAddr);
+    for (int v = 0; v < rows; ++v, from += columns)
+        std::transform(from, from + columns, pic.row((pic.height - rows) / 2 + v) + (pic.width - columns) / 2,
+                       [](uint32_t pixel) { return pixel & kColourBits; });
+}
+
+} // namespace
+
+void add_source_image_controls(ControlTables& t) {
+    t.pictureHit("CS Palette Click", source_image_hit);
+    t.pictureDraw("CS Palette Click", SourceImageRedraw);
+    t.choice("CS Tracing Paper Opacity", [](int16_t tenths_clear) {
+        if (!can_use_tracing_paper(nullptr)) return;
+        prefs.tracing_paper_opacity = std::clamp(1 - tenths_clear / 10.0f, 0.0f, 1.0f);
+        inval_all_buffers();
+        update_frames_for_tracing_paper();
+    });
+}

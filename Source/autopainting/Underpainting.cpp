@@ -1,0 +1,239 @@
+#include "Source/autopainting/Underpainting.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/PicDB/DatabaseConversion.h"
+#include "Source/CanvasOps/Engines/Feather.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/Reselect.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/ToneEffects/AdjustColours.h"
+#include "Source/ToneEffects/CorrectColours.h"
+#include "Source/autopainting/AutoPainter.h"
+#include "Source/autopainting/ColourMatch.h"
+#include "Source/autopainting/SmartBlur.h"
+#include "Source/autopainting/UnderpaintingControls.h"
+
+CUnderpaintingMgr g_underpaint;
+
+namespace {
+
+int percent_of(double value) { return RoundHalfEven(value * 100); }
+
+void prepare_source_anew() {
+    if (AutoPainting::currently_photopainting()) canvas::main_buffer->UpdateEmbeddedCloneSource();
+}
+
+} // namespace
+
+bool UnderpaintStyle::operator==(const UnderpaintStyle& other) const {
+    using S = UnderpaintStyle;
+    return std::ranges::all_of(
+        std::array{&S::brightness, &S::contrast, &S::hue, &S::saturation, &S::value, &S::smartBlur},
+        [&](double S::*field) { return percent_of(this->*field) == percent_of(other.*field); });
+}
+
+std::vector<Point> jagged_outline(const Rect& inner, int jag, double amount) {
+    constexpr int kBetween = 10;
+    constexpr int kInwards[4][2] = {{1, 0}, {0, -1}, {-1, 0}, {0, 1}};
+    const Point corners[] = {
+        {inner.top, inner.left}, {inner.bottom, inner.left}, {inner.bottom, inner.right}, {inner.top, inner.right}};
+    CRandom random;
+    random.Reset(RoundHalfEven(65535 * amount));
+    std::vector<Point> outline(4 * (kBetween + 1) + 1, corners[0]);
+    for (int side = 0; side < 4; ++side) {
+        const Point from = corners[side], to = corners[(side + 1) % 4];
+        for (int i = kBetween; i >= 0; --i) {
+            const float along = static_cast<float>(i) / (kBetween + 1),
+                        aside = i ? static_cast<float>(jag) * (random.URandom() - 0.5f) : 0;
+            outline[side * (kBetween + 1) + i] = {
+                RoundHalfUp<int16_t>(from.v + along * (to.v - from.v) + aside * kInwards[side][1]),
+                RoundHalfUp<int16_t>(from.h + along * (to.h - from.h) + aside * kInwards[side][0])};
+        }
+    }
+    return outline;
+}
+
+// --- Settings
+
+void CUnderpaintingMgr::SelectColorScheme(int16_t scheme) {
+    if (std::exchange(mColorScheme, scheme) != scheme) prepare_source_anew();
+}
+
+void CUnderpaintingMgr::SetEdgeEffectType(int16_t type) {
+    if (std::exchange(mEdgeType, type) != type) prepare_source_anew();
+}
+
+void CUnderpaintingMgr::SetEdgeAmount(double amount) {
+    if (percent_of(std::exchange(mEdgeAmount, amount)) != percent_of(amount) && mEdgeType != kNoEdge)
+        prepare_source_anew();
+}
+
+bool CUnderpaintingMgr::DoEffectIfStyleChanged() {
+    if (mStyle == mAppliedStyle) return false;
+    prepare_source_anew();
+    return true;
+}
+
+// --- The preview
+
+bool CUnderpaintingMgr::HasEdge() const { return mEdgeType != kNoEdge && percent_of(mEdgeAmount) > 0; }
+
+void CUnderpaintingMgr::PutBack() const {
+    copy_database(mBackup, pending_->target->color_plane, &saved_, nullptr, false);
+}
+
+bool CUnderpaintingMgr::InitEffect(canvas& doc) {
+    if (pending_) {
+        PutBack();
+        PostEffect();
+    }
+    pending_.reset();
+    const std::optional<EffectPass> pass =
+        &doc == clone_source ? EffectPass{&doc, &doc, doc.whole()} : choose_effect_target(false);
+    if (!pass) return false;
+    saved_ = HasEdge() ? pass->target->whole() : pass->area;
+    mBackup = scratch_plane(*pass->target);
+    copy_database(pass->target->color_plane, mBackup, &saved_, nullptr, false);
+    pending_ = pass;
+    return true;
+}
+
+void CUnderpaintingMgr::DoEffect() {
+    const UnderpaintStyle& s = mAppliedStyle = mStyle;
+    if (mColorScheme) DoColorMatch(*pending_, mColorScheme);
+    if (s.hue != 0 || s.saturation != 0 || s.value != 0) do_hue_sat_val(s.hue, s.saturation, s.value, false, false);
+    if (s.brightness != 50 || s.contrast != 50) do_brightness_contrast(Truncate(s.brightness), Truncate(s.contrast));
+    if (s.smartBlur != 0) SmartBlur(*pending_, true, static_cast<float>(s.smartBlur));
+    aborted = false;
+    if (HasEdge()) DoEdgeEffect();
+}
+
+// Clears what lies outside a feathered shape, or outside the selection.
+void CUnderpaintingMgr::DoEdgeEffect() {
+    constexpr int kWidestFeather = 181;
+    canvas* doc = pending_->doc;
+    const ScopedValue no_undo(doc->undo_off, true);
+    const EffectProgress progress(*pending_, {235, 400});
+    const auto quietly = [&](double done, const auto& step) {
+        {
+            const ScopedValue one_window(wk_suppress_progress, true);
+            step();
+        }
+        progress.Report(done);
+    };
+    const int border = RoundHalfEven(0.25 * mEdgeAmount * std::min(doc->width, doc->height));
+    Rect inner = doc->whole();
+    InsetRect(&inner, border, border);
+    std::optional<frisket_backup> selection;
+    quietly(0.2, [&] {
+        if (doc->selection_active)
+            selection.emplace(doc, true);
+        else if (mEdgeType == kRectangularEdge)
+            make_new_rect_selection(doc, inner, false);
+        else if (mEdgeType == kOvalEdge)
+            make_new_oval_selection(doc, inner);
+        else
+            make_polygon_selection(doc, jagged_outline(inner, border, mEdgeAmount), SelectionStyle::replace);
+    });
+    quietly(0.5, [&] {
+        if (mEdgeType == kJaggedEdge || selection) inner = doc->selection_bounds;
+        feather_frisket_rendering(&inner, std::min(border, kWidestFeather) * kFixedOne, doc, false, true);
+    });
+    quietly(0.7, [] { invert_selection(false); });
+    quietly(0.9, [&] {
+        if (pending_->on_layer())
+            clear_floater_mask_frisket(pending_->target, &saved_, false);
+        else
+            fill_picture_rect_mask(doc, &saved_, doc->paper_color, false, false);
+    });
+    quietly(1, [&] {
+        clear_selection(doc);
+        selection ? selection->RestoreAndActivate() : void(do_selection_none(doc));
+    });
+}
+
+void CUnderpaintingMgr::PostEffect() const {
+    if (pending_->on_layer()) recompute_mask_bounds(static_cast<layer*>(pending_->target), true);
+    inval_picture_rect(pending_->doc, nullptr);
+    pending_->doc->dirty = true;
+}
+
+bool CUnderpaintingMgr::Preview(canvas& doc) {
+    const ScopedValue working(working_, true);
+    const RecordingPause unrecorded; // played back, its steps would change the document itself
+    try {
+        if (!InitEffect(doc)) return false;
+        DoEffect();
+    } catch (const std::bad_alloc&) {
+        stop_alert(kNoMemoryMessage);
+        if (!pending_) return false;
+        PutBack();
+        Finish();
+        return false;
+    }
+    PostEffect();
+    return true;
+}
+
+void CUnderpaintingMgr::Finish() {
+    PostEffect();
+    const bool of_source = pending_->doc == clone_source;
+    pending_.reset();
+    mBackup.release();
+    if (of_source) return;
+    *this = {};
+    show_underpainting_settings();
+}
+
+// The preview and the pixels before it change places twice, which needs no memory.
+void CUnderpaintingMgr::ApplyEffect() {
+    constexpr int16_t kUnderpainting = 342;
+    if (!pending_ || working_) return;
+    const ScopedValue working(working_, true);
+    const EffectPass& pass = *pending_;
+    swap_databases(pass.target->color_plane, mBackup, &saved_, nullptr);
+    if (pass.on_layer())
+        save_floating_for_undo(pass.doc, pass.target, &saved_, kUnderpainting);
+    else if (!(pass.doc->flags & kCruiserCloneReference)) // nobody can undo there, and steps are few
+        save_for_undo(pass.doc, &saved_, kUnderpainting);
+    PutBack();
+    done_with_undo();
+    Finish();
+}
+
+void CUnderpaintingMgr::ApplyIfNeeded(bool force) {
+    const canvas* doc = canvas::main_buffer;
+    if (doc && pending_ && (force || pending_->target != (pending_->on_layer() ? doc->current_layer : doc)))
+        ApplyEffect();
+}
+
+void CUnderpaintingMgr::ResetEffect() {
+    if (!pending_ || working_) return;
+    PutBack();
+    Finish();
+}
+
+void ApplyUnderpainting() { g_underpaint.ApplyEffect(); }
+void ResetUnderpainting() { g_underpaint.ResetEffect(); }
+
+void DoUnderpainting() {
+    auto* source = dynamic_cast<canvas*>(clone_source);
+    if (!source) return;
+    {
+        const ScopedValue current(canvas::main_buffer, source);
+        const WaitCursor busy;
+        g_underpaint.Preview(*source);
+        g_underpaint.ApplyEffect();
+    }
+    UpdateUnderpaintingControls();
+}

@@ -1,0 +1,8 @@
+// The card of underpainting, and its presets.
+#pragma once
+
+#include <string>
+
+void show_underpainting_settings();
+// The neutral style for a name that no preset has. The smart blur stays as it is.
+void SetUnderpaintingStyle(const std::string& name, bool update);
