@@ -10,5 +10,7 @@ int main(int argc, char** argv) {
         std::fputs("Umbrane needs a desktop to show its window on, and there is none here.\n", stderr);
         return 1;
     }
-    return RunUmbrane(std::move(desktop));
+    const int result = RunUmbrane(std::move(desktop));
+    SetHost(nullptr); // while the libraries that it stands on are still there
+    return result;
 }

@@ -1,12 +1,17 @@
 #!/usr/bin/env bash
-# Installs what the build, the program and the tests need and this machine does not have yet.
+# Installs what the program and its build need and this machine does not have yet; with "tests" also their tools.
+#     setup.sh [tests]
 set -euo pipefail
 
 packages=(
-  g++ cmake ninja-build ccache mold pkg-config python3
+  g++ cmake ninja-build mold pkg-config python3
   qt6-base-dev libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter
-  libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev xvfb xdotool
 )
+test_packages=(
+  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev xvfb xdotool
+)
+[ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
+
 missing=()
 for package in "${packages[@]}"; do
   dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Dialogs/DialogItems.h"
+#include "Platform/Events/EventInternals.h"
 #include "Platform/Text/TextEdit.h"
 
 namespace {
@@ -24,7 +25,7 @@ struct EditText : Control {
     ~EditText() override { TEDispose(record); }
 
     void makeRecord(const std::string& text) {
-        const std::string roman = MacRomanFromUTF8(text);
+        const bool anyLetters = record && TEFeatureFlag(teFAnyLetters, teBitTest, record);
         if (record) TEDispose(record);
         const PortGuard port(GetWindowPort(window));
         const PenGuard pen;
@@ -34,7 +35,8 @@ struct EditText : Control {
         const Rect inside = textPlace();
         record = TENew(&inside, &inside);
         TEFeatureFlag(teFWhiteBackground, teBitSet, record);
-        TESetText(roman.data(), static_cast<int32_t>(roman.size()), record);
+        TEFeatureFlag(teFAnyLetters, anyLetters, record);
+        TESetUTF8(text, record);
         align(text);
     }
     void align(std::string_view text) {
@@ -88,15 +90,12 @@ struct EditText : Control {
         return TEKeyEvent(passed, record) ? kControlEditTextPart : kControlNoPart;
     }
 
-    std::string text() const override {
-        return UTF8FromMacRoman({*TEGetText(record), static_cast<size_t>((*record)->teLength)});
-    }
+    std::string text() const override { return TEGetUTF8(record); }
     void titleChanged() override {
-        const std::string roman = MacRomanFromUTF8(title);
         const bool hadFocus = (*record)->active;
         const int start = (*record)->selStart, end = (*record)->selEnd;
         const bool hadAll = hadFocus && start == 0 && end == (*record)->teLength;
-        TESetText(roman.data(), static_cast<int32_t>(roman.size()), record);
+        TESetUTF8(title, record);
         align(title);
         // The selection stays where the user left it, as far as the new text reaches.
         if (hadFocus) TESetSelect(hadAll ? 0 : start, hadAll ? 32767 : end, record);
@@ -165,6 +164,13 @@ struct StaticText : Control {
 };
 
 } // namespace
+
+bool TypeForeignLetter(char32_t letter) {
+    ControlRef focus = nullptr;
+    if (const WindowRef window = FrontNonFloatingWindow()) GetKeyboardFocus(window, &focus);
+    auto* field = dynamic_cast<EditText*>(focus);
+    return field && TELetter(letter, field->record);
+}
 
 OSStatus CreateEditUnicodeTextControl(WindowRef window, const Rect* bounds, CFStringRef text, bool isPassword,
                                       const ControlFontStyleRec* style, ControlRef* control) {

@@ -208,6 +208,8 @@ bool isPushButton(DialogRef dialog, DialogItemIndex number) {
 
 } // namespace
 
+void ParamTextUTF8(int index, const std::string& text) { paramTexts[index] = text; }
+
 std::string SubstituteParamText(const std::string& text) {
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {

@@ -47,6 +47,7 @@ inline void DisposeModalFilterUPP(ModalFilterUPP) {}
 
 // They replace ^0 to ^3 in texts of alerts and dialogs, and stay until changed; null leaves a text as it was.
 void ParamText(ConstStr255Param text0, ConstStr255Param text1, ConstStr255Param text2, ConstStr255Param text3);
+void ParamTextUTF8(int index, const std::string& text);
 // A text with ^0 to ^3 replaced by those of ParamText, as dialogs show theirs; UTF-8.
 std::string SubstituteParamText(const std::string& text);
 // An empty rectangle in the loaded resource is centred; any other place is taken as it stands.

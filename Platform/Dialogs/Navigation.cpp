@@ -8,6 +8,7 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Menus/Menus.h"
+#include "Platform/Text/TextEdit.h"
 
 #include <algorithm>
 #include <cstring>
@@ -237,6 +238,8 @@ struct NavChooser {
         if (!dialog) return false;
         window = GetDialogWindow(dialog);
 
+        allowAnyLetters(kName);
+        allowAnyLetters(kPath);
         makePlaces(placesBox);
         files = std::make_unique<FolderView>(
             window, listBox, purpose == Purpose::open && (options.dialogOptionFlags & kNavAllowMultipleFiles),
@@ -295,17 +298,17 @@ struct NavChooser {
 
     // --- Where it is
 
-    void setText(Item item, const std::string& text) {
-        Handle handle = nullptr;
-        GetDialogItem(dialog, item, nullptr, &handle, nullptr);
-        SetDialogItemText(handle, PStr(MacRomanFromUTF8(text)));
+    ControlRef field(Item item) const {
+        ControlRef control = nullptr;
+        GetDialogItemAsControl(dialog, item, &control);
+        return control;
     }
-    std::string textOf(Item item) const {
-        Handle handle = nullptr;
-        Str255 text = {};
-        GetDialogItem(dialog, item, nullptr, &handle, nullptr);
-        GetDialogItemText(handle, text);
-        return UTF8FromPascal(text);
+    void setText(Item item, const std::string& text) { field(item)->setText(text); }
+    std::string textOf(Item item) const { return field(item)->text(); }
+    void allowAnyLetters(Item item) const {
+        TEHandle record = nullptr;
+        if (GetControlData(field(item), 0, kControlEditTextTEHandleTag, sizeof record, &record, nullptr) == noErr)
+            TEFeatureFlag(teFAnyLetters, teBitSet, record);
     }
 
     bool goTo(const std::string& folder) {
@@ -331,7 +334,7 @@ struct NavChooser {
 
     // The extension stays when the user types another name.
     void selectName() const {
-        const std::string name = MacRomanFromUTF8(textOf(kName));
+        const std::u32string name = UTF32FromUTF8(textOf(kName));
         const size_t dot = name.rfind('.');
         SelectDialogItemText(dialog, kName, 0, static_cast<int16_t>(dot == 0 || dot == name.npos ? 255 : dot));
     }
@@ -362,7 +365,7 @@ struct NavChooser {
         GetDialogItemAsControl(dialog, kAccept, &button);
         const bool possible = purpose == Purpose::folder ||
                               (purpose == Purpose::save ? !textOf(kName).empty() : !files->selection().empty());
-        possible ? ActivateControl(button) : DeactivateControl(button);
+        if (possible != IsControlActive(button)) possible ? ActivateControl(button) : DeactivateControl(button);
     }
 
     void updatePreview() {
@@ -481,8 +484,6 @@ struct NavChooser {
             return goUp();
         case kNewFolder:
             return makeFolder();
-        case kName:
-            return updateAccept();
         default:
             // The program's items are told like clicks, also when a key has hit them.
             if (item > kOwnItems) {
@@ -538,6 +539,7 @@ struct NavChooser {
                 hit(item, event);
             }
             followPopup();
+            updateAccept();
             if (std::exchange(wantsAccept, false) && !finished) accept();
         }
     }
@@ -631,7 +633,7 @@ OSErr NavGetFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* opti
 OSErr NavPutFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event, OSType, OSType,
                  void* data) {
     NavChooser chooser(Purpose::save, options ? *options : NavDialogOptions(), event, nullptr, nullptr, nullptr, data);
-    return choose(chooser, location, UTF8FromPascal(chooser.options.savedFileName), reply);
+    return choose(chooser, location, chooser.options.savedFileName, reply);
 }
 
 OSErr NavChooseFolder(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
@@ -680,11 +682,11 @@ OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void
         *static_cast<int16_t*>(parameter) = kOwnItems;
         return noErr;
     case kNavCtlGetEditFileName:
-        PascalFromUTF8(static_cast<unsigned char*>(parameter), chooser.textOf(kName));
+        *static_cast<std::string*>(parameter) = chooser.textOf(kName);
         return noErr;
     case kNavCtlSetEditFileName:
-        if (chooser.textOf(kName) != UTF8FromPascal(static_cast<unsigned char*>(parameter))) {
-            chooser.setText(kName, UTF8FromPascal(static_cast<unsigned char*>(parameter)));
+        if (chooser.textOf(kName) != *static_cast<std::string*>(parameter)) {
+            chooser.setText(kName, *static_cast<std::string*>(parameter));
             if (GetDialogKeyboardFocusItem(chooser.dialog) == kName) chooser.selectName();
         }
         return noErr;

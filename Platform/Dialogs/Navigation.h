@@ -43,7 +43,7 @@ struct NavDialogOptions {
     Str255 windowTitle = {};
     Str255 actionButtonLabel = {};
     Str255 cancelButtonLabel = {};
-    Str255 savedFileName = {};
+    std::string savedFileName; // UTF-8
     Str255 message = {};
     uint32_t preferenceKey = 0;
     std::vector<NavMenuItemSpec> popupExtension; // entries of the pop-up
@@ -157,8 +157,8 @@ enum : NavCustomControlMessage {
     kNavCtlAccept = 20,
     kNavCtlAddControlList = 21,    // Handle of a 'DITL', laid into customRect
     kNavCtlGetFirstControlID = 23, // int16_t*: items of the program count from this number + 1
-    kNavCtlGetEditFileName = 29,   // Str255
-    kNavCtlSetEditFileName = 30,   // Str255
+    kNavCtlGetEditFileName = 29,   // std::string, UTF-8
+    kNavCtlSetEditFileName = 30,   // the same
 };
 OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void* parameter);
 // The chooser's dialog, whose items the program's own are part of.

@@ -171,6 +171,19 @@ void QueueKey(const HostInput& input, uint32_t kind, uint8_t character) {
     QueueEvent(std::move(event));
 }
 
+// What Mac Roman lacks can't be a key event of the program: it goes to the field that has the keyboard, in its turn.
+void QueueLetters(const HostInput& input) {
+    for (const char32_t letter : UTF32FromUTF8(input.text)) {
+        if (const uint8_t roman = MacRomanFromUnicode(letter)) {
+            QueueKey(input, kEventRawKeyDown, roman);
+            continue;
+        }
+        OwnedEvent event = MakeEvent(kEventClassApplication, kEventForeignLetter);
+        SetParameter(event.get(), kEventParamKeyCode, typeUInt32, uint32_t{letter});
+        QueueEvent(std::move(event));
+    }
+}
+
 void AcceptKey(const HostInput& input) {
     const bool up = input.kind == HostInput::Kind::keyUp;
     if (input.keyCode < 128) {
@@ -187,7 +200,7 @@ void AcceptKey(const HostInput& input) {
     }
     const std::string characters = MacRomanFromUTF8(input.text, 0);
     if (characters.empty()) {
-        if (!up) CurrentHost().Beep();
+        if (!up) QueueLetters(input);
         return;
     }
     for (const char character : characters)

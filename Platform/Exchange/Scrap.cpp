@@ -35,7 +35,7 @@ std::string_view Text(const std::vector<uint8_t>& data) {
     return {reinterpret_cast<const char*>(data.data()), data.size()};
 }
 
-std::vector<uint8_t> TextFromDesktop(const std::vector<uint8_t>& data) {
+std::string TextFromDesktop(const std::vector<uint8_t>& data) {
     std::string lines;
     const std::string_view text = Text(data);
     for (size_t i = 0; i < text.size(); ++i) {
@@ -44,11 +44,10 @@ std::vector<uint8_t> TextFromDesktop(const std::vector<uint8_t>& data) {
     }
     while (lines.ends_with('\0'))
         lines.pop_back();
-    return Bytes(MacRomanFromUTF8(lines));
+    return lines;
 }
 
-std::vector<uint8_t> TextForDesktop(const std::vector<uint8_t>& data) {
-    std::string text = UTF8FromMacRoman(Text(data));
+std::vector<uint8_t> TextForDesktop(std::string text) {
     std::ranges::replace(text, '\r', '\n');
     return Bytes(text);
 }
@@ -87,9 +86,11 @@ const std::vector<uint8_t>* DataOf(ScrapFlavorType type) {
 
 std::vector<uint8_t> ProvideToDesktop(const std::string& type) {
     const bool picture = type == kPng;
+    if (const auto* whole = picture ? nullptr : DataOf(kScrapFlavorTypeUTF8))
+        return TextForDesktop(std::string(Text(*whole)));
     const std::vector<uint8_t>* data = DataOf(picture ? kScrapFlavorTypePicture : kScrapFlavorTypeText);
     if (!data) return {};
-    return picture ? PictureForDesktop(*data) : TextForDesktop(*data);
+    return picture ? PictureForDesktop(*data) : TextForDesktop(UTF8FromMacRoman(Text(*data)));
 }
 
 void OfferToDesktop() {
@@ -115,8 +116,10 @@ void ReadFromDesktop() {
         scrap.flavors.push_back({kScrapFlavorTypePicture, 0, std::move(picture)});
         break;
     }
-    if (offers(kPlainText))
-        scrap.flavors.push_back({kScrapFlavorTypeText, 0, TextFromDesktop(host.ClipboardData(kPlainText))});
+    if (!offers(kPlainText)) return;
+    const std::string text = TextFromDesktop(host.ClipboardData(kPlainText));
+    scrap.flavors.push_back({kScrapFlavorTypeText, 0, Bytes(MacRomanFromUTF8(text))});
+    if (!FitsMacRoman(text)) scrap.flavors.push_back({kScrapFlavorTypeUTF8, 0, Bytes(text)});
 }
 
 bool IsCurrent(ScrapRef reference) {

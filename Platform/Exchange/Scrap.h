@@ -11,6 +11,7 @@ using ScrapFlavorType = OSType;
 
 inline constexpr ScrapFlavorType kScrapFlavorTypePicture = 'PICT';
 inline constexpr ScrapFlavorType kScrapFlavorTypeText = 'TEXT';
+inline constexpr ScrapFlavorType kScrapFlavorTypeUTF8 = 'utf8'; // beside a text that Mac Roman can't hold
 inline constexpr int32_t kScrapFlavorSizeUnknown = -1;
 inline constexpr uint32_t kScrapFlavorMaskNone = 0;
 inline constexpr OSStatus noTypeErr = -102;

@@ -14,14 +14,18 @@
 #include <QPainter>
 #include <QPointingDevice>
 #include <QScreen>
+#include <QSessionManager>
+#include <QSocketNotifier>
 #include <QStyleHints>
 #include <QTabletEvent>
 #include <QTimer>
 #include <QWheelEvent>
 #include <QWindow>
 
+#include <csignal>
 #include <deque>
 #include <fstream>
+#include <sys/eventfd.h>
 #include <unistd.h>
 
 namespace {
@@ -290,11 +294,11 @@ private:
 // What the desktop's settings service says: 1 dark, 2 light, 0 no wish or no service.
 uint32_t ColourScheme() {
     constexpr int kPatience = 100; // in ms
-    QDBusMessage question =
-        QDBusMessage::createMethodCall("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
-                                       "org.freedesktop.portal.Settings", "Read");
+    QDBusMessage question = QDBusMessage::createMethodCall(
+        "org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "Read");
     question.setAutoStartService(false);
-    question << "org.freedesktop.appearance" << "color-scheme";
+    question << "org.freedesktop.appearance"
+             << "color-scheme";
     const QDBusMessage answer = QDBusConnection::sessionBus().call(question, QDBus::Block, kPatience);
     if (answer.type() != QDBusMessage::ReplyMessage || answer.arguments().isEmpty()) return 0;
     // The value comes in a wrapping or two.
@@ -322,6 +326,31 @@ bool WishesLight() {
     return false;
 }
 
+// Turns the signals by which a program is asked to end into something that the event loop can wait for.
+class QuitSignals : public QSocketNotifier {
+public:
+    QuitSignals() : QSocketNotifier(counter = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK), Read) {
+        connect(this, &QSocketNotifier::activated, [] {
+            eventfd_t count = 0;
+            eventfd_read(counter, &count);
+        });
+        Catch([](int) { eventfd_write(counter, 1); });
+    }
+    ~QuitSignals() override {
+        Catch(SIG_DFL);
+        setEnabled(false);
+        close(counter);
+    }
+
+private:
+    static void Catch(void (*handler)(int)) {
+        for (const int number : {SIGTERM, SIGHUP, SIGINT})
+            if (std::signal(number, handler) == SIG_IGN) std::signal(number, SIG_IGN);
+    }
+
+    static inline int counter = -1;
+};
+
 class DesktopHost : public Host {
 public:
     DesktopHost(std::unique_ptr<QGuiApplication> application, std::vector<std::string> files)
@@ -335,6 +364,16 @@ public:
         QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, window_.get(), [this] {
             if (!QGuiApplication::clipboard()->ownsClipboard()) window_->Add(window_->Make(Kind::clipboardChanged));
         });
+        const auto askToQuit = [this] { window_->Add(window_->Make(Kind::closeRequest)); };
+        QObject::connect(&quitSignals_, &QSocketNotifier::activated, window_.get(), askToQuit);
+        // The session waits for a painter who has yet to say what becomes of his pictures.
+        QObject::connect(
+            qGuiApp, &QGuiApplication::commitDataRequest, window_.get(),
+            [=, this](QSessionManager& session) {
+                if (unsaved_ && session.allowsInteraction()) session.cancel();
+                askToQuit();
+            },
+            Qt::DirectConnection);
         wake_.setSingleShot(true);
         wake_.setTimerType(Qt::PreciseTimer);
         window_->show();
@@ -379,6 +418,8 @@ public:
     }
 
     void SetTitle(const std::string& title) override { window_->setTitle(QString::fromStdString(title)); }
+
+    void SetUnsaved(bool unsaved) override { unsaved_ = unsaved; }
 
     void SetCursor(const HostCursor& cursor) override {
         if (cursor.pixels.empty()) {
@@ -439,6 +480,8 @@ private:
     std::unique_ptr<QGuiApplication> application_;
     std::unique_ptr<DesktopWindow> window_;
     QTimer wake_;
+    QuitSignals quitSignals_;
+    bool unsaved_ = false;
 };
 
 bool HasDisplay() {

@@ -82,6 +82,7 @@ public:
     // The pixels stay the caller's; rows are `stride` pixels apart, each 0xRRGGBB.
     virtual void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) = 0;
     virtual void SetTitle(const std::string& title) = 0;
+    virtual void SetUnsaved(bool) {}                      // whether quitting would ask the user first
     virtual void SetCursor(const HostCursor& cursor) = 0; // an empty one hides the pointer
     virtual void SetFullScreen(bool full) = 0;
     // Where text is being typed, for input methods; a height of 0 when none is.

@@ -19,13 +19,15 @@ constexpr size_t kMostUndo = 200;
 
 struct Edit {
     int start = 0;
-    std::string removed, inserted;
+    std::u32string removed, inserted;
     int selStart = 0, selEnd = 0; // before it
     bool typing = false;
 };
 
 struct Field : TERec {
-    TERec* master = this; // what a TEHandle points to
+    TERec* master = this;   // what a TEHandle points to
+    std::u32string letters; // the text; hText has the same in Mac Roman
+    bool anyLetters = false;
     std::vector<int> lineStarts;
     int anchor = 0, caret = 0; // selStart and selEnd in the order in which they were made
     bool autoScroll = true;
@@ -37,15 +39,30 @@ struct Field : TERec {
 
 Field& fieldOf(TEHandle record) { return static_cast<Field&>(**record); }
 
-std::string_view textOf(const Field& field) {
-    const int length = std::min<int>(field.teLength, GetHandleSize(field.hText));
-    return {length > 0 ? *field.hText : "", static_cast<size_t>(std::max(length, 0))};
+std::u32string_view textOf(const Field& field) { return field.letters; }
+
+std::string utf8Of(std::u32string_view letters) {
+    std::string text;
+    for (const char32_t letter : letters)
+        AppendUTF8(text, letter);
+    return text;
+}
+
+char romanOf(char32_t letter) {
+    const uint8_t roman = MacRomanFromUnicode(letter);
+    return roman || !letter ? static_cast<char>(roman) : '?';
+}
+
+std::u32string lettersOf(std::string_view roman) { return UTF32FromUTF8(UTF8FromMacRoman(roman)); }
+
+std::u32string lettersFor(const Field& field, std::string_view utf8) {
+    return field.anyLetters ? UTF32FromUTF8(utf8) : lettersOf(MacRomanFromUTF8(utf8));
 }
 
 Typeface fontOf(const Field& field) { return {field.txFont, field.txSize, static_cast<uint8_t>(field.txFace)}; }
 
 int widthOf(const Field& field, int from, int to) {
-    return MeasureText(fontOf(field), UTF8FromMacRoman(textOf(field).substr(from, to - from)));
+    return MeasureText(fontOf(field), utf8Of(textOf(field).substr(from, to - from)));
 }
 
 // A field of one line scrolls sideways and never wraps.
@@ -74,7 +91,7 @@ void select(Field& field, int anchor, int caret) {
 // --- Lines
 
 void layOut(Field& field) {
-    const std::string_view text = textOf(field);
+    const std::u32string_view text = textOf(field);
     field.lineStarts = {0};
     if (!hasOneLine(field)) {
         const int room = RectWidthOf(field.destRect);
@@ -100,7 +117,7 @@ void layOut(Field& field) {
 }
 
 int lineEnd(const Field& field, size_t line) {
-    const std::string_view text = textOf(field);
+    const std::u32string_view text = textOf(field);
     if (line + 1 >= field.lineStarts.size()) return static_cast<int>(text.size());
     const int end = field.lineStarts[line + 1];
     return end > 0 && text[end - 1] == 13 ? end - 1 : end;
@@ -137,12 +154,11 @@ int positionAt(const Field& field, Point local) {
     return end;
 }
 
-bool isWordCharacter(char character) {
-    return static_cast<uint8_t>(character) >= 128 || std::isalnum(static_cast<uint8_t>(character)) ||
-           character == '_' || character == '\'';
+bool isWordCharacter(char32_t character) {
+    return character >= 128 || std::isalnum(static_cast<uint8_t>(character)) || character == '_' || character == '\'';
 }
 
-int wordStart(std::string_view text, int position) {
+int wordStart(std::u32string_view text, int position) {
     while (position > 0 && !isWordCharacter(text[position - 1]))
         --position;
     while (position > 0 && isWordCharacter(text[position - 1]))
@@ -150,7 +166,7 @@ int wordStart(std::string_view text, int position) {
     return position;
 }
 
-int wordEnd(std::string_view text, int position) {
+int wordEnd(std::u32string_view text, int position) {
     const int length = static_cast<int>(text.size());
     while (position < length && !isWordCharacter(text[position]))
         ++position;
@@ -212,15 +228,15 @@ void draw(Field& field) {
     } else {
         EraseRect(&field.viewRect);
     }
-    const std::string_view text = textOf(field);
+    const std::u32string_view text = textOf(field);
     const int extra = hasOneLine(field) ? (RectHeightOf(field.viewRect) - field.lineHeight) / 2 : 0;
     for (size_t line = 0; line < field.lineStarts.size(); ++line) {
         const int top = field.destRect.top + static_cast<int>(line) * field.lineHeight + std::max(extra, 0);
         if (top + field.lineHeight < field.viewRect.top || top > field.viewRect.bottom) continue;
         drawSelection(field, line, top);
         const int start = field.lineStarts[line];
-        DrawTextAt(fontOf(field), UTF8FromMacRoman(text.substr(start, lineEnd(field, line) - start)),
-                   lineLeft(field, line), top + field.fontAscent);
+        DrawTextAt(fontOf(field), utf8Of(text.substr(start, lineEnd(field, line) - start)), lineLeft(field, line),
+                   top + field.fontAscent);
     }
     if (field.active && field.caretShown && field.selStart == field.selEnd) {
         const Point caret = placeOf(field, field.caret);
@@ -239,28 +255,29 @@ void refresh(Field& field) {
 
 // --- Changes
 
-bool replaceText(Field& field, int start, int end, std::string_view text) {
-    std::string all(textOf(field));
+bool replaceText(Field& field, int start, int end, std::u32string_view text) {
+    std::u32string all(textOf(field));
     if (all.size() - (end - start) + text.size() > kMostText) return false;
     all.replace(start, end - start, text);
     SetHandleSize(field.hText, static_cast<int32_t>(all.size()));
     if (MemError() != noErr) return false;
-    std::copy(all.begin(), all.end(), *field.hText);
+    std::ranges::transform(all, *field.hText, romanOf);
     field.teLength = static_cast<int16_t>(all.size());
+    field.letters = std::move(all);
     layOut(field);
     return true;
 }
 
 // Replaces the selection and remembers it. Typing of one word is one step.
-void edit(Field& field, int start, int end, std::string_view text, bool typing) {
-    const std::string removed(textOf(field).substr(start, end - start));
-    Edit step{start, removed, std::string(text), field.selStart, field.selEnd, typing};
+void edit(Field& field, int start, int end, std::u32string_view text, bool typing) {
+    const std::u32string removed(textOf(field).substr(start, end - start));
+    Edit step{start, removed, std::u32string(text), field.selStart, field.selEnd, typing};
     if (!replaceText(field, start, end, text)) return;
     field.redo.clear();
     Edit* last = field.undo.empty() ? nullptr : &field.undo.back();
     const bool continues = typing && last && last->typing && removed.empty() && !last->inserted.empty() &&
                            last->start + static_cast<int>(last->inserted.size()) == start &&
-                           !(last->inserted.back() == ' ' && text != " ");
+                           !(last->inserted.back() == ' ' && text != U" ");
     if (continues) {
         last->inserted += text;
     } else if (!removed.empty() || !text.empty()) {
@@ -271,19 +288,24 @@ void edit(Field& field, int start, int end, std::string_view text, bool typing) 
     select(field, caret, caret);
 }
 
-std::string clipboardText() {
+std::string clipboardData(ScrapFlavorType type) {
     ScrapRef scrap = nullptr;
     int32_t size = 0;
-    if (GetCurrentScrap(&scrap) != noErr || GetScrapFlavorSize(scrap, kScrapFlavorTypeText, &size) != noErr) return {};
+    if (GetCurrentScrap(&scrap) != noErr || GetScrapFlavorSize(scrap, type, &size) != noErr) return {};
     std::string text(std::max(size, 0), '\0');
-    if (GetScrapFlavorData(scrap, kScrapFlavorTypeText, &size, text.data()) != noErr) return {};
+    if (GetScrapFlavorData(scrap, type, &size, text.data()) != noErr) return {};
     text.resize(std::clamp<size_t>(size, 0, text.size()));
     return text;
 }
 
+std::string clipboardText() {
+    const std::string text = clipboardData(kScrapFlavorTypeUTF8);
+    return text.empty() ? UTF8FromMacRoman(clipboardData(kScrapFlavorTypeText)) : text;
+}
+
 // Where an arrow or another moving key leads from the caret; -1 for other keys.
 int destination(Field& field, int character, bool byWord, bool toEdge) {
-    const std::string_view text = textOf(field);
+    const std::u32string_view text = textOf(field);
     const int length = static_cast<int>(text.size());
     const size_t line = lineOf(field, field.caret);
     const auto sameColumn = [&](size_t target) {
@@ -322,7 +344,7 @@ void moveCaret(Field& field, int character, bool extend, bool byWord) {
 
 void erase(Field& field, bool forwards, bool byWord) {
     int start = field.selStart, end = field.selEnd;
-    const std::string_view text = textOf(field);
+    const std::u32string_view text = textOf(field);
     if (start == end) {
         if (forwards) {
             end = byWord ? wordEnd(text, end) : std::min<int>(end + 1, static_cast<int>(text.size()));
@@ -337,8 +359,8 @@ bool takeBack(Field& field, std::vector<Edit>& from, std::vector<Edit>& to, bool
     if (from.empty()) return false;
     Edit step = std::move(from.back());
     from.pop_back();
-    const std::string& gone = forwards ? step.removed : step.inserted;
-    const std::string& back = forwards ? step.inserted : step.removed;
+    const std::u32string& gone = forwards ? step.removed : step.inserted;
+    const std::u32string& back = forwards ? step.inserted : step.removed;
     if (!replaceText(field, step.start, step.start + static_cast<int>(gone.size()), back)) return false;
     const int end = step.start + static_cast<int>(back.size());
     if (forwards) {
@@ -381,15 +403,21 @@ void TEDispose(TEHandle record) {
 }
 
 void TESetText(const void* text, int32_t length, TEHandle record) {
+    TESetUTF8(UTF8FromMacRoman({static_cast<const char*>(text), static_cast<size_t>(std::max(length, 0))}), record);
+}
+
+void TESetUTF8(std::string_view text, TEHandle record) {
     Field& field = fieldOf(record);
-    const int size = std::clamp(length, 0, kMostText);
-    replaceText(field, 0, static_cast<int>(textOf(field).size()),
-                {static_cast<const char*>(text), static_cast<size_t>(size)});
+    const std::u32string letters = lettersFor(field, text).substr(0, kMostText);
+    const int size = static_cast<int>(letters.size());
+    replaceText(field, 0, static_cast<int>(textOf(field).size()), letters);
     field.undo.clear();
     field.redo.clear();
     select(field, size, size);
     OffsetRect(&field.destRect, hasOneLine(field) ? field.viewRect.left - field.destRect.left : 0, 0);
 }
+
+std::string TEGetUTF8(TEHandle record) { return utf8Of(textOf(fieldOf(record))); }
 
 CharsHandle TEGetText(TEHandle record) { return (*record)->hText; }
 
@@ -408,6 +436,7 @@ int16_t TEFeatureFlag(int16_t feature, int16_t action, TEHandle record) {
     Field& field = fieldOf(record);
     bool* flag = feature == teFAutoScroll        ? &field.autoScroll
                  : feature == teFWhiteBackground ? &field.usesLook
+                 : feature == teFAnyLetters      ? &field.anyLetters
                                                  : nullptr;
     if (!flag) return 0;
     const bool before = *flag;
@@ -419,6 +448,9 @@ void TEAutoView(bool scrollCaretIntoView, TEHandle record) { fieldOf(record).aut
 
 void TECalText(TEHandle record) {
     Field& field = fieldOf(record);
+    const std::span<uint8_t> open = HandleBytes(field.hText);
+    const std::string roman(open.begin(), open.begin() + std::clamp<ptrdiff_t>(field.teLength, 0, std::ssize(open)));
+    if (!std::ranges::equal(roman, field.letters, {}, {}, romanOf)) field.letters = lettersOf(roman);
     layOut(field);
     takeSelection(field);
 }
@@ -462,7 +494,7 @@ void TEClick(Point local, bool extend, TEHandle record) {
     const int first = positionAt(field, local);
     const int anchor = extend ? field.anchor : first;
     const auto follow = [&](Point where) {
-        const std::string_view text = textOf(field);
+        const std::u32string_view text = textOf(field);
         const int position = positionAt(field, where);
         if (last.count >= 3) {
             select(field, 0, static_cast<int>(text.size()));
@@ -493,10 +525,19 @@ void TEKey(int16_t character, TEHandle record) {
     } else if (character == 8 || character == 127) {
         erase(field, character == 127, false);
     } else if (character >= ' ' || (character == 13 && !hasOneLine(field))) {
-        const char letter = static_cast<char>(character);
+        const char32_t letter = UnicodeFromMacRoman(static_cast<uint8_t>(character));
         edit(field, field.selStart, field.selEnd, {&letter, 1}, true);
     }
     refresh(field);
+}
+
+bool TELetter(char32_t letter, TEHandle record) {
+    Field& field = fieldOf(record);
+    if (!field.anyLetters) return false;
+    takeSelection(field);
+    edit(field, field.selStart, field.selEnd, {&letter, 1}, true);
+    refresh(field);
+    return true;
 }
 
 void TEUpdate(const Rect* area, TEHandle record) {
@@ -512,10 +553,14 @@ void TECopy(TEHandle record) {
     Field& field = fieldOf(record);
     takeSelection(field);
     if (field.selStart == field.selEnd) return;
-    const std::string text(textOf(field).substr(field.selStart, field.selEnd - field.selStart));
+    const std::string whole = utf8Of(textOf(field).substr(field.selStart, field.selEnd - field.selStart));
+    const std::string text = MacRomanFromUTF8(whole);
     ScrapRef scrap = nullptr;
     if (ClearCurrentScrap() != noErr || GetCurrentScrap(&scrap) != noErr) return;
     PutScrapFlavor(scrap, kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()), text.data());
+    if (!FitsMacRoman(whole))
+        PutScrapFlavor(scrap, kScrapFlavorTypeUTF8, kScrapFlavorMaskNone, static_cast<int32_t>(whole.size()),
+                       whole.data());
 }
 
 void TECut(TEHandle record) {
@@ -533,7 +578,7 @@ void TEPaste(TEHandle record) {
             text.pop_back();
         std::ranges::replace(text, '\r', ' ');
     }
-    edit(field, field.selStart, field.selEnd, text, false);
+    edit(field, field.selStart, field.selEnd, lettersFor(field, text), false);
     refresh(field);
 }
 

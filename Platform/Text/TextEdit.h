@@ -1,10 +1,14 @@
 // Fields of text in one style: typing, selection, clipboard and undo of typing. Controls and dialogs use the same
 // records for their edit items.
 //
-// Text is Mac Roman, lines end with 13.
+// Text is Mac Roman, lines end with 13. A field with teFAnyLetters takes other letters too; its open text has a
+// question mark for each.
 #pragma once
 
 #include "Platform/Events/EventQueue.h"
+
+#include <string>
+#include <string_view>
 
 struct GrafPort;
 using CGrafPtr = GrafPort*;
@@ -37,6 +41,8 @@ void TEDispose(TEHandle record);
 
 void TESetText(const void* text, int32_t length, TEHandle record);
 CharsHandle TEGetText(TEHandle record);
+void TESetUTF8(std::string_view text, TEHandle record);
+std::string TEGetUTF8(TEHandle record);
 // 0 to 32767 selects everything.
 void TESetSelect(int32_t start, int32_t end, TEHandle record);
 inline constexpr int16_t teFlushDefault = 0;
@@ -45,6 +51,7 @@ inline constexpr int16_t teFlushRight = -1;
 void TESetAlignment(int16_t alignment, TEHandle record);
 inline constexpr int16_t teFAutoScroll = 0;
 inline constexpr int16_t teFWhiteBackground = 4;
+inline constexpr int16_t teFAnyLetters = 16;
 inline constexpr int16_t teBitClear = 0;
 inline constexpr int16_t teBitSet = 1;
 inline constexpr int16_t teBitTest = -1;
@@ -62,6 +69,7 @@ void TEIdle(TEHandle record);
 void TEClick(Point local, bool extend, TEHandle record);
 // Types a character or does what a key stands for: 8, 127, arrows 28 to 31, 1 home, 4 end.
 void TEKey(int16_t character, TEHandle record);
+bool TELetter(char32_t letter, TEHandle record); // one that Mac Roman lacks; false when the field takes none
 void TEUpdate(const Rect* area, TEHandle record);
 
 void TECut(TEHandle record);

@@ -1,6 +1,8 @@
 // What the pointer meets in a window and its frame, the drags that follow, and where events go.
 #include "Platform/Windows/WindowInternals.h"
 
+#include "Platform/Host/Host.h"
+
 namespace {
 
 constexpr int kGrowBox = 15;
@@ -419,6 +421,11 @@ bool DispatchEvent(EventRef event) {
     case kEventClassMouse:
         return SendMouseEvent(event);
     case kEventClassApplication:
+        if (event->kind == kEventForeignLetter) {
+            if (!TypeForeignLetter(EventParameter<uint32_t>(event, kEventParamKeyCode, typeUInt32)))
+                CurrentHost().Beep();
+            return true;
+        }
         if (event->kind == kEventAppScreenResized) {
             const Point size = EventParameter<Point>(event, kEventParamDimensions, typeQDPoint);
             ScreenResized(size.h, size.v);

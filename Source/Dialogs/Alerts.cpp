@@ -26,6 +26,7 @@ constexpr int16_t kScriptErrors = 32;
 
 // The button that Return presses in the alert that is open.
 int16_t def_item = 1;
+int alert_count = 0;
 
 bool alert_filter(DialogRef dialog, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
@@ -43,6 +44,7 @@ bool alert_filter(DialogRef dialog, EventRecord* event, int16_t* item) {
 }
 
 int16_t Log(const std::string& line) {
+    ++alert_count;
     std::ofstream(FolderPath(kPreferencesFolderType) + "/alert_log.txt", std::ios::app) << line << '\n';
     return kStdOkItemIndex;
 }
@@ -80,15 +82,15 @@ int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filt
 
     def_item = alert.stages & kSecondItemIsDefault ? kStdCancelItemIndex : kStdOkItemIndex;
     set_arrow_cursor();
+    ++alert_count;
     return show(id, filter);
 }
 
 // A message, which may have places for the parameter texts, as the first of them in one of the two general alerts.
 int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
-    Str255 text;
-    PascalFromUTF8(text, SubstituteParamText(UTF8FromPascal(message)));
-    if (NoAlerts) return LogText(text);
-    ParamText(text, nullptr, nullptr, nullptr);
+    const std::string text = SubstituteParamText(UTF8FromPascal(message));
+    if (NoAlerts) return Log("Alert: " + text);
+    ParamTextUTF8(0, text);
     return ShowAlert(show, id);
 }
 
@@ -105,10 +107,13 @@ void ShowPlain(ConstStr255Param text) {
         return;
     }
     ParamText(text, nullptr, nullptr, nullptr);
+    ++alert_count;
     StopAlert(kGeneralAlert, alert_filter);
 }
 
 } // namespace
+
+int alerts_so_far() { return alert_count; }
 
 int16_t stop_alrt(int16_t id) { return ShowAlert(StopAlert, id); }
 int16_t caution_alrt(int16_t id) { return ShowAlert(CautionAlert, id); }
@@ -126,6 +131,12 @@ int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {
 }
 
 int16_t stop_alert(int16_t message) { return stop_alert(kMessages, message, nullptr); }
+int16_t say_of_file(int16_t message, const char* path) {
+    const std::string whole = path, name = whole.substr(whole.rfind('/') + 1);
+    ParamTextUTF8(1, name);
+    ParamTextUTF8(3, name);
+    return stop_alert(message);
+}
 int16_t note_alert(int16_t message) { return ShowListed(NoteAlert, kGeneralAlert, message); }
 int16_t caution_alert(int16_t message) { return ShowListed(CautionAlert, kGeneralAlert, message); }
 int16_t stop_cancel_alert(int16_t message) { return ShowListed(StopAlert, kChoiceAlert, message); }

@@ -9,6 +9,7 @@ struct EventRecord;
 
 // While set, alerts are appended to the alert log instead of shown, and answer 1.
 extern bool NoAlerts;
+int alerts_so_far(); // shown or logged
 
 // A message by its number in string list 1, in the general alert. The other parameter texts keep what ParamText set.
 inline constexpr int16_t kNoMemoryMessage = 11;
@@ -18,6 +19,8 @@ int16_t caution_alert(int16_t message);
 int16_t stop_cancel_alert(int16_t message); // with a Cancel button
 // The given text, or without one an entry of any string list.
 int16_t stop_alert(int16_t list, int16_t index, const unsigned char* text);
+// A message whose ^1 or ^3 is the name of a file, in whatever letters.
+int16_t say_of_file(int16_t message, const char* path);
 
 // An alert resource by its id, centred on the active monitor. A missing resource answers 2.
 int16_t stop_alrt(int16_t id);

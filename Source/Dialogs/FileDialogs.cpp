@@ -48,12 +48,10 @@ bool ShowItem(AEDesc* item, void* information, void* data, NavFilterModes) {
 
 void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
     const auto& chooser = *static_cast<const Chooser*>(data);
-    if (chooser.saves) {
-        Str255 name = {};
-        if (NavCustomControl(parameters->context, kNavCtlGetEditFileName, name) == noErr && name[0] > kLongestName) {
-            LimitFileName(name);
-            NavCustomControl(parameters->context, kNavCtlSetEditFileName, name);
-        }
+    if (std::string name;
+        chooser.saves && NavCustomControl(parameters->context, kNavCtlGetEditFileName, &name) == noErr) {
+        LimitFileName(name);
+        NavCustomControl(parameters->context, kNavCtlSetEditFileName, &name);
     }
     EventRecord* event = message == kNavCBEvent ? parameters->eventData.eventDataParms.event : nullptr;
     if (event && event->what == updateEvt && chooser.update) chooser.update(event);
@@ -127,15 +125,21 @@ bool is_shown_in_chooser(const AEDesc* item, const NavFileOrFolderInfo& info, st
     return isWanted(type);
 }
 
-void LimitFileName(unsigned char* name) {
-    std::string text(TextOf(name));
-    if (text.size() <= kLongestName) return;
+void LimitFileName(std::string& name, size_t extra) {
+    constexpr size_t kMostBytes = 240; // a companion's name is longer
+    std::u32string text = UTF32FromUTF8(name);
+    size_t longest = kLongestName + extra;
+    if (name.size() > kMostBytes) longest = std::min(longest, text.size() * kMostBytes / name.size());
+    if (text.size() <= longest) return;
     constexpr size_t kEarliestDot = 18;
-    const size_t excess = text.size() - kLongestName;
+    const size_t excess = text.size() - longest;
     const size_t dot = text.rfind('.');
     const size_t end = dot != std::string::npos && dot >= std::max(kEarliestDot, excess) ? dot : text.size();
     text.erase(end - excess, excess);
-    SetPascal(name, text);
+    name.clear();
+    for (const char32_t letter : text)
+        AppendUTF8(name, letter);
+    LimitFileName(name, extra);
 }
 
 OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved) {
@@ -181,7 +185,7 @@ bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned ch
                      NavEventUPP custom, OSType type, SFDirectory* remembered) {
     Chooser chooser{.update = update, .custom = custom, .saves = true};
     NavDialogOptions options = Options(title);
-    pstrcpy(options.savedFileName, defaultName);
+    options.savedFileName = UTF8FromPascal(defaultName);
     Location start(remembered);
     NavReplyRecord reply;
     const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, 'KVPC', &chooser);

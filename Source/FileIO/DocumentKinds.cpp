@@ -104,7 +104,6 @@ bool get_cfs_type(const FSSpec* file, OSType* type, bool report) {
         return true;
     }
     if (!report) return false;
-    if (error != tmfoErr) ParamText(nullptr, file->name, nullptr, nullptr);
-    stop_alert(error == tmfoErr ? 18 : 347);
+    say_of_file(error == tmfoErr ? 18 : 347, PathFromSpec(*file).c_str());
     return false;
 }

@@ -220,12 +220,7 @@ bool accept_losses(const canvas& doc) {
     return (emptyqueue(&doc.mosaic_tiles) && !stored_mosaic) || accept(542);
 }
 
-void say_not_created(const std::string& name) {
-    Str255 text;
-    PascalFromUTF8(text, name);
-    ParamText(nullptr, nullptr, nullptr, text);
-    stop_alert(21);
-}
+void say_not_created(const std::string& name) { say_of_file(21, name.c_str()); }
 
 } // namespace
 

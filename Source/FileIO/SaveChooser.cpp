@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -22,8 +23,7 @@ namespace {
 
 constexpr int16_t kItems = 905;
 constexpr OSType kKindEntry = 'extn'; // in the pop-up
-constexpr uint8_t kLongestName = 100; // without an extension that the chooser appends
-constexpr uint8_t kExtension = 4;
+constexpr uint8_t kExtension = 4;     // that the chooser appends; it does not count for the length of a name
 
 class SaveChooser {
 public:
@@ -34,9 +34,13 @@ public:
     }
 
     // An extension that stands for a kind of document gives way to that of the chosen one.
-    void NameAfterKind(unsigned char* name) const {
+    std::string NameAfterKind(std::string typed) const {
+        LimitFileName(typed, kExtension);
+        Str255 name; // in UTF-8; only its end is looked at
+        SetPascal(name, typed);
         if (get_file_type(name) != UmbrFileType::None) remove_extension(name);
         if (so_append) append_extension(name, sot, lowercase);
+        return std::string(TextOf(name));
     }
 
     static void OnEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {
@@ -127,22 +131,19 @@ private:
         enabled ? ActivateControl(box) : DeactivateControl(box);
     }
 
-    void FollowKind() {
-        Str255 name = {}, followed = {};
-        NavCustomControl(context, kNavCtlGetEditFileName, name);
-        pstrcpy(followed, name);
-        NameAfterKind(followed);
-        if (!pcomp(name, followed)) NavCustomControl(context, kNavCtlSetEditFileName, followed);
+    std::string Name() const {
+        std::string name;
+        NavCustomControl(context, kNavCtlGetEditFileName, &name);
+        return name;
     }
+    void SetName(std::string name) const { NavCustomControl(context, kNavCtlSetEditFileName, &name); }
 
-    void LimitName() {
-        Str255 name = {};
-        NavCustomControl(context, kNavCtlGetEditFileName, name);
-        const bool appended = so_append && is_right_extension(name, sot);
-        if (name[0] <= kLongestName + (appended ? kExtension : 0)) return;
-        name[0] = kLongestName;
-        if (appended) append_extension(name, sot, lowercase);
-        NavCustomControl(context, kNavCtlSetEditFileName, name);
+    void FollowKind() const { SetName(NameAfterKind(Name())); }
+
+    void LimitName() const {
+        std::string name = Name();
+        LimitFileName(name, so_append && is_right_extension(PStr(name), sot) ? kExtension : 0);
+        SetName(name);
     }
 
     NavContext context = nullptr;
@@ -202,8 +203,7 @@ bool get_save_file(canvas* doc, bool first) {
     read_filesave_settings(&settings);
     SaveChooser chooser(settings);
     NavDialogOptions options = OptionsWithKinds();
-    doc->getFileName().ToPPtr(options.savedFileName);
-    chooser.NameAfterKind(options.savedFileName);
+    options.savedFileName = chooser.NameAfterKind(doc->getNameOnDisk().UTF8());
     NavReplyRecord reply;
     const OSErr error =
         NavPutFile(&location, &reply, &options, SaveChooser::OnEvent, UmbrFileType::sot2type(sot), '****', &chooser);

@@ -1,5 +1,6 @@
 #include "Source/Shell/AppleEventHandlers.h"
 
+#include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
@@ -20,6 +21,13 @@ bool MissedAnyParameters(const AppleEvent* event) {
            errAEDescNotFound;
 }
 
+void say_not_found(const AEDescList& files, int32_t index) {
+    constexpr int16_t kCannotOpen = 347;
+    std::string path(4096, '\0');
+    AEGetNthPtr(&files, index, typeUTF8Text, nullptr, nullptr, path.data(), path.size() - 1, nullptr);
+    say_of_file(kCannotOpen, path.c_str());
+}
+
 OSErr do_open_and_print(const AppleEvent* event, bool print) {
     can_show_welcome_screen = false;
     SetFrontProcess(&gOurSN);
@@ -31,8 +39,10 @@ OSErr do_open_and_print(const AppleEvent* event, bool print) {
     bool firstPrint = true;
     for (int32_t i = 1; i <= count && error == noErr; ++i) {
         FSRef file;
-        error = AEGetNthPtr(&files, i, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr);
-        if (error == noErr) auto_open_file(&file, print, !first_apple_event, &firstPrint);
+        if (AEGetNthPtr(&files, i, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr) == noErr)
+            auto_open_file(&file, print, !first_apple_event, &firstPrint);
+        else
+            say_not_found(files, i);
     }
     AEDisposeDesc(&files);
     return error;

@@ -6,6 +6,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -74,12 +75,22 @@ void set_tracking_region(Point global, RgnHandle tracking) {
     *tracking = *GetGrayRgn() - excluded;
 }
 
+void tell_desktop_of_documents() {
+    static std::string shown = "Umbrane";
+    const std::string title =
+        canvas::main_buffer ? canvas::main_buffer->getNameOnDisk().UTF8() + " - Umbrane" : "Umbrane";
+    if (title != shown) CurrentHost().SetTitle(shown = title);
+    CurrentHost().SetUnsaved(std::ranges::any_of(buffers, [](const canvas* doc) -> bool { return doc->dirty; }));
+}
+
 } // namespace
 
 void main_loop(bool clean) {
     Region tracking;
     while (!gDoneUmbrane && !CurrentHost().Gone()) {
         if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
+        tell_desktop_of_documents();
+        Tessary::Umbrane::Tools::CToolSelector::Instance().DisposeEndedTools();
         if (!were_done && idleParams.sleep_ticks != 0) set_tracking_region(cursor_point, &tracking);
         EventRecord event;
         do {

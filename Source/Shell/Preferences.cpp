@@ -108,9 +108,7 @@ int16_t SettingsFile() { return ContentsManager::GetInstance()->GetUmbraneSettin
 
 // --- General preferences
 
-namespace {
-
-prefs_record DefaultPrefs() {
+prefs_record default_prefs() {
     constexpr auto DefaultFileName = ContentsManager::DefaultFileName;
     prefs_record fresh;
     fresh.brush_library = DefaultFileName(ContentType::BrushLibrary);
@@ -124,6 +122,8 @@ prefs_record DefaultPrefs() {
     return fresh;
 }
 
+namespace {
+
 std::array<uint8_t, kPrefsSize> PackPrefs(const prefs_record& p) {
     std::array<uint8_t, kPrefsSize> record{};
     VisitPrefs(p, FieldWriter{record.data()});
@@ -134,6 +134,11 @@ std::array<uint8_t, kPrefsSize> PackPrefs(const prefs_record& p) {
 void WritePrefs() { WriteRecord('VRMP', kGeneralRecords, PackPrefs(prefs)); }
 
 } // namespace
+
+bool store_prefs(const prefs_record& values, int16_t file) {
+    int16_t id = kGeneralRecords;
+    return add_resource(file, kPrefsSize, PackPrefs(values).data(), 'VRMP', id, PStr(""), true);
+}
 
 void hand_prefs_to_raster_library() {
     IRIP& raster = *RIP_instance();
@@ -150,11 +155,12 @@ void load_prefs() {
     if (!record.empty() && static_cast<int8_t>(record[0]) >= kOldestVersion) {
         VisitPrefs(prefs, FieldReader{record.data()});
         prefs.scratch_volume = TextOf(record.data() + kScratchVolume);
+        if (prefs.scratch_volume.empty()) prefs.scratch_volume = default_prefs().scratch_volume;
         prefs.format_word = 1;
         prefs.preserve_transparency = false;
         prefs.auto_build_brush = true;
     } else {
-        prefs = DefaultPrefs();
+        prefs = default_prefs();
         WritePrefs();
     }
     hand_prefs_to_raster_library();

@@ -95,6 +95,8 @@ struct shapes_prefs {
 extern shapes_prefs shapes_preferences;
 
 // Missing and unusable records are replaced by the defaults.
+prefs_record default_prefs();
+bool store_prefs(const prefs_record& values, int16_t file); // in another settings file than the user's
 void load_prefs();
 void hand_prefs_to_raster_library(); // its memory and scratch disk
 void load_prefs_libs();

@@ -141,8 +141,15 @@ bool main_init1() {
 static bool RunStartUp(std::span<const StartUpStep> steps) {
     constexpr int16_t kStepMessages = 9876;
     for (const StartUpStep& step : steps) {
+        const int told = alerts_so_far();
         if (step.run()) continue;
-        if (step.message) stop_alert(kStepMessages, step.message, nullptr);
+        std::fprintf(stderr, "Umbrane could not start: %s.\n", step.name);
+        if (step.message) {
+            stop_alert(kStepMessages, step.message, nullptr);
+        } else if (alerts_so_far() == told) {
+            ParamText(PStr(step.name), nullptr, nullptr, nullptr);
+            stop_alrt(kStepMessages);
+        }
         return false;
     }
     return true;

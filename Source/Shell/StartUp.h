@@ -18,7 +18,8 @@ int RunUmbrane(std::unique_ptr<Host> host);
 struct StartUpStep {
     const char* name;
     bool (*run)();
-    int16_t message = 0; // of string list 9876, shown when it fails; 0: the step says itself what is wrong
+    int16_t message =
+        0; // of string list 9876, shown when it fails; 0: the step is named, unless it says itself what is wrong
 };
 std::span<const StartUpStep> StartUpSteps();
 int RunUmbrane(std::unique_ptr<Host> host, std::span<const StartUpStep> steps);

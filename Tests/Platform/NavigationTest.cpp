@@ -54,7 +54,7 @@ TEST_F(NavigationTest, FindsAFileByKeyboard) {
 }
 
 TEST_F(NavigationTest, AsksBeforeItReplaces) {
-    SetPascal(options.savedFileName, "harbour.tif");
+    options.savedFileName = "harbour.tif";
     // The first Return keeps the old file, then another name is typed.
     PlayInTurn({Key("\r"), Key("\r"), Key("q"), Key("a"), Key("\r")});
     ASSERT_EQ(NavPutFile(&location, &reply, &options, nullptr, 'TIFF', 'KVPC', nullptr), noErr);
@@ -64,7 +64,7 @@ TEST_F(NavigationTest, AsksBeforeItReplaces) {
 }
 
 TEST_F(NavigationTest, MakesAFolder) {
-    SetPascal(options.savedFileName, "a.tif");
+    options.savedFileName = "a.tif";
     HostInput make = Key("n");
     make.modifiers = optionKey;
     PlayInTurn({make, Key("\r")});

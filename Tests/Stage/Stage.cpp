@@ -338,10 +338,11 @@ struct StageVerbs {
     static void HandOver(Stage& stage, StageWords& words, HostInput::Kind kind) {
         HostInput input;
         input.kind = kind;
+        const bool missing = words.Take("missing");
         const std::string name = words.Text();
         const auto beside = std::filesystem::path(stage.file_).parent_path() / name;
         const auto path = std::filesystem::exists(name) ? std::filesystem::path(name) : beside;
-        if (!std::filesystem::exists(path)) throw StageFailure{"no file " + name};
+        if (!missing && !std::filesystem::exists(path)) throw StageFailure{"no file " + name};
         input.files = {std::filesystem::absolute(path).string()};
         if (kind == HostInput::Kind::filesDropped) std::tie(input.x, input.y) = words.Place();
         stage.Play(input);

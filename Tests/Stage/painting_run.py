@@ -19,6 +19,7 @@ def main():
         program = subprocess.Popen([sys.argv[1]], env=display.environment)
         try:
             work(display)
+            end_session(display, program)
         finally:
             program.kill()
             program.wait()
@@ -50,6 +51,17 @@ def work(screen):
     time.sleep(0.3)
     user("key", "ctrl+z")
     wait_for(lambda: all(screen.pixel(x, 400) == WHITE for x in range(460, 680, 20)), "the stroke is undone")
+
+
+def end_session(screen, program):
+    """The window names the picture, and a request to end waits for what is to become of it."""
+    screen.user("search", "--name", "^Untitled.*Umbrane")
+    program.terminate()
+    time.sleep(1)
+    if program.poll() is not None:
+        sys.exit("unsaved work is thrown away when the program is asked to end")
+    screen.user("key", "d")
+    wait_for(lambda: program.poll() == 0, "the program has ended")
 
 
 main()

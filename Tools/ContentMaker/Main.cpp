@@ -10,6 +10,7 @@
 #include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/LightingPictures.h"
 #include "Tools/ContentMaker/Samples.h"
+#include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
 
 #include <cmath>
@@ -104,6 +105,7 @@ int main(int argc, char** argv) {
         }
         const std::string library = resources + "/Umbrane.papers";
         if (!WriteResourceFile(library, paper_records(papers), 'KVPP', 'KVPC')) throw CannotWrite(library);
+        if (!write_first_settings(fs::absolute(resources))) throw CannotWrite("the first settings");
         copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
     } catch (const std::exception& fault) {

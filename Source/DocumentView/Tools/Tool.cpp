@@ -134,7 +134,7 @@ void CToolSelector::SetNewTool(int16_t id) {
     if (!next) return;
     current->EndTool(id);
     const int16_t previous = current->id;
-    current = std::move(next);
+    ended.push_back(std::exchange(current, std::move(next)));
     current->BeginTool(previous);
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) area->UpdateCursor();
 }
@@ -153,7 +153,7 @@ void CToolSelector::LeaveTool() {
     if (suspended.empty()) return;
     const int16_t left = current->id;
     current->EndTool(suspended.back()->id);
-    current = std::move(suspended.back());
+    ended.push_back(std::exchange(current, std::move(suspended.back())));
     suspended.pop_back();
     current->BeginTool(left);
 }

@@ -101,12 +101,15 @@ public:
     // For a while, and back to the same object.
     void EnterTool(int16_t id);
     void LeaveTool();
+    // A tool may be changed from inside its own handlers, so it lives on until the main loop has its turn.
+    void DisposeEndedTools() { ended.clear(); }
 
 private:
     CToolSelector();
 
     std::unique_ptr<CTool> current;
     std::vector<std::unique_ptr<CTool>> suspended; // the latest at the end
+    std::vector<std::unique_ptr<CTool>> ended;
 };
 
 } // namespace Tessary::Umbrane::Tools

@@ -160,6 +160,7 @@ bool CSCKManager::ReadSCKTable() {
         return false;
     TQzCountedPtr<TQzFile> file;
     TQzFile::Create(&file);
+    file->SetPermissions(kFileRead);
     uint64_t size = 0;
     if (file->SetWithPathName(path, false) || file->Open() || file->GetSize(size)) return false;
     std::string xml(size, 0);

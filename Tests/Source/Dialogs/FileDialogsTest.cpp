@@ -31,10 +31,9 @@ TEST(FileNames, KeepTheirExtensionWhenCut) {
         {"a." + std::string(140, 'n'), "a." + std::string(98, 'n')},
         {"short.tif", "short.tif"}};
     for (const auto& [typed, expected] : names) {
-        Str255 name;
-        SetPascal(name, typed);
+        std::string name = typed;
         LimitFileName(name);
-        EXPECT_EQ(TextOf(name), expected);
+        EXPECT_EQ(name, expected);
     }
 }
 

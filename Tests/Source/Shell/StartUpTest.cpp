@@ -36,7 +36,7 @@ protected:
         desktop->Leave();
         if (RunUmbrane(std::move(desktop), steps) == 0) return false;
         const int16_t message = steps[failing].message;
-        if (!message) return Messages().empty();
+        if (!message) return Messages().find("9876") != std::string::npos;
         Str255 text;
         GetIndString(text, 9876, message);
         return text[0] && Messages().find(p2string(text)) != std::string::npos;
