@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Process.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/PicDB/UseOrder.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -20,6 +21,11 @@ constexpr int kMostReserved = 136;
 
 constexpr uint32_t kLostPixels = 0x00FF003F;
 constexpr uint32_t kLostDyes = 0x3FF000FF;
+
+UseOrder& use_order() {
+    static UseOrder* order = new UseOrder; // lives as long as the manager
+    return *order;
+}
 
 // What the machine can still give without swapping, its file cache included.
 uint64_t AvailableMemory() {
@@ -78,6 +84,7 @@ void ITile::init_tile() {
     lru_ = 0;
     pdb_ = nullptr;
     rect_ = {};
+    use_order().Freed(this);
 }
 
 bool tile_is_constant(const ITile* tile, uint32_t& value) {
@@ -99,6 +106,7 @@ void TileList::push_front(ITile* tile) {
     tile->next_ = front_;
     (front_ ? front_->previous_ : back_) = tile;
     front_ = tile;
+    use_order().Placed(tile, true);
 }
 
 void TileList::push_back(ITile* tile) {
@@ -106,6 +114,8 @@ void TileList::push_back(ITile* tile) {
     tile->previous_ = back_;
     (back_ ? back_->next_ : front_) = tile;
     back_ = tile;
+    use_order().Placed(tile, false);
+    use_order().MayBeConstant(tile); // buffers go to the back when they are handed out
 }
 
 void TileList::remove(ITile* tile) {
@@ -179,6 +189,7 @@ ITile* ITileManager::AddTile() {
 
 void ITileManager::RemoveTile(ITile* tile) {
     tiles_.remove(tile);
+    use_order().Removed(tile);
     --n_tiles_;
     FreeTile(tile);
 }
@@ -193,17 +204,7 @@ ITile* ITileManager::AddTileBeyondBudget() {
 
 // The least recently used buffer that is not locked; of the free ones that nearest the front.
 ITile* ITileManager::FindOldest(gft_types kind, uint32_t value, bool clean) const {
-    ITile* best = nullptr;
-    uint64_t stamp = UINT64_MAX;
-    for (ITile* tile = tiles_.front(); tile; tile = TileList::next(tile)) {
-        if (tile->GetLRU() >= stamp || tile->GetFlag(kTileLocked)) continue;
-        if (kind == gft_constant && !(tile->GetFlag(kTileConstant) && tile->GetConstValue() == value)) continue;
-        if (clean && tile->GetFlag(kTileDirty)) continue;
-        best = tile;
-        stamp = tile->GetLRU();
-        if (stamp == 0) break;
-    }
-    return best;
+    return kind == gft_constant ? use_order().OldestHolding(value, clean) : use_order().Oldest(clean);
 }
 
 // Makes a buffer free, writing it out first when it must be.
@@ -332,6 +333,7 @@ bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
         tile->SetConstantValue(value);
         tile->ClearFlag(kTileDirty);
         tile->SetFlag(kTileConstant);
+        use_order().MayBeConstant(tile);
         free_tile_in_temp_file(control);
         return true;
     }

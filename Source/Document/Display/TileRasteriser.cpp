@@ -32,6 +32,19 @@ void gather(const Value* source, int pitch, const RowExtent& e, Fixed dx, Fixed 
         out[i] = source[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
 }
 
+// Rows of a reduced or turned view jump through the tile, where the processor does not foresee them. Asks for what a
+// row further down will read.
+void prefetch_row(const Sampling& s, const RowExtent& e) {
+    constexpr int kRowsAhead = 3, kCacheLine = 16; // pixels
+    const bool level = s.b == 0;
+    if (level && s.a <= kFixedOne) return;
+    const int every = level ? std::max(1, kCacheLine * kFixedOne / s.a) : 1;
+    int64_t x = e.x + int64_t{s.c} * kRowsAhead, y = e.y + int64_t{s.d} * kRowsAhead;
+    for (int32_t i = 0; i < e.count; i += every, x += int64_t{s.a} * every, y += int64_t{s.b} * every)
+        if (x >= s.left && x < s.right && y >= s.top && y < s.bottom)
+            __builtin_prefetch(s.pixels + (y >> 16) * s.stride + (x >> 16));
+}
+
 void transfer_colors(uint32_t* pixels, int32_t count) {
     for (int32_t i = 0; i < count; ++i) {
         const uint32_t p = pixels[i];
@@ -171,6 +184,7 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
         const RowExtent e =
             DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, {s.left, s.top, s.right, s.bottom});
         if (e.count < 1) continue;
+        if (reduction.span() == 1) prefetch_row(s, e);
         uint32_t* out =
             band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width + (part.left - band.rect.left) + e.first;
         switch (mode) {
