@@ -44,6 +44,7 @@
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 #include "Source/FileIO/Printing/Separation.h"
+#include "Source/Palettes/Controls/Browser.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/ListEditor.h"
@@ -216,6 +217,7 @@ void colorconvert(const uint32_t*, uint32_t*, int32_t) {}
 void colorunconvert(const uint32_t*, uint32_t*, int32_t) {}
 
 // Palettes
+std::unique_ptr<palette_obj> unpack_browser_object(const packed_palette_obj&, BigReader&) { return nullptr; }
 
 // PluginHost
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -363,7 +365,6 @@ PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDCommitPluginFloater)
-PENDING_COMMAND(CMDConvertMemInfo)
 PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
@@ -383,8 +384,6 @@ PENDING_COMMAND(CMDFloaterLayerMaskAttr)
 PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
-PENDING_COMMAND(CMDImageListMode)
-PENDING_COMMAND(CMDImageThumbMode)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
@@ -433,8 +432,6 @@ PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSelectionListMode)
-PENDING_COMMAND(CMDSelectionThumbMode)
 PENDING_COMMAND(CMDSetDirectSelectionTool)
 PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetPointTool)

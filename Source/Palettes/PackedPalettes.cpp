@@ -18,6 +18,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Palettes/Controls/Browser.h"
 
 namespace {
 
@@ -123,6 +124,8 @@ std::unique_ptr<palette_obj> unpack_object(BigReader& in, rb_groups& groups) {
         return Make<menu_bar_object, packed_menu_bar_object>(header, in);
     case EditText:
         return Make<edit_text_object, packed_edit_text_object>(header, in);
+    case Browser:
+        return unpack_browser_object(header, in);
     case PictureMenu:
         return Make<rect_picture_menu_object, packed_rect_picture_menu_object>(header, in);
     }

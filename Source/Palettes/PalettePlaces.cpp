@@ -78,6 +78,17 @@ Rect palette_margins() {
 }
 
 void palettes_follow_screen() {
+    static std::optional<Rect> before;
+    const Rect screen = Monitors::instance().getMain(false), old = std::exchange(before, screen).value_or(screen);
+    // Those in the right half keep their distance from the docked ones.
+    for (const palette* p : all_palettes()) {
+        Rect bounds = palette_bounds(p);
+        if (old == screen || bounds.right <= (old.left + old.right) / 2) continue;
+        OffsetRect(&bounds, screen.right - old.right, 0);
+        bounds.bottom = static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
+        verify_onscreen(&bounds, 0);
+        MoveWindow(p->window, bounds.left, bounds.top, false);
+    }
     adjust_docking_windows();
     for (palette* p : all_palettes())
         if (p->flags & PaletteFlag::ScoreCards) score_card_relayout(p, nullptr);

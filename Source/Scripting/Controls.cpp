@@ -14,6 +14,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
+#include "Source/Palettes/Lists/ScriptSelector.h"
 
 #include <utility>
 
@@ -168,4 +169,4 @@ void set_script(const unsigned char* name) {
     update_void_dispatcher(UpdateCategory::ScriptSelector, false);
 }
 
-void redo_scripts() { update_void_dispatcher(UpdateCategory::ScriptSelector, false); }
+void redo_scripts() { CScriptSelector::ScriptsChanged(); }

@@ -73,8 +73,8 @@ OSErr aevt_quit(const AppleEvent* event, AppleEvent* reply, intptr_t) {
 OSErr aevt_display(const AppleEvent*, AppleEvent*, intptr_t) {
     Monitors::instance().recalculate();
     NotifyLayouts(Tessary::Umbrane::Framework::Messages::kMainFrame_Resize);
-    insure_palettes_visibility();
     palettes_follow_screen();
+    insure_palettes_visibility();
     fit_edit_windows();
     return noErr;
 }

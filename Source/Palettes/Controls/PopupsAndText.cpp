@@ -10,12 +10,15 @@
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
+#include "Platform/Basics/Resources.h"
 
 namespace {
 
 template <class Part>
 void InstallMenu(menu_control<Part>& control, bool stuff) {
-    const int16_t id = control.menu_id = GetMenuIDFromMap(control.menu_id);
+    // Only a number that is no menu of ours stands for another.
+    const ResFileScope texts(main_rsrcid);
+    const int16_t id = GetResource('MENU', control.menu_id) ? control.menu_id : GetMenuIDFromMap(control.menu_id);
     popup_install(&control.record, main_rsrcid, WindowRef(), &control.hit_rect, id,
                   id > 0 ? GetMenuHandle(id) : nullptr, &control.item, false);
     if (const auto& procedure = control_tables().stuffing_proc[control.update_category]; stuff && procedure)

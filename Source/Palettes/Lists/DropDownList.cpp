@@ -163,12 +163,12 @@ bool CDropDownListControl::SelectByIndex(int index) {
 
 // --- The face
 
-Rect CDropDownListControl::DrawFace(std::string_view name) const {
+Rect CDropDownListControl::DrawFace(std::string_view name, bool withIcon) const {
     const Rect& r = control_rect;
     const Look::State state{.active = !disabled};
     Look::popupButton(r, {}, state, Look::panelFont());
     const Rect box = inset_rect(make_rect(r.top, r.left, r.bottom, r.left + RectHeightOf(r)), 2, 2);
-    const Rect text = make_rect(r.top, box.right + 6, r.bottom, r.right - 18);
+    const Rect text = make_rect(r.top, withIcon ? box.right + 6 : r.left + 7, r.bottom, r.right - 18);
     if (RectWidthOf(text) >= 20) draw_value(name, text, !disabled);
     return box;
 }
@@ -176,7 +176,7 @@ Rect CDropDownListControl::DrawFace(std::string_view name) const {
 void CDropDownListControl::OnDraw() {
     if (!parent_window) return;
     const PortGuard port(GetWindowPort(parent_window));
-    draw_pic(GetSelectedIcon(), DrawFace(GetShownName(selected)));
+    draw_pic(GetSelectedIcon(), DrawFace(GetShownName(selected), GetSelectedIcon()));
 }
 
 void CDropDownListControl::OnDraw(WindowRef window, const Rect& face) { OnDraw(window, face, false); }
@@ -199,7 +199,7 @@ void CDropDownListControl::OnDraw(WindowRef window, const Rect& face, bool compa
 
 Point CDropDownListControl::WindowSize() const {
     Point size;
-    SetPt(&size, list_view.right + 20, list_view.bottom + 5 + (selector_menu ? kFootHeight : 0));
+    SetPt(&size, open_view.right + 20, open_view.bottom + 5 + (selector_menu ? kFootHeight : 0));
     return size;
 }
 
@@ -213,7 +213,9 @@ void CDropDownListControl::CreateList(WindowRef window) {
     const Rect data = make_rect(0, 0, (cell_count + layout.columns - 1) / layout.columns, layout.columns);
     const ListDefSpec definition{CDropDownListControl_list_proc};
     list_window = window;
-    CreateCustomList(&list_view, &data, {layout.cell_height, layout.cell_width}, &definition, window, false, true,
+    open_view = list_view;
+    open_view.bottom = static_cast<int16_t>(std::min<int>(list_view.bottom, kBorder + std::max<int>(data.bottom, 1) * layout.cell_height));
+    CreateCustomList(&open_view, &data, {layout.cell_height, layout.cell_width}, &definition, window, false, true,
                      false, true, &list);
     if (!list) return;
     (*list)->userHandle = this;
@@ -266,10 +268,10 @@ int CDropDownListControl::RedoList(int mode) {
 }
 
 int CDropDownListControl::map_point_to_cell(Point where) const {
-    if (!list || !PtInRect(where, &list_view)) return -1;
+    if (!list || !PtInRect(where, &open_view)) return -1;
     const Layout& layout = CurrentLayout();
-    const int column = (where.h - list_view.left) / layout.cell_width;
-    const int index = ((*list)->visible.top + (where.v - list_view.top) / layout.cell_height) * layout.columns + column;
+    const int column = (where.h - open_view.left) / layout.cell_width;
+    const int index = ((*list)->visible.top + (where.v - open_view.top) / layout.cell_height) * layout.columns + column;
     return column < layout.columns && index < cell_count ? index : -1;
 }
 
@@ -308,7 +310,7 @@ void CDropDownListControl::mouse_down_event(const EventRecord& event) {
     }
     const int index = map_point_to_cell(event.where);
     if (index < 0) {
-        if (!PtInRect(event.where, &list_view)) LClick(event.where, event.modifiers, list); // its scroll bar
+        if (!PtInRect(event.where, &open_view)) LClick(event.where, event.modifiers, list); // its scroll bar
         return;
     }
     selected = index;

@@ -165,7 +165,7 @@ protected:
     void SetCells(std::vector<std::unique_ptr<CellInfo>> items);
     int IndexOf(Point cell) const { return cell.v * Columns() + cell.h; }
     // Draws the button with its arrow, and answers the square for the icon.
-    Rect DrawFace(std::string_view name) const;
+    Rect DrawFace(std::string_view name, bool withIcon = true) const;
     // Draws the ground of a cell and the name in a row, and answers the square for the icon.
     Rect DrawCell(bool isSelected, const Rect& rect, int index) const;
 
@@ -192,7 +192,7 @@ private:
     void CloseList();
     void DisposeList();
 
-    Rect list_view;
+    Rect list_view, open_view; // the second is as much of it as the cells need
     WindowRef list_window = nullptr;
     ListHandle list = nullptr;
     int16_t right_margin = 0;

@@ -8,6 +8,8 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Palettes/UpdateCategories.h"
 
 void CMDTogglePalettes(const CMDParams&) { toggle_all_palettes(); }
 void CMDToggleToolsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Tools)); }
@@ -56,3 +58,15 @@ void CMDMasksMenuToggleNoThumbnailMode(const CMDParams&) { Thumbnails().MasksThu
 void CMDMasksMenuToggleSmallThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(1); }
 void CMDMasksMenuToggleMediumThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(2); }
 void CMDMasksMenuToggleLargeThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(3); }
+
+static void SetListMode(int16_t category, int16_t mode) {
+    if (CListBuddy* list = find_list_buddy(category); list && list->ChangeMode(mode)) update_void_dispatcher(category, false);
+}
+void CMDSelectionListMode(const CMDParams&) { SetListMode(UpdateCategory::SelectionList, ListMode::List); }
+void CMDSelectionThumbMode(const CMDParams&) { SetListMode(UpdateCategory::SelectionList, ListMode::Grid); }
+void CMDImageListMode(const CMDParams&) { SetListMode(UpdateCategory::ImageList, ListMode::List); }
+void CMDImageThumbMode(const CMDParams&) { SetListMode(UpdateCategory::ImageList, ListMode::Grid); }
+
+void CMDConvertMemInfo(const CMDParams& params) {
+    if (params.mayRun) memory_info();
+}

@@ -47,6 +47,7 @@ public:
     // Also advances the pen. Without a clip, into the whole picture.
     void CachedDrawCharacter(CPicture* picture, int32_t code, Fixed scale, CFixedPoint2& pen, CPixel colour,
                              Fixed opacity, int16_t method, const CRect* clip);
+    CScanConverterBase* ScanConverter() const { return fScanConverter; }
     size_t CachedBitmaps() const { return fBitmapQueue.size(); }
 
     bool WorksWithScript(int16_t script) const { return script == GetFontScript(); }

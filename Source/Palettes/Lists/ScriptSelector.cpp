@@ -1,0 +1,50 @@
+#include "Source/Palettes/Lists/ScriptSelector.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Shell/MenuBar.h"
+
+static bool stale = true;
+
+// Null for a script without one.
+static Handle IconOf(int16_t script) {
+    const ResFileScope scripts(GetSessionRsrcid());
+    const Handle stored = Get1Resource('SESP', script);
+    const Handle sized = resize_pic(stored, CScriptSelector::kIconSize, CScriptSelector::kIconSize);
+    const Handle icon = sized == stored ? duplicate_pic(stored) : sized;
+    if (stored) ReleaseResource(stored);
+    return icon;
+}
+
+CScriptSelector::CScriptSelector() {
+    constexpr int16_t kSettings = 10;
+    settings_id = kSettings;
+    selector_menu = hScriptSelectorMenu;
+}
+
+CScriptSelector* CScriptSelector::getInstance() {
+    static CScriptSelector s_scriptSelector;
+    if (std::exchange(stale, false)) s_scriptSelector.ResetData();
+    s_scriptSelector.SelectByKey(TextOf(cur_session_name));
+    return &s_scriptSelector;
+}
+
+void CScriptSelector::ScriptsChanged() {
+    stale = true;
+    update_void_dispatcher(UpdateCategory::ScriptSelector, false);
+}
+
+void CScriptSelector::ResetData() {
+    std::vector<std::unique_ptr<CellInfo>> scripts;
+    for (const named_session& script : all_sessions())
+        scripts.push_back(std::make_unique<CellInfo>(IconOf(script.id), script.name));
+    SetCells(std::move(scripts));
+    ApplyFilter();
+    if (cell_count && !SelectByKey(TextOf(cur_session_name))) OnSelectionChanged();
+}
+
+void CScriptSelector::OnSelectionChanged() { set_script(PStr(GetSelectedKey())); }

@@ -1,0 +1,16 @@
+// The drop-down list of the user's scripts.
+#pragma once
+
+#include "Source/Palettes/Lists/DropDownList.h"
+
+class CScriptSelector : public CDropDownListControl {
+public:
+    static CScriptSelector* getInstance();
+    static void ScriptsChanged(); // it lists them anew when it is next wanted
+
+    void ResetData() override;
+    void OnSelectionChanged() override;
+
+private:
+    CScriptSelector();
+};

@@ -1,0 +1,159 @@
+// The shipped layouts, in the running program.
+#include "Platform/Basics/Text.h"
+#include "Platform/Host/Memory.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Palettes/ControlNames.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/Buttons.h"
+#include "Source/Palettes/Controls/PopupsAndText.h"
+#include "Source/Palettes/PackedPalettes.h"
+#include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/SettingsRecords.h"
+#include "Source/Shell/StartUp.h"
+#include "Tests/Basics/TestFolder.h"
+
+#include <random>
+#include <set>
+
+namespace {
+
+class Layouts : public FolderTest {
+protected:
+    // Starts the program in a process of its own, checks it when all stands, and quits.
+    void WhenStarted(void (*check)()) {
+        static void (*last)();
+        const auto run = [&] {
+            setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+            setenv("XDG_DATA_HOME", folder.c_str(), 1);
+            last = check;
+            std::vector<StartUpStep> steps(StartUpSteps().begin(), StartUpSteps().end());
+            steps.push_back({"check", [] { return last(), true; }});
+            NoAlerts = true;
+            auto desktop = std::make_unique<MemoryHost>();
+            desktop->Leave();
+            const int result = RunUmbrane(std::move(desktop), steps);
+            const testing::TestResult& found = *testing::UnitTest::GetInstance()->current_test_info()->result();
+            for (int i = 0; i < found.total_part_count(); ++i)
+                std::cerr << found.GetTestPartResult(i) << '\n';
+            exit(result || found.Failed());
+        };
+        EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+    }
+};
+
+std::string FunctionOf(palette_obj& control) {
+    const auto* icon = dynamic_cast<rect_rb_icon_object*>(&control);
+    const auto* radio = dynamic_cast<radio_btn_object*>(&control);
+    if (const rb_group* group = icon ? icon->group : radio ? radio->group : nullptr) return group->command_name;
+    Str255 name;
+    get_object_function(&control, name);
+    return std::string(TextOf(name));
+}
+
+std::vector<palette_obj*> AllControls() {
+    std::vector<palette_obj*> all;
+    for (const palette* p : all_palettes())
+        std::ranges::copy_if(p->all_controls(), std::back_inserter(all), [](const palette_obj* control) {
+            return (control->flags & ControlFlag::Clickable) && control->type != ControlType::ScoreCard &&
+                   control->type != ControlType::ScrollBar;
+        });
+    return all;
+}
+
+std::vector<Rect> Places(const palette* p) {
+    std::vector<Rect> places{palette_bounds(p)};
+    for (const palette_obj* control : p->all_controls())
+        places.push_back(control->hit_rect);
+    return places;
+}
+
+// Functions that no control of a layout names, and why.
+constexpr std::pair<const char*, const char*> kNotOffered[] = {
+    {"Set Clone Source", "the File menu runs it"},
+    {"Use Command", "the buttons of custom palettes run it"},
+    {"Set Palette Layout", "layouts are chosen in the Window menu"},
+    {"Toggle Palette Closed State", "no palette has a second size"},
+    {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
+};
+
+} // namespace
+
+TEST_F(Layouts, EveryControlDoesSomethingAndSaysWhat) {
+    WhenStarted([] {
+        const ControlTables& t = control_tables();
+        for (palette_obj* control : AllControls()) {
+            const std::string function = FunctionOf(*control);
+            SCOPED_TRACE(control->name + " / " + function + " / " + control->names().update_category);
+            const int16_t number = NameToCommand(function);
+            if (number >= 0) {
+                EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] || !get_guid(static_cast<uint32_t>(number)).empty());
+            }
+            if (const auto* popup = dynamic_cast<popup_object*>(control)) {
+                EXPECT_TRUE(popup->record.menu);
+            }
+            const auto* area = dynamic_cast<quickdraw_rect_object*>(control);
+            if (area) {
+                EXPECT_TRUE(area->buddy || t.draw_proc[area->draw_name]);
+            }
+            EXPECT_FALSE(control->names().tool_tip.empty() && control->name.empty() && !(area && area->buddy));
+        }
+    });
+}
+
+TEST_F(Layouts, EveryFunctionIsOffered) {
+    WhenStarted([] {
+        std::set<int16_t> offered;
+        for (palette_obj* control : AllControls())
+            offered.insert(NameToCommand(FunctionOf(*control)));
+        for (const auto& [name, reason] : kNotOffered)
+            offered.insert(NameToCommand(name));
+        std::string missing;
+        for (const auto& [number, row] : control_tables().functions.rows)
+            if (!offered.contains(number)) missing += ' ' + std::to_string(number);
+        EXPECT_EQ(missing, "") << "give these a control, or a line in kNotOffered";
+    });
+}
+
+TEST_F(Layouts, CardsComeBackToTheirPlaces) {
+    WhenStarted([] {
+        palette* p = CScoreCardMgr::GetAt(CardNumber::General)->owner;
+        ToggleScoreCard(CardNumber::General);
+        const std::vector<Rect> first = Places(p);
+        save_interface_data(1, "Mine", 'PLYT');
+        const std::vector<score_card_object*> cards = score_cards(p);
+        std::minstd_rand random;
+        for (int i = 0; i < 200; ++i) {
+            score_card_object* card = cards[random() % cards.size()];
+            if (random() % 4 == 0) ShowHideScoreCard(card, !card->Visible(), false);
+            card->closed ? card->open(true) : card->close(true);
+        }
+        MoveWindow(p->window, 300, 200, false);
+        ASSERT_NE(Places(p), first);
+        EXPECT_TRUE(restore_palette_layout('PLYT', 1));
+        EXPECT_EQ(Places(p), first);
+    });
+}
+
+TEST_F(Layouts, AreKeptBetweenRunsUnlessDamaged) {
+    WhenStarted([] {
+        ToggleScoreCard(CardNumber::Size);
+        MoveWindow(CScoreCardMgr::GetAt(CardNumber::Size)->owner->window, 9000, 9000, false);
+        save_interface_data(2, "", 'PLOC');
+    });
+    WhenStarted([] {
+        ASSERT_TRUE(is_score_card_shown(CardNumber::Size));
+        const Rect place = palette_bounds(CScoreCardMgr::GetAt(CardNumber::Size)->owner);
+        EXPECT_TRUE(Region(ScreenBounds()).contains(place));
+        // It counts more palettes than it holds.
+        std::vector<uint8_t> record = LoadRecord('PLOC', 2, 34 + 142 * all_palettes().size());
+        ASSERT_FALSE(record.empty());
+        record.resize(200);
+        WriteRecord('PLOC', 2, record);
+    });
+    WhenStarted([] {
+        EXPECT_FALSE(is_score_card_shown(CardNumber::Size));
+        EXPECT_TRUE(is_score_card_shown(CardNumber::Colour));
+    });
+}
