@@ -2,6 +2,8 @@
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/DataSource.h"
@@ -35,6 +37,9 @@ void add_view_controls(ControlTables& t) {
     t.choice("Set Tool", set_tool_toolbox);
     t.doubleClick("Tool", tool_double_click);
     t.special("Set Clone Source", [](const ControlCall& call) { choose_clone_source(call.item); });
+
+    t.choice("Set Brush Draw Style", [](int16_t choice) { external_set_draw_style_brush(choice == 0); });
+    t.atStart([] { external_set_draw_style_brush(segmented_strokes); });
 
     t.menu("Zoom Factor", stuff_zoom_menu);
     t.choice("Set Zoom Factor", [](int16_t index) { set_zoom_factor(index), zoom_respond_proc(); });

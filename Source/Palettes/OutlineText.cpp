@@ -21,9 +21,11 @@ void CharacterAdvance(CFont* font, uint8_t character, Fixed size, CFixedPoint2& 
 
 void DrawCharacter(CPicture* picture, CFont* font, uint8_t character, Fixed size, CFixedPoint2& pen, CPixel colour,
                    Fixed strength, int16_t mode, bool vertical) {
-    std::list<CShape>* outlines = font && character != ' ' && character != '\r' ? font->BeginUsingShapes(character) : nullptr;
+    std::list<CShape>* outlines =
+        font && character != ' ' && character != '\r' ? font->BeginUsingShapes(character) : nullptr;
     if (outlines) {
-        const CAffine2D place = vertical ? CAffine2D{0, size, -size, 0, pen.x, pen.y} : CAffine2D{size, 0, 0, size, pen.x, pen.y};
+        const CAffine2D place =
+            vertical ? CAffine2D{0, size, -size, 0, pen.x, pen.y} : CAffine2D{size, 0, 0, size, pen.x, pen.y};
         const CRect whole(0, 0, picture->Height(), picture->Width());
         for (CShape& outline : *outlines) {
             outline.fFillColor = colour;

@@ -1,5 +1,5 @@
-// Text in an outline font, measured and drawn into pictures. Sizes, places and strengths are 16.16; the mode is a method
-// of ScanLineCombine.h. Without a font nothing happens.
+// Text in an outline font, measured and drawn into pictures. Sizes, places and strengths are 16.16; the mode is a
+// method of ScanLineCombine.h. Without a font nothing happens.
 #pragma once
 
 #include "Source/Text/Outline/OutlineFont.h"

@@ -4,6 +4,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Controls/Browser.h"
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/Controls/Pictures.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
@@ -18,7 +19,6 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/Palettes/Controls/Browser.h"
 
 namespace {
 

@@ -85,7 +85,8 @@ void palettes_follow_screen() {
         Rect bounds = palette_bounds(p);
         if (old == screen || bounds.right <= (old.left + old.right) / 2) continue;
         OffsetRect(&bounds, screen.right - old.right, 0);
-        bounds.bottom = static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
+        bounds.bottom =
+            static_cast<int16_t>(bounds.top + score_card_object::kHeaderHeight); // it gives up the rest below
         verify_onscreen(&bounds, 0);
         MoveWindow(p->window, bounds.left, bounds.top, false);
     }

@@ -4,6 +4,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
@@ -14,7 +15,6 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
-#include "Source/Palettes/Lists/ScriptSelector.h"
 
 #include <utility>
 

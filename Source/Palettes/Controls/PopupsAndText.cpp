@@ -1,5 +1,6 @@
 #include "Source/Palettes/Controls/PopupsAndText.h"
 
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Palettes/ControlNames.h"
@@ -10,7 +11,6 @@
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
-#include "Platform/Basics/Resources.h"
 
 namespace {
 

@@ -214,7 +214,8 @@ void CDropDownListControl::CreateList(WindowRef window) {
     const ListDefSpec definition{CDropDownListControl_list_proc};
     list_window = window;
     open_view = list_view;
-    open_view.bottom = static_cast<int16_t>(std::min<int>(list_view.bottom, kBorder + std::max<int>(data.bottom, 1) * layout.cell_height));
+    open_view.bottom = static_cast<int16_t>(
+        std::min<int>(list_view.bottom, kBorder + std::max<int>(data.bottom, 1) * layout.cell_height));
     CreateCustomList(&open_view, &data, {layout.cell_height, layout.cell_width}, &definition, window, false, true,
                      false, true, &list);
     if (!list) return;

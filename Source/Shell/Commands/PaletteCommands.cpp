@@ -1,15 +1,15 @@
 // Commands that show and arrange palettes and cards, and choose how their lists look.
+#include "Source/Document/PictureCreation.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Document/PictureCreation.h"
-#include "Source/Palettes/UpdateCategories.h"
 
 void CMDTogglePalettes(const CMDParams&) { toggle_all_palettes(); }
 void CMDToggleToolsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Tools)); }
@@ -60,7 +60,8 @@ void CMDMasksMenuToggleMediumThumbnailMode(const CMDParams&) { Thumbnails().Mask
 void CMDMasksMenuToggleLargeThumbnailMode(const CMDParams&) { Thumbnails().MasksThumbnailModeChange(3); }
 
 static void SetListMode(int16_t category, int16_t mode) {
-    if (CListBuddy* list = find_list_buddy(category); list && list->ChangeMode(mode)) update_void_dispatcher(category, false);
+    if (CListBuddy* list = find_list_buddy(category); list && list->ChangeMode(mode))
+        update_void_dispatcher(category, false);
 }
 void CMDSelectionListMode(const CMDParams&) { SetListMode(UpdateCategory::SelectionList, ListMode::List); }
 void CMDSelectionThumbMode(const CMDParams&) { SetListMode(UpdateCategory::SelectionList, ListMode::Grid); }

@@ -75,6 +75,8 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Use Command", "the buttons of custom palettes run it"},
     {"Set Palette Layout", "layouts are chosen in the Window menu"},
     {"Toggle Palette Closed State", "no palette has a second size"},
+    {"Toggle Display Color Set Grid", "the Colour Sets menu has its command"},
+    {"Toggle Display Color Set Text", "the Colour Sets menu has its command"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
 };
 
@@ -88,7 +90,8 @@ TEST_F(Layouts, EveryControlDoesSomethingAndSaysWhat) {
             SCOPED_TRACE(control->name + " / " + function + " / " + control->names().update_category);
             const int16_t number = NameToCommand(function);
             if (number >= 0) {
-                EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] || !get_guid(static_cast<uint32_t>(number)).empty());
+                EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] ||
+                            !get_guid(static_cast<uint32_t>(number)).empty());
             }
             if (const auto* popup = dynamic_cast<popup_object*>(control)) {
                 EXPECT_TRUE(popup->record.menu);
@@ -109,6 +112,12 @@ TEST_F(Layouts, EveryFunctionIsOffered) {
             offered.insert(NameToCommand(FunctionOf(*control)));
         for (const auto& [name, reason] : kNotOffered)
             offered.insert(NameToCommand(name));
+        // These step the size of swatches and of their grid, which the Colour Sets menu and the card's size set
+        // directly.
+        for (const std::string step : {"Double", "Halve", "Increment", "Decrement"})
+            for (const char* what :
+                 {" Color Set Cols", " Color Set Rows", " Color Square Height", " Color Square Width"})
+                offered.insert(NameToCommand(step + what + (step.ends_with("ment") ? " By One" : "")));
         std::string missing;
         for (const auto& [number, row] : control_tables().functions.rows)
             if (!offered.contains(number)) missing += ' ' + std::to_string(number);
