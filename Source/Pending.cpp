@@ -1,8 +1,6 @@
 // Services that are called but not built yet, each with the answer for "not available". A line goes when its owner
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
-#include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
-#include "RIPLib/Source/StrokeBrushes/OilTool.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/CanvasOps/Crop.h"
@@ -14,7 +12,6 @@
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Colour/ColourSetPalette.h"
-#include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
@@ -37,8 +34,6 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/EditingTools.h"
-#include "Source/DocumentView/Tools/SnapToShape.h"
-#include "Source/DocumentView/Tools/StrokePlayback.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/PictFile.h"
@@ -85,20 +80,12 @@
 #include "Source/Text/TextTool.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
-#include "Source/WetMedia/LiquidInkLayer.h"
-#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
 
 using Tessary::Umbrane::Tools::CTool;
-
-// autopainting
-void delete_stroke_resource(MenuRef, int16_t) {}
-MenuRef stroke_resource_menu = nullptr;
-void redo_stroke_menu() {}
-void open_stroke_resource(int16_t, bool) {}
 
 // BrushLibrary
 void UpdateBrushPropBar() {}
@@ -127,15 +114,6 @@ bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return fals
 
 // Colour
 int colorset_visibility() { return 2; }
-bool CColorMixCanvas::IsMixerBrushLoading() { return false; }
-bool CColorMixCanvas::IsSubtractiveMode() { return false; }
-void InvalidateMixerWells() {}
-int16_t GetMixerPaletteCursor() { return -1; }
-bool GetMixerBrushWells(uint32_t*, uint32_t*, bool&) { return false; }
-void CopyToMixerBrushWells(const uint32_t*, bool) {}
-void CopyTo2DMixerBrushWells(const uint32_t*) {}
-bool ChargeWellFromMixer() { return false; }
-uint32_t MixerWellColor(float, float) { return 0; }
 
 // ContentLibraries
 void ramp_scan(uint32_t*, int, int, int) {}
@@ -178,14 +156,6 @@ void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
 bool stroke_playback = false;
 std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
-void set_preferred_snap_path() {}
-void rec_stroke_playback(const Fixed*, bool) {}
-namespace Tessary::Umbrane::Tools {
-bool SnapToShape::m_bNeedDrawStart = false;
-bool SnapToShape::Begin(BrushSavePnt&, bool) { return true; }
-bool SnapToShape::Move(BrushSavePnt&, bool) { return true; }
-bool SnapToShape::End(BrushSavePnt&, bool) { return true; }
-} // namespace Tessary::Umbrane::Tools
 
 // FileIO
 void update_frames_for_tracing_paper() {}
@@ -241,13 +211,6 @@ void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
 bool commit_to_floater_dialog(cruiser*) { return false; }
 bool commit_to_floater(cruiser*) { return false; }
-
-// RIPLib
-void CDeformableBitmapBrush::InitializeDeformableMedia(int32_t, int32_t, double, double, double, double, double, double,
-                                                       double) {}
-void CDeformableBitmapBrush::UpdateDeformableMedia(BrushTrackingState*, bool) {}
-void CDeformableBitmapBrush::TerminateDeformableMedia() {}
-std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*) { return nullptr; }
 
 // Scripting
 bool script_is_shown() { return false; }
@@ -316,20 +279,6 @@ void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 
-// WetMedia
-bool liquid_ink_layer::Commit() { return false; }
-liquid_ink_layer* liquid_ink_layer::Create(canvas*, const Rect*) { return nullptr; }
-void liquid_ink_layer::m2d_draw_R(const Rect*) {}
-uint32_t *liquid_ink_layer::gRowVal1 = nullptr, *liquid_ink_layer::gScanBuf = nullptr,
-         *liquid_ink_layer::gSoftenBuf = nullptr;
-int32_t liquid_ink_layer::gSoftenBufSize = 0;
-void do_new_liquid_ink_layer(bool, bool) {}
-bool water_color_layer::Commit() { return false; }
-water_color_layer* water_color_layer::Create(canvas*, const Rect*) { return nullptr; }
-bool water_color_layer::suspension_loop(Rect*) { return false; }
-void water_color_layer::draw_R(const Rect*, bool) {}
-void do_new_water_color_layer(bool, bool) {}
-
 // Workspaces
 std::vector<size_t> CWorkspaceManager::ApplyWorkspaceSettings(const std::vector<std::string>& keys, const std::string&,
                                                               const std::string&) {
@@ -344,14 +293,12 @@ void CWorkspaceManager::Initialize(MenuRef) {}
 #define WAITING_COMMAND(name, service)
 WAITING_COMMAND(CMDPlaceFile, place_image_reference)
 WAITING_COMMAND(CMDVuvudAzo, LoadVuvudAzoMenus)
-WAITING_COMMAND(CMDToggleAlignToPath, SnapToShape::Begin)
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
 PENDING_COMMAND(CMDAddImageToLibrary)
 PENDING_COMMAND(CMDAddNozzleToLibrary)
-PENDING_COMMAND(CMDAddSwatchToColorSet)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
@@ -359,7 +306,6 @@ PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
 PENDING_COMMAND(CMDCaptureGrad)
 PENDING_COMMAND(CMDCapturePattern)
-PENDING_COMMAND(CMDChangeMixerBack)
 PENDING_COMMAND(CMDCheckOutNozzle)
 PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDClearScriptListItem)
@@ -391,14 +337,11 @@ PENDING_COMMAND(CMDKeyEnd)
 PENDING_COMMAND(CMDKeyHome)
 PENDING_COMMAND(CMDKeyPageDown)
 PENDING_COMMAND(CMDKeyPageUp)
-PENDING_COMMAND(CMDLoadMixerColors)
-PENDING_COMMAND(CMDLoadMixerScratch)
 PENDING_COMMAND(CMDMakeFractalPattern)
 PENDING_COMMAND(CMDMakeMixerColorSet)
 PENDING_COMMAND(CMDMakeNozzleFromGroup)
 PENDING_COMMAND(CMDMakeNozzleFromMovie)
 PENDING_COMMAND(CMDMaskAttributes)
-PENDING_COMMAND(CMDMixerPaletteClear)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
@@ -423,12 +366,8 @@ PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
-PENDING_COMMAND(CMDResetMixerColors)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
-PENDING_COMMAND(CMDSaveMixerColors)
-PENDING_COMMAND(CMDSaveMixerScratch)
-PENDING_COMMAND(CMDSaveStroke)
 PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
@@ -437,12 +376,9 @@ PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetPointTool)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
-PENDING_COMMAND(CMDSubtractiveColorMixing)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDToggleColorManagement)
 PENDING_COMMAND(CMDToggleLayerMarquee)
-PENDING_COMMAND(CMDToggleMixerBrushLoading)
-PENDING_COMMAND(CMDToggleUseStrokeData)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
 PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
@@ -453,8 +389,6 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
-PENDING_SCRIPT(MixerBrushSize_slider)
-PENDING_SCRIPT(a_stroke_playback)
 PENDING_SCRIPT(adjust_shape_handles)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(annotation)
@@ -474,18 +408,14 @@ PENDING_SCRIPT(control_point_sub)
 PENDING_SCRIPT(convert_sel)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(corner_click)
-PENDING_SCRIPT(create_new_liquid_ink_layer)
-PENDING_SCRIPT(create_new_water_color_layer)
 PENDING_SCRIPT(curve_move)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(delete_back)
 PENDING_SCRIPT(delete_control_points)
 PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(diffuse_water_color_layer)
 PENDING_SCRIPT(distort)
 PENDING_SCRIPT(drop_selection)
 PENDING_SCRIPT(drop_with_mask)
-PENDING_SCRIPT(dry_water_color_layer)
 PENDING_SCRIPT(duplicate)
 PENDING_SCRIPT(express_in_image)
 PENDING_SCRIPT(express_texture)
@@ -531,7 +461,6 @@ PENDING_SCRIPT(item_selection_path)
 PENDING_SCRIPT(join)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(liquid_ink_options)
-PENDING_SCRIPT(load_background_into_water_color_layer)
 PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(make_fractal_texture)
 PENDING_SCRIPT(make_shape)
@@ -597,5 +526,4 @@ PENDING_SCRIPT(weaving_change)
 PENDING_SCRIPT(weaving_draft)
 PENDING_SCRIPT(weaving_get_color)
 PENDING_SCRIPT(weaving_put_color)
-PENDING_SCRIPT(wet_entire_water_color_layer)
 PENDING_SCRIPT(wing_change)

@@ -96,14 +96,18 @@ void CEmap::get_emap(const emap_entry* entries, const int16_t* normal, int16_t* 
 
 void CEmap::compute_normals(const uint32_t* depth, const uint32_t* above, uint32_t* normals, uint32_t left,
                             int32_t count) const {
+    constexpr float kSteepest = 127; // in sixteenths, as the window has them: files must look the same
     const float scale = relief();
     for (int32_t i = 0; i < count; ++i) {
         const uint32_t here = depth[i];
         const float x = scale * (int32_t(left & 0xFFFFFF) - int32_t(here & 0xFFFFFF));
         const float y = scale * (int32_t(here & 0xFFFFFF) - int32_t(above[i] & 0xFFFFFF));
         left = here;
-        const float length = kOne / std::sqrt(x * x + y * y + 1);
-        normals[i] = uint16_t(Truncate<int16_t>(x * length)) | uint32_t(uint16_t(Truncate<int16_t>(y * length))) << 16;
+        const float length = kSteepest / std::sqrt(x * x + y * y + 1);
+        const auto part = [length](float slope) {
+            return uint32_t{static_cast<uint16_t>(Truncate(slope * length) * 16)};
+        };
+        normals[i] = part(x) | part(y) << 16;
     }
 }
 

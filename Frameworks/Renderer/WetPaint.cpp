@@ -9,29 +9,22 @@ namespace {
 constexpr int kEvenPaint = 65; // the top byte of wet paint away from its edge
 
 // How much of its pigment the paint shows by its top byte: 4096 where it is even.
-struct EdgeStrength {
-    int32_t values[256];
-
-    explicit EdgeStrength(float fringe) {
-        for (int edge = 0; edge < 256; ++edge) {
-            const float gathered = std::max(edge - kEvenPaint, 0) / float(255 - kEvenPaint);
-            values[edge] = static_cast<int32_t>(
-                4096 * (std::min(edge, kEvenPaint) / float(kEvenPaint) + std::clamp(fringe, 0.0f, 1.0f) * gathered));
-        }
-    }
-};
+int edge_strength(int edge, int fringe) {
+    return edge <= kEvenPaint ? 4096 * edge / kEvenPaint : 4096 + fringe * (edge - kEvenPaint) / (255 - kEvenPaint);
+}
 
 class WetMix {
 public:
-    explicit WetMix(float fringe) : strength_(fringe) {}
+    explicit WetMix(float fringe) : fringe_(Truncate(4096 * std::clamp(fringe, 0.0f, 1.0f))) {}
 
     uint32_t operator()(uint32_t channel, uint32_t paint, uint32_t edge) const {
-        const int sum = absorption_[channel] + (absorption_[paint] * strength_.values[edge] >> 12);
+        const int sum =
+            absorption_[channel] + (absorption_[paint] * edge_strength(static_cast<int>(edge), fringe_) >> 12);
         return density_[std::min(sum, kDensityEntries - 1)];
     }
 
 private:
-    EdgeStrength strength_;
+    int fringe_;
     const int16_t* absorption_ = getAbsorptionTable();
     const uint8_t* density_ = getDensityTable();
 };

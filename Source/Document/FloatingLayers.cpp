@@ -44,15 +44,6 @@ void find_origin(picture* item) {
     item->origin_v = static_cast<int16_t>(item->bounds.top - item->offset_v);
 }
 
-// Where a new layer goes: behind this item of its list.
-queue* place_above_current(canvas* doc) {
-    cruiser* current = doc->current_layer;
-    if (!current) return &doc->children;
-    cruiser_group* container = find_tightest_enclosing_group(doc, current);
-    const bool inside_layer = container && container != doc && container->kind == CruiserKind::Layer;
-    return inside_layer && current->kind == CruiserKind::Layer ? static_cast<cruiser*>(container) : current;
-}
-
 // Copies the rows of the source's bounds from all its planes; false when the user stops it or memory runs out.
 bool copy_planes(picture* from, picture* to) {
     const int height = RectHeightOf(from->bounds), width = RectWidthOf(from->bounds);
@@ -127,8 +118,11 @@ layer* make_copy_target(layer* into, const layer* item, const Rect* r) {
     canvas* doc = canvas::main_buffer;
     const Rect* area = r ? r : &item->bounds;
     switch (item->kind) {
-    case CruiserKind::LiquidInk:
-        return liquid_ink_layer::Create(doc, area);
+    case CruiserKind::LiquidInk: {
+        liquid_ink_layer* ink = liquid_ink_layer::Create(doc, area);
+        if (ink) ink->parameters = static_cast<const liquid_ink_layer*>(item)->parameters;
+        return ink;
+    }
     case CruiserKind::WaterColor:
         return water_color_layer::Create(doc, area);
     default:
@@ -158,6 +152,7 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
     copy->depth_method = item->depth_method;
     copy_belongings(item, copy);
     copy_reference(item, copy);
+    if (copy->kind == CruiserKind::WaterColor) static_cast<water_color_layer*>(copy)->FindWater();
     return copy;
 }
 
@@ -189,6 +184,14 @@ void draw_rows(PicHandle drawing, int top, int count, int width, std::vector<uin
 }
 
 } // namespace
+
+queue* place_above_current(canvas* doc) {
+    cruiser* current = doc->current_layer;
+    if (!current) return &doc->children;
+    cruiser_group* container = find_tightest_enclosing_group(doc, current);
+    const bool inside_layer = container && container != doc && container->kind == CruiserKind::Layer;
+    return inside_layer && current->kind == CruiserKind::Layer ? static_cast<cruiser*>(container) : current;
+}
 
 layer* create_floater(canvas* doc, int x, int y, int width, int height, bool water, bool above_current, uint32_t color,
                       bool select) {

@@ -7,6 +7,7 @@
 // A new empty layer over a rectangle, linked into the document with its own undo step; or null.
 layer* create_floater(canvas* doc, int x, int y, int width, int height, bool water, bool above_current, uint32_t color,
                       bool select);
+queue* place_above_current(canvas* doc); // what a new layer follows in its list
 // The New Layer command on the active document.
 void do_new_floater(bool water, bool above_current, uint32_t color);
 void rec_create_floater(int16_t x, int16_t y, int16_t width, int16_t height, bool water);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -139,6 +140,8 @@ void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* fir
     if (std::ranges::find(kLibraries, type) != std::end(kLibraries)) {
         if (print)
             stop_alert(44);
+        else if (type == 'MSWT' || type == 'SCRT')
+            (type == 'MSWT' ? load_mixer_colors : load_mixer_scratch)(PathFromSpec(file));
         else if (!skip_libraries)
             open_library_file(type, file);
         return;

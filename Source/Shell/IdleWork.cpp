@@ -13,6 +13,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/SelectionState.h"
@@ -46,19 +47,16 @@ water_color_layer* FlowingLayer(canvas& document) {
     const undo_stack_entry* step = newest_undo_step(&document);
     constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
     const bool isItsStep = step && step->kind == kUndoPixels && step->target == layer &&
+                           emptyqueue(&document.redo_queue) && !global_pbs &&
                            std::ranges::find(kCommandsThatFlow, step->command) != std::end(kCommandsThatFlow);
     return isItsStep ? layer : nullptr;
 }
 
-void LetWatercolourFlow() {
+bool LetWatercolourFlow() {
     canvas* document = canvas::main_buffer;
     water_color_layer* layer = document ? FlowingLayer(*document) : nullptr;
-    Rect changed;
-    if (!layer || !layer->suspension_loop(&changed)) return;
-    layer->draw_R(&changed, true);
-    OffsetRect(&changed, layer->offset_h, layer->offset_v);
-    EraseBrushGhost();
-    inval_picture_rect(document, &changed);
+    if (layer) layer->FlowAndShow();
+    return layer;
 }
 
 // --- Background work: one thing at a time, so that painting never waits for it
@@ -96,7 +94,7 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
         stop_alert(kDiskError);
         RIP_SetDiskError(false);
     }
-    LetWatercolourFlow();
+    if (LetWatercolourFlow() && idle) idle->sleep_ticks = std::min(idle->sleep_ticks, 1u);
     if (idle) {
         constexpr uint32_t kUserPause = 150;
         idle->idle_work_due = !active_layer || TickCount() - idle->last_event_ticks > kUserPause;

@@ -51,7 +51,6 @@ const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
 const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
 const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
 const std::string kPaletteLayoutMenu = "BD11FAEC-656D-4EA1-8572-67E784D3A4AC";
-const std::string kStrokesMenu = "A16C1B07-503A-44E4-AE09-5E4883791DF5";
 
 constexpr MenuID kApplicationMenuID = 1;
 constexpr MenuID kScriptMenuID = 133;
@@ -193,7 +192,7 @@ void load_menus() {
     InsertContainer(kBrushCreatorBar, true, true);
     CSCKManager::SwitchTable(kMainKeys);
     load_help_menu();
-    redo_stroke_menu();
+    init_stroke_menu();
     finish_application_menu();
     before_install_plugins();
 

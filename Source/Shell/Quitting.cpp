@@ -3,6 +3,7 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Distortion/Mosaic.h"
@@ -34,6 +35,7 @@ bool can_quit = false;
 bool serialize_quit() {
     save_MRUB();
     save_tracker_list();
+    ColorMixPersistData();
     test_color_set_changes();
     save_paper_states();
     save_auto_painting_style();

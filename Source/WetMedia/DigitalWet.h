@@ -5,6 +5,7 @@
 
 struct canvas;
 struct picture;
+class picture_database;
 
 class DigitalWet {
 public:
@@ -25,6 +26,9 @@ public:
 
     // The same again for all paint that is still wet.
     void PostDiffuse(picture* p, canvas* doc, bool preserve_transparency);
+
+    // Turns what is dry into white without an edge, so that resampling does not darken the rim of wet paint.
+    static void ActivateTransparency(picture* p, picture_database& plane);
 
     // Into the colours; the fringe is darker.
     static void DryAll(picture* p, Fixed fringe);

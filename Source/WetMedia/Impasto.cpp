@@ -13,6 +13,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -83,12 +84,17 @@ bool create_impasto_db(picture* p) {
             p->depth_plane.valid());
 }
 
-bool create_impasto(canvas* doc) {
+emap_impasto& lighting_of(canvas* doc) {
     if (!doc->impasto) {
         doc->impasto = new emap_impasto;
         doc->impasto->init_lightvec();
         doc->impasto->compute_map();
     }
+    return *doc->impasto;
+}
+
+bool create_impasto(canvas* doc) {
+    lighting_of(doc);
     if (create_impasto_db(doc)) return true;
     delete std::exchange(doc->impasto, nullptr);
     return false;
@@ -115,10 +121,14 @@ void toggle_impasto() {
     canvas* doc = canvas::main_buffer;
     if (!doc || (!doc->impasto && !create_impasto(doc))) return;
     doc->impasto_shown = !doc->impasto_shown;
-    const impasto_display now{doc->impasto_shown};
-    rec_fields(token_impasto_toggle, kDisplay, &now);
+    rec_impasto_toggle(doc->impasto_shown);
     doc->Invalidate();
     update_menu_category(MenuFact::ImpastoShown, doc->impasto_shown);
+}
+
+void rec_impasto_toggle(bool shown) {
+    const impasto_display now{shown};
+    rec_fields(token_impasto_toggle, kDisplay, &now);
 }
 
 bool proc_impasto_toggle(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
@@ -147,6 +157,7 @@ struct recorded_lighting {
     std::vector<illuminant> lights;
 };
 constexpr int kWhole = 4096;
+constexpr int kSurfaceSize = 22, kLightSize = 30; // in a token; the first with its header
 
 // Calls item(value, type) for each part of a light as tokens hold it.
 template <typename Light, typename Item>
@@ -160,9 +171,8 @@ void record(session_channel* channel, const recorded_lighting& l) {
     const auto put = [channel](const auto& value, int16_t type) {
         channel ? token_put_inner(channel, &value, sizeof value, type) : token_put(&value, sizeof value, type);
     };
-    constexpr int kFixedPart = 22, kLight = 30;
     const auto count = static_cast<int16_t>(l.lights.size());
-    put(token_header{token_impasto_lighting, 0, kFixedPart + kLight * count}, kItemHeader);
+    put(token_header{token_impasto_lighting, 0, kSurfaceSize + kLightSize * count}, kItemHeader);
     for (const int16_t value : {l.amount, l.picture, l.shine, l.refl})
         put(value, kItemShorts);
     put(l.exposure, kItemLongs), put(count, kItemShorts);
@@ -220,6 +230,40 @@ void print(const recorded_lighting& l) {
     script_output("end_impasto_lighting\n");
 }
 
+// As the token holds them.
+bool list(session_channel* channel) {
+    struct surface {
+        int16_t amount, picture, shine, refl;
+        float exposure;
+        int16_t count;
+    } s{};
+    constexpr auto kSlider = list_row::kSlider;
+    static constexpr token_field kSurface[] = {
+        {"amount", kShortField, offsetof(surface, amount), 1, 200, {303, kSlider}},
+        {"picture", kShortField, offsetof(surface, picture), 1, 100, {304, kSlider}},
+        {"shine", kShortField, offsetof(surface, shine), 1, 100, {305, kSlider}},
+        {"refl", kShortField, offsetof(surface, refl), 1, 100, {317, kSlider}},
+        {"exposure", kFloatField, offsetof(surface, exposure), 1, 0, {0, list_row::kNone}},
+        {"nlights", kShortField, offsetof(surface, count), 1, 0, {0, list_row::kNone}}};
+    static constexpr token_field kLight[] = {
+        {"brightness", kFloatField, offsetof(illuminant, brightness), 0, 2, {308, kSlider}},
+        {"conc", kShortField, offsetof(illuminant, conc), 1, 100, {309, kSlider}},
+        {"dir_x", kFloatField, offsetof(illuminant, x), -1, 1, {310, kSlider}},
+        {"dir_y", kFloatField, offsetof(illuminant, y), -1, 1, {311, kSlider}},
+        {"dir_z", kFloatField, offsetof(illuminant, z), -1, 1, {312, kSlider}},
+        {"red", kFloatField, offsetof(illuminant, red), 0, 1, {313, kSlider}},
+        {"green", kFloatField, offsetof(illuminant, green), 0, 1, {314, kSlider}},
+        {"blue", kFloatField, offsetof(illuminant, blue), 0, 1, {315, kSlider}}};
+    const auto list_part = [channel](std::span<const token_field> fields, void* values, int32_t length) {
+        token_header part{token_impasto_lighting, 0, length};
+        return handle_fields(part.token, fields, values, kListMode, channel, &part, nullptr, false);
+    };
+    bool good = list_part(kSurface, &s, kSurfaceSize);
+    for (illuminant light; good && s.count-- > 0;)
+        good = list_part(kLight, &light, kTokenHeaderSize + kLightSize);
+    return good;
+}
+
 bool play(const recorded_lighting& l) {
     canvas* doc = canvas::main_buffer;
     if (!doc || (!doc->impasto && !create_impasto(doc))) return false;
@@ -230,6 +274,7 @@ bool play(const recorded_lighting& l) {
     emap.light_count = static_cast<int16_t>(l.lights.size());
     std::ranges::copy(l.lights, emap.lights.begin());
     emap.compute_map();
+    recompute_all_liquid_ink_layers();
     doc->Invalidate();
     return true;
 }
@@ -259,6 +304,8 @@ bool proc_impasto_lighting(int16_t mode, session_channel* channel, token_header*
         return true;
     case kPlayMode:
         return read(channel, l) && play(l);
+    case kListMode:
+        return list(channel);
     default:
         return skip_token(channel, header);
     }

@@ -17,6 +17,7 @@ struct emap_impasto : CEmap {
     bool get_clone_color(int32_t x, int32_t y, int16_t* out) const override;
 };
 
+emap_impasto& lighting_of(canvas* doc); // made when it has none yet
 // Gives a document its lighting, and a flat depth plane; without memory it has neither.
 bool create_impasto(canvas* doc);
 // Gives a picture a flat depth plane; false when memory runs out.
@@ -25,6 +26,7 @@ bool create_impasto_db(picture* p);
 // Lets the user set the light; false when nothing came of it.
 bool impasto_dialog();
 
+void rec_impasto_toggle(bool shown);
 void rec_impasto_lighting(const CEmap&);
 
 // To be called when the clone source changes: it may be mirrored in the paint.

@@ -11,19 +11,29 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowEvents.h"
+#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LightSphere.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
+constexpr int kWhite = 4096 * kFixedOne; // the light that shows as white, times the preview's exposure
+std::optional<Point> last_position;
+
 class LightingDialog : public CDialogHandler {
 public:
     explicit LightingDialog(canvas& doc)
-        : CDialogHandler(299, nullptr), doc_(doc), emap_(*doc.impasto), before_(emap_) {
+        : CDialogHandler(299, UmbrEditArea::GetCurrent()->GetWindow(), last_position ? &*last_position : nullptr),
+          doc_(doc), emap_(*doc.impasto), before_(emap_) {
         if (!Dialog()) return;
         static constexpr struct {
             int16_t item, label;
@@ -31,22 +41,37 @@ public:
             SliderReport report;
         } kSliders[] = {{3, 2, 2, percent_report_proc},  {4, 3, 1, percent_report_proc}, {5, 4, 1, percent_report_proc},
                         {6, 11, 1, percent_report_proc}, {8, 5, 2, f42_report_proc},     {9, 7, 7, f42_report_proc},
-                        {10, 6, 2, f42_report_proc}};
+                        {10, 6, 2, f42_report_proc},     {11, 8, 1, f42_report_proc}};
         constexpr int16_t kTitleWidth = 76, kNumberWidth = 40;
         TakeValues();
+        values_[kPreview] = kWhite / compute_emap_maximum(emap_);
         for (size_t i = 0; i < std::size(kSliders); ++i)
             sliders_[i] =
                 MakeSlider(kSliders[i].item, 0, kSliders[i].most, values_[i], IndexedString(299, kSliders[i].label),
                            kSliders[i].report, kTitleWidth, kNumberWidth);
+        open_ = this;
+        for (const Value live : {kBrightness, kConcentration, kExposure, kPreview})
+            sliders_[live]->changed = [] {
+                open_->GiveValues();
+                open_->emap_.compute_map();
+                open_->HandleItem(kSphere);
+            };
         AddHandler(kSphere);
         AddHandler(kColor);
         SetControlValue(kShowMarks, true);
         SetControlValue(kVisible, doc_.impasto_shown);
     }
+    ~LightingDialog() override {
+        if (!Dialog()) return;
+        Point& place = last_position.emplace();
+        GetDialogPosition(Dialog(), &place.h, &place.v);
+        recompute_all_liquid_ink_layers();
+        doc_.Invalidate();
+    }
 
 private:
     enum Item : int16_t { kSphere = 7, kColor = 12, kShowMarks = 13, kVisible = 14 };
-    enum Value { kAmount, kShine, kPicture, kReflection, kBrightness, kConcentration, kExposure, kValues };
+    enum Value { kAmount, kShine, kPicture, kReflection, kBrightness, kConcentration, kExposure, kPreview, kValues };
 
     illuminant* light() { return light_ < emap_.light_count ? &emap_.lights[static_cast<size_t>(light_)] : nullptr; }
 
@@ -84,7 +109,7 @@ private:
         const PortGuard port(GetDialogPort(Dialog()));
         const Rect area = ItemArea(Dialog(), item);
         if (item == kSphere)
-            return draw_light_sphere(emap_, area, compute_emap_maximum(emap_), show_marks_ ? light_ : -1);
+            return draw_light_sphere(emap_, area, kWhite / std::max(values_[kPreview], 256), show_marks_ ? light_ : -1);
         DrawSwatch(area);
     }
     void DrawSwatch(Rect area) {
@@ -119,7 +144,28 @@ private:
         }
         return DialogChoice::None;
     }
-    bool OnKey(char key, const EventRecord&) override {
+    // One can paint meanwhile, to see the light on it.
+    void OnEventEditWindow(const EventRecord& event, Point local) override {
+        UmbrEditArea* area = UmbrEditArea::GetCurrent();
+        Rect image;
+        clip_image_area(*area, &image);
+        if (PtInRect(local, &image) && Tessary::Umbrane::Tools::CToolSelector::Instance()->IsBrushingTool()) {
+            EDI__mouse_down_event(DocEvent(event, false, true));
+            const auto now = [area] {
+                Point where;
+                GetGlobalMouse(&where);
+                return DocEvent(area->GetWindow(), where, false, GetCurrentKeyModifiers());
+            };
+            while (edit_null_active() && StillDown())
+                EDI__null_event(now());
+            if (edit_null_active()) EDI__mouse_up_event(now());
+        }
+    }
+    bool OnKey(char key, const EventRecord& event) override {
+        if (event.modifiers & cmdKey && (key == 'z' || key == 'y')) {
+            key == 'z' ? undo(false) : redo();
+            return true;
+        }
         constexpr char kBackspace = 8, kDelete = 127;
         if ((key != kBackspace && key != kDelete) || !remove_light(emap_, light_)) return false;
         ShowChange();
@@ -128,15 +174,17 @@ private:
     bool OnOk() override {
         doc_.dirty = true;
         rec_impasto_lighting(emap_);
+        if (doc_.impasto_shown != shown_before_) rec_impasto_toggle(doc_.impasto_shown);
+        update_menu_category(MenuFact::ImpastoShown, doc_.impasto_shown);
         return true;
     }
     void OnCancel() override {
         emap_ = before_;
         doc_.impasto_shown = shown_before_;
         emap_.compute_map();
-        doc_.Invalidate();
     }
 
+    static inline LightingDialog* open_ = nullptr;
     canvas& doc_;
     emap_impasto& emap_;
     emap_impasto before_;
@@ -150,7 +198,7 @@ private:
 
 bool impasto_dialog() {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return false;
+    if (!doc || !UmbrEditArea::GetCurrent()) return false;
     if (!doc->depth_plane.valid() || !doc->impasto) toggle_impasto();
     return doc->impasto && LightingDialog(*doc).DoModal();
 }

@@ -98,7 +98,7 @@ void track_light(CEmap& emap, const Rect& area, bool marks_shown, int& chosen, c
     for (; hit >= 0; --hit)
         if (const Rect mark = mark_area(emap, area, hit); PtInRect(where, &mark)) break;
     if (hit < 0) {
-        if (emap.light_count >= emap.light_capacity) return;
+        if (emap.light_count >= emap.light_capacity) return SysBeep(1);
         hit = emap.light_count++;
         emap.lights[static_cast<size_t>(hit)] = {.conc = 4, .brightness = 1.2f};
     }

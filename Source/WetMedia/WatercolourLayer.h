@@ -9,10 +9,10 @@ struct water_color_layer : layer {
     // Puts an image layer in its place, with undo records; false when nothing has changed.
     bool Commit();
 
-    bool dry = true;                 // nothing flows
-    Rect wet_rect;                   // where it flows, in the layer's own pixels
-    bool delayed = false;            // it flows only some time after the last stroke
-    uint32_t last_output_ticks = 0;  // when that was
+    bool dry = true;                // nothing flows
+    Rect wet_rect;                  // where it flows, in the layer's own pixels
+    bool delayed = false;           // it flows only some time after the last stroke
+    uint32_t last_output_ticks = 0; // when that was
 
     void add_wet_rect(const Rect& r) { // paint landed there
         if (dry)
@@ -26,7 +26,15 @@ struct water_color_layer : layer {
     bool suspension_loop(Rect* changed);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
+    void FlowAndShow(); // one step, in the active document
+    void FindWater();   // after its planes were read or exchanged
 };
 
 // Adds one to the current document, to paint on.
 void do_new_water_color_layer(bool first, bool floating);
+
+// On the current layer, when it is one of these: all dye settles where it is, or is lifted into fresh water.
+void dry_water_color_layer();
+void wet_entire_water_color_layer();
+// Moves the canvas's colours into the current layer, or a new one, as dye.
+void load_background_into_water_color_layer(bool record);

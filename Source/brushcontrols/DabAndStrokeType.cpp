@@ -1,5 +1,6 @@
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -163,11 +164,17 @@ CRandom* brush_chance() {
 
 int32_t get_new_brush_seed() {
     CRandom* random = brush_chance();
-    return random ? random->Random() : 0;
+    const int32_t seed = random ? random->Random() : 0;
+    set_new_brush_seed(seed); // as playback does
+    return seed;
 }
 
 void set_new_brush_seed(int32_t seed) {
-    if (CRandom* random = brush_chance()) random->SetSeed(seed);
+    CRandom* random = brush_chance();
+    if (!random) return;
+    random->SetSeed(seed);
+    ResetBrushEngines(seed);
+    RandomBuffer::Reset(seed);
 }
 
 // --- Scripts

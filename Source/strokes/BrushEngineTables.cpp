@@ -1,6 +1,7 @@
 #include "Source/strokes/BrushStartUp.h"
 
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -34,7 +35,6 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/WetMedia/DigitalWet.h"
-#include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -114,10 +114,6 @@ UmbraneGlobalContext context() {
         .BSR = &brush_state,
         .bdef = &bdef,
         .built_bdef = &built_bdef,
-        .gRowVal1 = &liquid_ink_layer::gRowVal1,
-        .gScanBuf = &liquid_ink_layer::gScanBuf,
-        .gSoftenBuf = &liquid_ink_layer::gSoftenBuf,
-        .gSoftenBufSize = &liquid_ink_layer::gSoftenBufSize,
         .replaying_stroke = &replaying_stroke,
         .vscale = &vscale,
         .vpower = &vpower,
@@ -151,8 +147,8 @@ void add_pixel_functions(UmbraneGlobalFunctions& f) {
     f.zelkGetPicturePixel = [](picture* p, PictureLayerType plane, uint32_t& out, int16_t h, int16_t v) {
         out = load_pixel_layer(p, plane, h, v);
     };
-    f.zelkGetPicturePixelInterp = [](picture* p, PictureLayerType, uint32_t& out, Fixed h, Fixed v) {
-        out = pb_get_tmap_alpha(p, h, v);
+    f.zelkGetPicturePixelInterp = [](picture* p, PictureLayerType plane, uint32_t& out, Fixed h, Fixed v) {
+        out = plane == kDepthPlane ? pb_get_tmap_dd(p, h, v) : pb_get_tmap_alpha(p, h, v);
     };
     f.zelkGetPictureRow = get_row;
     f.zelkPutPictureRow = [](picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count,
@@ -214,6 +210,7 @@ void add_document_functions(UmbraneGlobalFunctions& f) {
     };
 
     f.view_picture = view_picture;
+    mip_of_picture = [](picture* p) { return dynamic_cast<IMip*>(p->attachment.get()); };
     f.view_document = view_document;
     f.view_mask = view_mask;
     f.as_document = as_document;
@@ -276,4 +273,5 @@ void InitBrushEngine() {
     add_brush_functions(functions);
     add_messages(functions);
     BEInit(context(), functions);
+    HostInfoStorage::wet_fringe = &global_wet_fringe;
 }

@@ -16,17 +16,20 @@
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <memory>
 #include <new>
+#include <numeric>
 #include <span>
 
 BrushSavePnt* stroke_array = nullptr;
 int16_t nstroke = 0;
 int16_t gstrokeoffset = 0;
 bool use_stroke_data = false;
+FixedPoint stroke_original_start, stroke_original_center;
 
 namespace {
 
@@ -53,19 +56,32 @@ bool init_stroke() {
     return stroke_array;
 }
 
+void toggle_use_stroke_data() {
+    use_stroke_data = !use_stroke_data;
+    update_menu_category(MenuFact::UsesStrokeData, use_stroke_data);
+}
+
 void start_stroke() { nstroke = 0; }
 
 void save_stroke(BrushSavePnt* p) {
     if (stroke_array && nstroke < kMostStrokePoints) stroke_array[nstroke++] = *p;
 }
 
-void center_stroke() {
+void measure_stroke() {
     if (nstroke < 1) return;
     const auto [left, right] = std::ranges::minmax(points(), {}, &BrushSavePnt::x);
     const auto [top, bottom] = std::ranges::minmax(points(), {}, &BrushSavePnt::y);
     left_edge = left.x, right_edge = right.x;
     top_edge = top.y, bottom_edge = bottom.y;
-    const Shift center{(left.x + right.x) / 2, (top.y + bottom.y) / 2};
+    to_center = {-stroke_array[0].x, -stroke_array[0].y};
+}
+
+void center_stroke() {
+    if (nstroke < 1) return;
+    measure_stroke();
+    const Shift center{std::midpoint(left_edge, right_edge), std::midpoint(top_edge, bottom_edge)};
+    stroke_original_start = {stroke_array[0].x, stroke_array[0].y};
+    stroke_original_center = {center.x, center.y};
     to_center = {center.x - stroke_array[0].x, center.y - stroke_array[0].y};
     move_stroke({-center.x, -center.y});
 }

@@ -10,11 +10,15 @@ extern BrushSavePnt* stroke_array;
 extern int16_t nstroke;       // points in it
 extern int16_t gstrokeoffset; // the next one whose pen data a live stroke takes
 extern bool use_stroke_data;  // live strokes take their pressure and the like from it
+extern FixedPoint stroke_original_start, stroke_original_center; // before it was centred
+
+void toggle_use_stroke_data();
 
 bool init_stroke(); // at start-up
 
 void start_stroke();              // empties it
 void save_stroke(BrushSavePnt*);  // adds a point, while there is room
+void measure_stroke();            // after points were loaded, which are centred already
 void center_stroke();             // around (0, 0)
 void uncenter_stroke(bool first); // moves a centred stroke so that its first point lies there, or back
 void stroke_max_rect(Rect* out);  // of a centred stroke, a pixel larger on each side

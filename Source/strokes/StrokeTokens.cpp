@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
@@ -57,7 +58,8 @@ static_assert(sizeof(BrushSavePnt) == kPointSize);
 // The largest stored value stands for a full one.
 Fixed full_at(int stored, int full, int scale) { return stored == full ? kFull : stored * scale; }
 
-std::vector<BrushSavePnt> waiting;
+std::vector<BrushSavePnt> waiting, parsed;
+cruiser* locked_plugin_layer = nullptr; // for the stroke that is played
 
 // --- Recording
 
@@ -79,7 +81,7 @@ private:
 };
 
 uint16_t flags_of(const std::vector<BrushSavePnt>& points) {
-    constexpr int32_t kFarthest = 0x7FFFFE;
+    constexpr int32_t kFarthest = 0x7FFFFE - 255; // a reader may be that much behind
     const auto is_far = [](Fixed from, Fixed to) { return std::abs(int64_t{to} - from) > kFarthest; };
     uint16_t flags = 0;
     for (size_t i = 1; i < points.size(); ++i) {
@@ -160,8 +162,12 @@ void rec_point(BrushSavePnt* p) {
     if (waiting.size() == kMostPoints) flush(nullptr, waiting);
 }
 
+void flush_stroke_buffer() { flush(nullptr, waiting); }
+
+void flush_stroke_buffer_direct(session_channel* channel) { flush(channel, parsed); }
+
 void rec_stroke_end() {
-    flush(nullptr, waiting);
+    flush_stroke_buffer();
     rec_token(token_stroke_end);
 }
 
@@ -295,9 +301,10 @@ bool play_point(playback_state& state, BrushSavePnt p) {
 bool handle_points(int16_t mode, session_channel* channel, token_header* header, char** cursor) {
     switch (mode) {
     case kParseMode: {
-        std::vector<BrushSavePnt> points(1);
-        if (!parse_point(cursor, points[0])) return false;
-        flush(channel, points);
+        BrushSavePnt p;
+        if (!parse_point(cursor, p)) return false;
+        parsed.push_back(p);
+        if (parsed.size() == kMostPoints) flush(channel, parsed);
         return true;
     }
     case kPrintMode:
@@ -315,10 +322,13 @@ bool handle_points(int16_t mode, session_channel* channel, token_header* header,
 
 // Where strokes can't be painted as pixels, the item is turned into a layer first.
 bool make_paintable(picture* target) {
+    if (target->kind == CruiserKind::Plugin && plugin_floater_locked) {
+        pf_lock(locked_plugin_layer = target);
+        return true;
+    }
     const bool shows =
         target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
-    const bool painted = target->kind != CruiserKind::Shape && target->kind != CruiserKind::Text &&
-                         target->kind != CruiserKind::Plugin && !shows;
+    const bool painted = target->kind != CruiserKind::Plugin && !shows;
     if (painted) return true;
     commit_to_floater_dialog(target);
     target = get_drawing_buffer();
@@ -343,7 +353,16 @@ bool begin_played_stroke(playback_state& state) {
         state.skip_stroke = true;
     }
     canvas* document = canvas::main_buffer;
-    if (!brush_can_paint_on(document, false)) return false;
+    const bool had_nozzle = structured_clone_source;
+    if (!brush_can_paint_on(document, false) &&
+        (had_nozzle || !structured_clone_source || !brush_can_paint_on(document, false)))
+        return false;
+    const auto is_outline = [document] {
+        const cruiser* item = document->current_layer;
+        return item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text);
+    };
+    if (is_outline()) commit_to_floater_dialog(document->current_layer);
+    if (is_outline()) return state.skip_stroke = true;
     if (!set_drawing_buffer()) {
         stop_alert(kNoTarget);
         return false;
@@ -364,14 +383,17 @@ void stroke_end_playback(playback_state* state) {
     if (!state) return;
     state->in_stroke = false;
     if (!state->skip_stroke) draw_end();
+    if (locked_plugin_layer) pf_unlock(std::exchange(locked_plugin_layer, nullptr));
 }
 
 bool proc_stroke_start(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (mode == kParseMode) parsed.clear();
     if (!handle_bare_token(token_stroke_start, mode, channel, header, cursor, alternate)) return false;
     return mode != kPlayMode || begin_played_stroke(played_state(cursor));
 }
 
 bool proc_stroke_end(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (mode == kParseMode) flush_stroke_buffer_direct(channel);
     if (!handle_bare_token(token_stroke_end, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     stroke_end_playback(&played_state(cursor));

@@ -6,11 +6,13 @@
 struct playback_state;
 struct session_channel;
 
-// In pixels of the painted picture. While something records, a point is rounded to what a script keeps; the caller paints
-// it as it comes back. Points are held until there are enough for a token.
+// In pixels of the painted picture. While something records, a point is rounded to what a script keeps; the caller
+// paints it as it comes back. Points are held until there are enough for a token.
 void rec_stroke_start();
 void rec_point(BrushSavePnt* p);
 void rec_stroke_end();
+void flush_stroke_buffer();                                       // points wait until there are enough for a token
+void flush_stroke_buffer_direct(struct session_channel* channel); // those of a text that is being read
 
 // Ends a stroke that is being played, also when its script stops in the middle.
 void stroke_end_playback(playback_state* state);

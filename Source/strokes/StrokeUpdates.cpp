@@ -5,6 +5,7 @@
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Picture.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -34,8 +35,8 @@ void render_wet_paint(layer* item, bool at_end) {
         if (!water->dry) {
             if (!at_end) water->delayed = bdef.delayed_diffuse;
             Rect flowed = draw_extents.rect;
-            if (!water->delayed) {
-                if (water->suspension_loop(&flowed)) draw_extents.add(flowed);
+            if (!water->delayed) { // a script has its steps as tokens
+                if (!global_pbs && water->suspension_loop(&flowed) && !EmptyRect(&flowed)) draw_extents.add(flowed);
             } else if (!at_end) {
                 water->last_output_ticks = TickCount();
             }
@@ -101,7 +102,7 @@ void finish_batch_draw() {
     if (!main_drawing_picture) return;
     if (!draw_extents.virgin) show_pending(true);
     DigitalWet* wet = main_drawing_picture->digital_wet;
-    if (wet && wet->pending)
-        wet->ApplyEffects(main_drawing_picture, main_drawing_buffer, global_extents.rect, true, true,
-                          get_prefs_preserve_transparency());
+    if (!wet || !wet->pending || stroke_extents.virgin) return;
+    wet->ApplyEffects(main_drawing_picture, main_drawing_buffer, stroke_extents.rect, true, true,
+                      get_prefs_preserve_transparency());
 }

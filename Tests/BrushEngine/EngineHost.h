@@ -9,6 +9,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -29,6 +30,17 @@ struct HostPicture {
         if (!view.digital_wet) view.digital_wet = add_plane(kDigitalWetPlane, 0, kPixelData);
     }
     void add_depth() { view.depth = add_plane(kDepthPlane, 32768, kLongData); }
+    void make_watercolour() {
+        view.kind = CruiserKind::WaterColor;
+        view.wet = add_plane(kWetPlane, 0, kFloatData);
+        view.depth = add_plane(kDepthPlane, 0, kDyeData);
+        view.digital_wet = add_plane(kDigitalWetPlane, 0, kDyeData);
+    }
+    void make_liquid_ink() {
+        view.kind = CruiserKind::LiquidInk;
+        view.depth = add_plane(kDepthPlane, std::bit_cast<uint32_t>(-0.5f), kFloatData);
+        view.wet = add_plane(kWetPlane, 0xFF000000, kPixelData);
+    }
 
     operator picture*() { return reinterpret_cast<picture*>(this); }
     operator canvas*() { return reinterpret_cast<canvas*>(this); }
@@ -77,6 +89,7 @@ public:
     void set_color(uint32_t color) {
         fore_rgb_ = state_.color = color;
         fore_hsv_ = rgb2hsv(color);
+        if (CBrushGlobals* globals = *glbUmbrane.fBrushGlobals) globals->color.Put(color);
     }
     // A channel of the document takes the paint; null ends that.
     void paint_channel(IPictureDatabase* plane) {
@@ -268,6 +281,10 @@ inline void EngineHost::connect() {
         return pb_get_cubic_tmap_alpha(HostPicture::of(p).view, h, v);
     };
     f.get_draw_style_brush_value = []() -> int16_t { return 0; };
+    f.GetMixerBrushWells = [](uint32_t*, uint32_t*, bool&) { return false; };
+    f.CopyToMixerBrushWells = [](const uint32_t*, bool) {};
+    f.SetDeformableGhost = [](int, int, int, Point*, int, int) {};
+    f.grain_get = [](int16_t row, int16_t column, int16_t count, uint8_t* out) { read_grain(row, column, count, out); };
     f.ChargeWellFromMixer = [] { return false; };
     f.GetOrgX = f.GetOrgY = [](picture*) -> int16_t { return 0; };
     f.load_pixel_layer = [](picture* p, PictureLayerType plane, int16_t h, int16_t v) {

@@ -3,6 +3,7 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Look/Surface.h"
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
@@ -55,6 +56,11 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
     if (speckles.points.empty()) install_speckle_fpu();
     glbFunc.load_median_dye_pixel = color_around;
     host.brush = brush;
+    host.brush.clone_sample = false; // there is no source, and no nozzle
+    if (brush.stroke_type == StrokeType::ImageHose) host.brush.stroke_type = StrokeType::Single;
+    HostPicture& target = HostPicture::of(*glbUmbrane.main_drawing_picture);
+    if (brush.is_wet_brush()) target.make_watercolour();
+    if (brush.is_liquid_ink_brush()) target.make_liquid_ink();
     host.set_paper(paper.columns, paper.rows,
                    [&](int column, int row) { return paper.cells[static_cast<size_t>(row) * paper.columns + column]; });
     if (brush.stroke_type == StrokeType::Rake) init_bristles();
@@ -65,11 +71,26 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
         (*glbUmbrane.fBrushGlobals)->current = (*glbUmbrane.fBrushes)[EngineOfDabType(brush.dab_type)];
 }
 
+void let_dry(const PictureView& view) {
+    constexpr int kMostSteps = 300;
+    const CRect all(0, 0, view.height, view.width);
+    for (int step = 0; step < kMostSteps; ++step) {
+        WetRows wet = find_water(view, all);
+        deposit_step(view, wet);
+        diffuse_step(view, wet);
+    }
+    for (int left = 0; left < view.width; left += kTileSide)
+        render_dye(view, {0, left, view.height, std::min<int>(left + kTileSide, view.width)});
+}
+
 void paint_along(EngineHost& host, const Path& path) {
     if (host.brush.is_computed_brush()) (*glbUmbrane.fBrushGlobals)->current->SetUp();
     auto points = pen_points(path);
+    for (BrushSavePnt& point : points)
+        point.wheel = to_fixed(host.brush.mouse_wheel);
     *glbUmbrane.last_dab_color = well_init(&points.front(), pBSR->color, false, false);
     host.stroke(std::move(points));
+    if (host.brush.is_wet_brush()) let_dry(glbFunc.view_picture(*glbUmbrane.main_drawing_picture));
 }
 
 // Wet paint shows over the colours.
@@ -77,7 +98,9 @@ std::vector<uint32_t> shown_row(HostPicture& target, int row) {
     const PictureView& view = target.view;
     std::vector<uint32_t> pixels(static_cast<size_t>(view.width)), wet(pixels.size());
     view.color->pb_get(row, 0, view.width, pixels.data());
-    if (!view.digital_wet) return pixels;
+    for (int h = 0; view.kind == CruiserKind::LiquidInk && h < view.width; ++h)
+        if (std::bit_cast<float>(view.depth->GetPixel(row, h)) > 0) pixels[h] = view.wet->GetPixel(row, h) & 0xFFFFFF;
+    if (!view.digital_wet || view.kind == CruiserKind::WaterColor) return pixels;
     constexpr float fringe = 0.35f;
     view.digital_wet->pb_get(row, 0, view.width, wet.data());
     (view.is_document ? Renderer::applyWetPaint : Renderer::applyWetPaintLayer)(pixels.data(), wet.data(), view.width,

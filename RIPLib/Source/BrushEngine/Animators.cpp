@@ -146,6 +146,12 @@ Fixed bleed_fraction(BrushTrackingState* ts) { return kBleed.fraction(ts); }
 Fixed jitter_fraction(BrushTrackingState* ts) { return kJitter.fraction(ts); }
 Fixed flow_fraction(BrushTrackingState* ts) { return kFlow.fraction(ts); }
 Fixed feature_size_fraction(BrushTrackingState* ts) { return kFeatureSize.fraction(ts); }
+Fixed volume_fraction(BrushTrackingState* ts) {
+    constexpr uint32_t kVolumeInvert = 1u << 20;
+    const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
+    return get_animation_fraction(brush.volume_animator, brush.behavior_flags & kVolumeInvert, brush.direction_volume,
+                                  kProjectedAngle, ts, kVolumeControl);
+}
 
 namespace {
 

@@ -30,6 +30,7 @@ enum BrushControl : uint8_t {
     kRank1Control = 13,
     kRank2Control = 14,
     kRank3Control = 15,
+    kVolumeControl = 16,
 };
 
 // To be called at every stroke start.
@@ -49,6 +50,7 @@ Fixed bleed_fraction(BrushTrackingState*);
 Fixed jitter_fraction(BrushTrackingState*);
 Fixed flow_fraction(BrushTrackingState*);
 Fixed feature_size_fraction(BrushTrackingState*);
+Fixed volume_fraction(BrushTrackingState*);
 
 bool jitter_hsvcolor(BrushCMPMessage, BrushTrackingState*, uint32_t* color);
 bool jitter_rgbcolor(BrushCMPMessage, BrushTrackingState*, uint32_t* color);

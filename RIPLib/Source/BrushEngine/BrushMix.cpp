@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PictureMips.h"
 
 #include <algorithm>
 
@@ -25,14 +26,6 @@ uint32_t mix_depth(int32_t fresh, int32_t old, Fixed amount) {
     return static_cast<uint32_t>(std::clamp(depth, 0, 65535));
 }
 
-uint32_t toward(uint32_t old, uint32_t fresh, Fixed weight) {
-    const auto channel = [&](int shift) {
-        const auto from = static_cast<int32_t>(old >> shift & 255), to = static_cast<int32_t>(fresh >> shift & 255);
-        return static_cast<uint32_t>((from + (((to - from) * weight + 32768) >> 16)) & 255) << shift;
-    };
-    return channel(16) | channel(8) | channel(0);
-}
-
 } // namespace
 
 uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
@@ -40,7 +33,7 @@ uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
     if (pBSR->alter_transparency) {
         uint8_t t, r, g, b;
         if (!trans_mask_load(old, static_cast<uint32_t>(amount - (amount >> 8)) >> 8, t, r, g, b)) return old;
-        const uint32_t mixed = toward(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);
+        const uint32_t mixed = toward_color(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);
         return trans_mask_encode(t, mixed >> 16, mixed >> 8 & 255, mixed & 255);
     }
     Fixed weight = amount;
@@ -48,7 +41,7 @@ uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
         const auto mask = static_cast<Fixed>(pBSR->mask_mode == MaskMode::Selection ? old >> 24 : 255 - (old >> 24));
         weight = (mask * amount + (mask * amount >> 8)) >> 8;
     }
-    return (old & 0xFF000000) | toward(old, fresh, weight);
+    return (old & 0xFF000000) | toward_color(old, fresh, weight);
 }
 
 uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount) {
@@ -68,6 +61,15 @@ CPixel PatternLookup(float a, float b) {
     const Fixed h = DoubleToFixed(double(view.width) * b), v = DoubleToFixed(double(view.height) * a);
     canvas* document = glbFunc.as_document(pattern);
     return CPixel(document ? glbFunc.pb_get_tmap_composited(document, h, v) : glbFunc.pb_get_tmap_alpha(pattern, h, v));
+}
+
+CPixel PatternLookup(float a, float b, float level) {
+    picture* pattern = *glbUmbrane.clone_source;
+    IMip* mip = pattern ? mip_of_picture(pattern) : nullptr;
+    if (!mip) return PatternLookup(a, b);
+    const PictureView view = glbFunc.view_picture(pattern);
+    return CPixel(mip->MipSample(DoubleToFixed(double(view.width) * b), DoubleToFixed(double(view.height) * a),
+                                 DoubleToFixed(level), 0));
 }
 
 CPixel GetRandomColor(uint32_t color) {

@@ -77,11 +77,8 @@ struct UmbraneGlobalContext {
     BrushStateRec* BSR = nullptr;                   // 59
     BrushDefinitionRecord* bdef = nullptr;          // 60
     BrushDefinitionRecord* built_bdef = nullptr;    // 61: what the pens were last built from
-    uint32_t** gRowVal1 = nullptr;                  // 62: rows shared by the liquid ink layers, to 65
-    uint32_t** gScanBuf = nullptr;                  // 63
-    uint32_t** gSoftenBuf = nullptr;                // 64
-    int32_t* gSoftenBufSize = nullptr;              // 65
-    bool* replaying_stroke = nullptr;               // 66
+    // 62 to 65 are free.
+    bool* replaying_stroke = nullptr; // 66
 
     // Brush controls that the animators and the clone brushes read.
     Fixed* vscale = nullptr;

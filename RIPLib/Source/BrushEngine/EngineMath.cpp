@@ -170,10 +170,15 @@ int32_t rnd() {
 Fixed FixRand() { return rnd() >> 15 & 0xFFFF; }
 double urand_local() { return rnd() / 2147483647.0; }
 
-int32_t eng_rnd() {
+namespace {
+int32_t& engine_state() {
     static int32_t state = seed_from_clock();
-    return state = next_random(state);
+    return state;
 }
+} // namespace
+
+int32_t eng_rnd() { return engine_state() = next_random(engine_state()); }
+void seed_eng_rnd(int32_t value) { engine_state() = value > 0 ? value : kFirstSeed; }
 float urand() { return static_cast<float>(eng_rnd()) * 0x1p-31f; }
 
 CRandom::CRandom() { Reset(seed_from_clock()); }

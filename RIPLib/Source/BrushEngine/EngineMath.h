@@ -50,8 +50,9 @@ struct CarriedPaint {
     }
     CarriedPaint Toward(const CarriedPaint& other, float share) const {
         CarriedPaint mixed;
+        share = std::clamp(share, 0.0f, 1.0f);
         for (int i = 0; i < 3; ++i)
-            mixed.channels[i] = std::lerp(channels[i], other.channels[i], std::clamp(share, 0.0f, 1.0f));
+            mixed.channels[i] = channels[i] + (other.channels[i] - channels[i]) * share;
         return mixed;
     }
 };
@@ -73,6 +74,7 @@ double urand_local();
 
 // The generator of the stroke brushes.
 int32_t eng_rnd();
+void seed_eng_rnd(int32_t);
 float urand();
 
 class IRandomInitializer {

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/ClipRotation.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
@@ -203,10 +204,17 @@ bool structured_clone_store(picture* target, const FixedPoint* position, uint32_
         if (painted->top >= painted->bottom || painted->left >= painted->right) return false;
         painter.save_for_undo(*painted);
         std::vector<uint32_t> row;
+        IMip* mip = mip_of_picture(hose.nozzle);
+        const Fixed level = mip ? to_fixed(std::log2(65536.0 / std::max(scale, 1))) : 0;
+        const int number = item->top / hose.item_height * std::max<int>(hose.columns, 1) + item->left / hose.item_width;
+        const auto sample = [&](Fixed x, Fixed y) {
+            return mip ? mip->MipSample(x - item->left * kFixedOne, y - item->top * kFixedOne, level, number)
+                       : pb_get_tmap_alpha(nozzle, x, y);
+        };
         clip.for_each_span(*painted, [&](const TurnedClip::Span& span) {
             row.resize(span.count);
             for (int i = 0; i < span.count; ++i)
-                row[i] = pb_get_tmap_alpha(nozzle, span.x + i * span.step_x, span.y + i * span.step_y);
+                row[i] = sample(span.x + i * span.step_x, span.y + i * span.step_y);
             painter.lay(span.row, span.column, row.data(), span.count);
         });
     }

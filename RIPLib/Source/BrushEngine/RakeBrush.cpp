@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/RakeBrush.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -70,6 +71,16 @@ Fixed rake_radius(const BrushSavePnt& p) {
     return brush().pressure_radius ? FixedProduct(radius, p.pressure) : radius;
 }
 
+// Averaged over the whole rake.
+uint32_t clone_color_around(BrushSavePnt p, const StrokeParams& params) {
+    const Fixed radius = rake_radius(p);
+    if (params.replaying && params.playback) p.x += params.ox, p.y += params.oy;
+    const Point here = to_document(rounded(p));
+    Point there;
+    map_clone_point(&here, &there);
+    return glbFunc.load_averaged_pixel(*glbUmbrane.clone_source, there.h, there.v, radius);
+}
+
 void lay_dab(BristleState& state, StrokeParams& params, Fixed velocity, Fixed ux, Fixed uy) {
     BrushSavePnt place = state.point;
     if (params.replaying && params.playback) place.x += params.ox, place.y += params.oy;
@@ -107,7 +118,10 @@ void lay_dab(BristleState& state, StrokeParams& params, Fixed velocity, Fixed ux
 bool take_clone_color(Bristle& b) {
     if (!brush().clone_sample) return true;
     if (!*glbUmbrane.clone_source) return false;
-    b.color = clone_color_under(rounded(b.now.point));
+    picture* source = *glbUmbrane.clone_source;
+    const Point at = to_document(rounded(b.now.point));
+    canvas* document = glbFunc.as_document(source);
+    b.color = document ? glbFunc.load_pixel_composited(document, at.h, at.v) : glbFunc.load_pixel(source, at.h, at.v);
     return true;
 }
 
@@ -184,7 +198,7 @@ void new_brush_first_point(BrushSavePnt* p, StrokeParams& params) {
     if (brush().stroke_type != StrokeType::Multi && !params.stroking_selections) glbFunc.start_undo_stroke_start();
 
     uint32_t color = color_at(*p);
-    if (brush().clone_sample && *glbUmbrane.clone_source) color = clone_color_under(rounded(*p));
+    if (brush().clone_sample && *glbUmbrane.clone_source) color = clone_color_around(*p, params);
     const bool jitters = jitter_hsvcolor(kIsActive, nullptr, nullptr);
     bristles.assign(std::clamp<int>(brush().njitter, 1, kMostBristles), {});
     for (size_t i = 0; i < bristles.size(); ++i) {
@@ -219,8 +233,9 @@ void new_brush_next_point(BrushSavePnt* p, StrokeParams& params) {
         place_bristle(b, *p, direction, rake_radius(*p), contact, moved);
         if (b.now.touching || b.before.touching) {
             if (!b.started) {
-                b.before = b.now;
                 bristle_first_point(b, params);
+                b.before.radius = b.now.radius;
+                b.before.last_dab_color = b.now.last_dab_color;
             }
             bristle_next_point(b, params);
         }

@@ -54,10 +54,8 @@ bool UseDeformableBitmapBrush() {
 }
 
 void InitializeDeformableBitmapBrush(BrushSavePnt* p) {
-    const BrushDefinitionRecord& b = brush();
     deformable_brush = std::make_unique<CDeformableBitmapBrush>();
-    deformable_brush->InitializeDeformableMedia(b.dab_type, b.oil_profile, b.dm_fanness, b.dm_roundness, b.dm_profile,
-                                                b.dm_length, b.dm_rigidity, b.dm_friction, b.dm_height_min);
+    deformable_brush->InitializeDeformableMedia();
     BrushTrackingState ts{.point = p};
     deformable_brush->UpdateDeformableMedia(&ts, true);
 }
@@ -83,13 +81,16 @@ BrushSavePnt played_back(const BrushSavePnt& p, const StrokeParams& params) {
 void start_computed_stroke(BrushSavePnt* p, const StrokeParams& params, BrushTrackingState* ts, bool option) {
     const int16_t mask = brush().z_drawing_mask;
     picture* target = *glbUmbrane.main_drawing_picture;
-    cbrush_do_depth = (mask & DepthDrawingMask::DrawDepth) && glbFunc.view_picture(target).depth;
+    const PictureView view = glbFunc.view_picture(target);
+    const bool is_wet = view.kind == CruiserKind::WaterColor || view.kind == CruiserKind::LiquidInk; // no relief
+    cbrush_do_depth = (mask & DepthDrawingMask::DrawDepth) && view.depth && !is_wet;
     cbrush_do_color = !cbrush_do_depth || (mask & DepthDrawingMask::DrawColor);
     set_depth(ts);
     last_bsp = played_back(*p, params);
     last_bts = {.point = &last_bsp, .velocity = kFirstVelocity};
     CBrush* engine = computed_brush();
     if (!engine) return;
+    seed_eng_rnd((*glbUmbrane.fBrushGlobals)->random->Random()); // the one seed that scripts keep
     engine->SetUpStroke(target, *glbUmbrane.main_drawing_buffer, *glbUmbrane.main_drawing_mask);
     engine->PaintVector(nullptr, &last_bts, true, false, option);
 }

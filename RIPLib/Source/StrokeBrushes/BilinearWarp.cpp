@@ -70,21 +70,23 @@ void CBilinearWarpRenderer::OutputWarp(const std::array<WarpPoint, 4>& q, const 
 
 void CBilinearWarpRenderer::RenderTriangle(std::array<WarpPoint, 3> corners, const WarpSource& source,
                                            CRect& changed) const {
-    const SelectionBelow selection(target_, document_);
+    PaintTarget painted(target_, document_);
     int16_t copy = 0;
     for (bool more = true; more;) {
         const auto [low_x, high_x] = std::minmax({corners[0].at.x, corners[1].at.x, corners[2].at.x});
         const auto [low_y, high_y] = std::minmax({corners[0].at.y, corners[1].at.y, corners[2].at.y});
-        for_painted_tiles(target_, {up(low_y), up(low_x), up(high_y), up(high_x)}, TileUse::Change,
-                          [&](const PaintedTile& tile) {
-                              changed.Add(tile.area);
-                              fill(corners, tile.area, [&](int x, int y, CPoint2D place) {
-                                  WarpPaint paint = source(place);
-                                  if (paint.amount <= 0) return;
-                                  if (selection) selection.Weigh(x, y, {&paint.amount, 1});
-                                  tile.Mix(x, y, paint.color, paint.amount);
-                              });
-                          });
+        painted.ForTiles({up(low_y), up(low_x), up(high_y), up(high_x)}, TileUse::Change, [&](const PaintedTile& tile) {
+            changed.Add(tile.area);
+            fill(corners, tile.area, [&](int x, int y, CPoint2D place) {
+                WarpPaint paint = source(place);
+                if (paint.amount <= 0) return;
+                if (painted.selection) painted.selection.Weigh(x, y, {&paint.amount, 1});
+                if (paint.stencil)
+                    tile.MixByMethod(x, y, paint.color, paint.amount, *paint.stencil, bool(painted.selection));
+                else
+                    tile.Mix(x, y, paint.color, paint.amount);
+            });
+        });
         const int16_t now = copy;
         for (WarpPoint& corner : corners) {
             copy = now;

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
 #include <array>
+#include <optional>
 
 struct WarpPoint {
     CPoint2D at;
@@ -11,7 +12,8 @@ struct WarpPoint {
 };
 struct WarpPaint {
     uint32_t color = 0;
-    Fixed amount = 0; // 1.0 covers
+    Fixed amount = 0;                // 1.0 covers
+    std::optional<uint32_t> stencil; // with this pixel of a pattern, the brush's method lays the paint
 };
 using WarpSource = std::function<WarpPaint(CPoint2D source)>;
 

@@ -10,33 +10,25 @@ namespace {
 
 const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
-class CRenderedBrush : public CBrush {
+class CRenderedBrush : public CBitmapBrush {
 public:
-    using CBrush::CBrush;
+    using CBitmapBrush::CBitmapBrush;
 
-    void SetUp() override { color_ = GetRandomColor(*glbUmbrane.fore_rgb_color).Get(); }
+    void DoSetUp() override { color_ = GetRandomColor(*glbUmbrane.fore_rgb_color).Get(); }
     void SetUpStroke(picture* target, canvas* document, mask_entry* mask) override {
         target_picture_ = target;
         target_canvas_ = document;
         target_mask_ = mask;
-        SetUp();
+        DoSetUp();
         set_brush_state_opacity(to_fixed(brush().opacity));
         set_brush_state_grain(to_fixed(brush().grain));
-    }
-    void PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
-                     bool) override {
-        CRect changed;
-        changed.Nullify();
-        first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
-        Update(changed, false);
     }
     void EndStroke(CRect& changed) override {
         changed.Nullify();
         Paint([&](CMappedStroke& ribbon) { ribbon.RenderLineEnd(changed); });
         ribbon_.reset();
+        CBitmapBrush::EndStroke(changed);
     }
-    uint32_t GetColor() override { return globals_->color.Get(); }
-    void SetColor(CPixel) override {}
 
     void PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) override {
         well_ = WellStrokeInitialize(current->point, color_, brush().clone_sample, false);
@@ -80,6 +72,27 @@ private:
 };
 
 } // namespace
+
+void CBitmapBrush::SetUp() {
+    DoSetUp();
+    if (brush().is_deformable_brush()) InitializeDeformableMedia();
+}
+
+void CBitmapBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
+                               bool option) {
+    CRect changed;
+    changed.Nullify();
+    ComputeBristles(previous, current, option);
+    for (int updates = first ? 2 : 1; brush().is_deformable_brush() && updates > 0; --updates)
+        UpdateDeformableMedia(current, false);
+    first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
+    Update(changed, false);
+}
+
+void CBitmapBrush::EndStroke(CRect&) {
+    for (int updates = 2; brush().is_deformable_brush() && updates > 0; --updates)
+        UpdateDeformableMedia(nullptr, false);
+}
 
 std::unique_ptr<CBrush> MakeRenderedBrush(CBrushType type, CBrushGlobals* globals) {
     return std::make_unique<CRenderedBrush>(type, globals);

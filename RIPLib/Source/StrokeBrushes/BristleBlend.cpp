@@ -21,6 +21,7 @@ public:
     void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
                         CRect& changed) override;
     void EndStroke(CRect& changed) override;
+    void Reset(int32_t seed) override { noise_offset_ = seed; }
 
 private:
     static constexpr float kLongestStep = 0.5f; // of the radius; bristles must not jump over paint
@@ -36,26 +37,24 @@ private:
     uint32_t GetBrushColor(float u, float v) const;
     float RandomMix(float a, float b) { return globals_->random->URandom() * (1 - b) + b * a; }
 
+    PictureView view_; // of what is painted
+    float trail_off_ = 0;
     gCRandom noise_;
     int32_t noise_offset_ = 0;
 };
 
 uint32_t CBristleBlendBrush::SampleCanvasPaint(CPoint2D place, BrushTrackingState* current) {
-    const PictureView view = glbFunc.view_picture(target_picture_);
-    if (!(place.x >= 0 && place.y >= 0 && place.x < view.width && place.y < view.height)) return 0;
+    if (!(place.x >= 0 && place.y >= 0 && place.x < view_.width && place.y < view_.height)) return 0;
+    if (!brush().clone_sample) return PaintAt(view_, static_cast<int>(place.x), static_cast<int>(place.y));
     BrushSavePnt point = *current->point;
     point.x = Truncate(place.x * 65536.0), point.y = Truncate(place.y * 65536.0);
-    constexpr uint32_t kOpaque = 0xFF000000;
-    if (brush().clone_sample) return WellStrokeInitialize(&point, 0, true, false) | kOpaque;
-    const uint32_t color = ColorUnder(point.x, point.y);
-    if (view.is_document || pBSR->pick_up_underlying || target_mask_) return color | kOpaque;
-    const uint32_t pixel = glbFunc.load_pixel_layer(target_picture_, kColorPlane, static_cast<int16_t>(place.x),
-                                                    static_cast<int16_t>(place.y));
-    return (color & 0xFFFFFF) | (~pixel & kOpaque); // layers keep how clear a pixel is
+    return WellStrokeInitialize(&point, 0, true, false) | 0xFF000000;
 }
 
 void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
     const float load = 3 * brush().oil_load;
+    view_ = glbFunc.view_picture(target_picture_);
+    trail_off_ = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
     noise_offset_ = static_cast<int32_t>(static_cast<uint32_t>(noise_offset_) + 1000000);
     const bool charged = glbFunc.ChargeWellFromMixer();
     for (TBristlePoint& bristle : bristles_) {
@@ -99,6 +98,7 @@ void CBristleBlendBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrack
                          between(previous->dir_h, current->dir_h), between(previous->dir_v, current->dir_v)};
         BrushTrackingState* last = i == 1 ? previous : &states[~i & 1];
         ComputeBristles(last, &states[i & 1], false);
+        if (brush().is_deformable_brush()) UpdateDeformableMedia(bristles_, &states[i & 1], false);
         PaintStep(last, &states[i & 1], changed);
     }
 }
@@ -126,7 +126,8 @@ void CBristleBlendBrush::Clump(BrushTrackingState* current) {
 void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingState* current, CRect& changed) {
     DragBristles(current);
     Clump(current);
-    const Opacities opacity = StrokeOpacity(previous, current);
+    const StepOpacity opacity(previous, current);
+    if (cbrush_do_depth) set_depth(current);
     const float blend = brush().oil_blend * 0.2f;
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint& bristle : bristles_) {
@@ -137,7 +138,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
         const float mixed = blend * (1 + (chance - 0.5f) * 0.25f) * bristle.well_opacity;
         if (mixed > 0) bristle.stroke_color = paint.Toward(bristle.well_color, mixed);
 
-        DrawLine(bristle, {opacity.from * share, opacity.to * share}, before, current, changed);
+        DrawLine(bristle, opacity.Times(share * bristle.contact), before, current, changed);
         Exchange(bristle, SampleCanvasPaint(bristle.current, current));
         bristle.previous = bristle.current;
     }
@@ -153,8 +154,7 @@ void CBristleBlendBrush::Exchange(TBristlePoint& bristle, uint32_t found) {
         if (bristle.amount < kDry) bristle.stroke_color = found;
         bristle.amount = std::min(bristle.amount + chance * most * brush().oil_wetness * 0.1f, most);
     } else if (there < 1 && bristle.amount > 0 && fullness > there) {
-        const float trail_off = std::pow(1 - brush().oil_trailoff, 5.0f) * 0.1f + 0.0005f;
-        const float rate = fullness >= kNearlyEmpty ? brush().oil_viscosity * 0.01f : trail_off;
+        const float rate = fullness >= kNearlyEmpty ? brush().oil_viscosity * 0.01f : trail_off_;
         bristle.amount = std::max(0.0f, bristle.amount - rate * (there > 0.1f ? 1 / there : 10) * chance);
     }
     TakeUp(bristle, found);
@@ -176,6 +176,7 @@ uint32_t CBristleBlendBrush::GetBrushColor(float u, float v) const {
 // A dirty brush takes its colours back to the mixer.
 void CBristleBlendBrush::EndStroke(CRect& changed) {
     constexpr int kSide = 100;
+    FinishBending(changed);
     if (brush().oil_dirty_mode) {
         std::vector<uint32_t> colors;
         for (int i = 0; i < kSide; ++i)

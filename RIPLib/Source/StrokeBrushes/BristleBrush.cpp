@@ -52,9 +52,14 @@ float size_share(BrushTrackingState* ts) {
     return std::lerp(brush().min_radius_fraction, 1.0f, part(size_fraction(ts)));
 }
 
+Expression::Expression(Fixed (*fraction)(BrushTrackingState*), int8_t animator, BrushTrackingState* state)
+    : fraction_(fraction), state_(state), by_chance_(animator == Animator::Random),
+      value_(by_chance_ ? 0 : part(fraction(state))) {}
+
 void CBristleBrush::SetUp() {
     const KeepRandomNumbers keep(*globals_->random);
     DoSetUp();
+    if (brush().is_deformable_brush() && !bristles_.empty()) InitializeDeformableMedia(bristles_);
 }
 
 TBristlePoint CBristleBrush::NewBristle(float weight) {
@@ -99,26 +104,38 @@ void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* m
     target_picture_ = target;
     target_canvas_ = document;
     target_mask_ = mask;
-    line_.emplace(target, document);
+    SetUp(); // with this stroke's chance, which a script brings back
     if (bristles_.empty()) glbFunc.stop_alert(kOutOfMemory);
     set_brush_state_opacity(to_fixed(brush().opacity));
 }
 
 void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState* current, bool first, bool sample,
                                 bool option) {
-    if (bristles_.empty() || !line_) return;
+    if (bristles_.empty() || !target_picture_) return;
     CRect changed;
     changed.Nullify();
+    line_.emplace(target_picture_, target_canvas_);
     ComputeBristles(previous, current, option);
-    if (first)
-        PaintFirstPoint(previous, current);
+    if (!brush().is_deformable_brush())
+        first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
+    else if (first)
+        DeformableMediaFirstPoint(bristles_, current);
     else
-        PaintNextPoint(previous, current, sample, changed);
+        DeformableMediaNextPoint(bristles_, previous, current, sample, changed);
     Update(changed, false);
 }
 
+void CBristleBrush::FinishBending(CRect& changed) {
+    if (!brush().is_deformable_brush() || bristles_.empty() || !line_) return;
+    line_.emplace(target_picture_, target_canvas_);
+    DeformableMediaEndStroke(bristles_, changed);
+    Update(changed, false);
+    UpdateDeformableMedia(bristles_, nullptr, false);
+    line_.reset();
+}
+
 void CBristleBrush::EndStroke(CRect& changed) {
-    SetUp();
+    FinishBending(changed);
     changed.Nullify();
     line_.reset();
 }
@@ -163,7 +180,13 @@ void CBristleBrush::ChargeFromMixer(TBristlePoint& bristle) {
 }
 
 void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
+    const float first_drop = size_share(current) * brush_radius() * brush().advance;
     for (TBristlePoint& bristle : bristles_) {
+        bristle.previous = bristle.current;
+        if (IsLiquidInkBristleBrush()) {
+            bristle.ink = {bristle.current, part(current->point->pressure), first_drop * bristle.size_factor};
+            continue;
+        }
         ChargeFromMixer(bristle);
         BrushSavePnt place = point_at(bristle.current, current);
         uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
@@ -171,31 +194,47 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
         bristle.stroke_color = bristle.well_color = well;
         if (cbrush_do_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
-        bristle.previous = bristle.current;
     }
 }
 
 void CBristleBrush::DragBristles(BrushTrackingState* current) {
     const float damping = glbFunc.get_draw_style_brush_value() ? 0 : std::clamp(brush().damping, 0.0f, 0.99f);
-    const float jitter =
-        brush().jitter > 0 ? size_share(current) * brush_radius() * part(jitter_fraction(current)) * brush().jitter : 0;
+    const float most_jitter = brush().jitter > 0 ? size_share(current) * brush_radius() * brush().jitter : 0;
+    const Expression jitter_share(jitter_fraction, brush().jitter_animator, current);
     for (TBristlePoint& bristle : bristles_) {
         bristle.current += (bristle.previous - bristle.current) * damping;
-        if (jitter > 0) {
+        if (most_jitter > 0) {
+            const float jitter = most_jitter * jitter_share();
             bristle.current.x += (globals_->random->URandom() - 0.5f) * jitter;
             bristle.current.y += (globals_->random->URandom() - 0.5f) * jitter;
         }
     }
 }
 
-CBristleBrush::Opacities CBristleBrush::StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current) {
-    return {brush().opacity * part(opacity_fraction(previous)), brush().opacity * part(opacity_fraction(current))};
+CBristleBrush::StepOpacity::StepOpacity(BrushTrackingState* previous, BrushTrackingState* current)
+    : from(opacity_fraction, brush().opacity_animator, previous),
+      to(opacity_fraction, brush().opacity_animator, current) {}
+
+CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
+    return {brush().opacity * from() * weight, brush().opacity * to() * weight};
+}
+
+void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
+    if (glbFunc.view_picture(target_picture_).kind != CruiserKind::LiquidInk) return;
+    InkRenderer ink(target_picture_, target_canvas_);
+    for (TBristlePoint& bristle : bristles_) {
+        ink.RenderLiquidInkVector(bristle, *current, changed);
+        bristle.previous = bristle.current;
+    }
 }
 
 void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool, CRect& changed) {
-    if (IsLiquidInkBristleBrush()) return; // for layers of liquid ink alone
     DragBristles(current);
-    const Opacities opacity = StrokeOpacity(previous, current);
+    if (IsLiquidInkBristleBrush()) return DropInk(current, changed);
+    const StepOpacity opacity(previous, current);
+    const Expression refill(resaturation_fraction, brush().resat_animator, current);
+    const Expression bleed(bleed_fraction, brush().bleed_animator, current);
+    if (cbrush_do_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint& bristle : bristles_) {
         uint32_t below = 0; // only a brush that takes up paint asks for it
@@ -204,12 +243,12 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
             const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
             below = sample ? *sample : ColorUnder(place.x, place.y);
         }
-        uint32_t paint = PaintFor(bristle.current, bristle.bristle_color);
-        if (clones) paint = GetRandomColor(paint).Get();
+        const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;
         const CarriedPaint before = bristle.stroke_color;
-        bristle.stroke_color = WellPreprocess(paint, bristle.well_color, brush().resat, current);
-        DrawLine(bristle, {opacity.from * bristle.weight, opacity.to * bristle.weight}, before, current, changed);
-        bristle.well_color = WellPostprocess(bristle.stroke_color, below, current);
+        bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refill() * brush().resat);
+        DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact), before, current, changed);
+        bristle.well_color =
+            brush().bleed == 0 ? bristle.stroke_color : bristle.stroke_color.Toward(below, bleed() * brush().bleed);
         bristle.previous = bristle.current;
     }
 }
@@ -217,11 +256,11 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
                              BrushTrackingState* current, CRect& changed) {
     const CLineState* last = bristle.line ? &*bristle.line : nullptr;
-    if (cbrush_do_color)
+    if (cbrush_do_color && (opacity.from > 0 || opacity.to > 0))
         line_->Paint({bristle.previous, opacity.from, old_color.Get()},
                      {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);
     if (cbrush_do_depth) {
-        set_depth(current);
+        if (brush().depth_animator == Animator::Random) set_depth(current);
         override_depth = true;
         const uint32_t depth = line_->Sample(bristle.previous, bristle.current).value_or(kLevelDepth);
         line_->Paint({bristle.previous, opacity.from, bristle.depth}, {bristle.current, opacity.to, depth}, last,

@@ -4,7 +4,9 @@
 
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
+#include "RIPLib/Source/StrokeBrushes/DeformableBrushes.h"
 #include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
+#include "RIPLib/Source/StrokeBrushes/Metaballs.h"
 
 #include <vector>
 
@@ -18,15 +20,30 @@ struct TBristlePoint {
     CarriedPaint well_color;    // what it carries
     float well_opacity = 1;
     uint32_t depth = 0;
-    float weight = 1; // of its opacity
+    float weight = 1;  // of its opacity
+    float contact = 1; // how firmly a bending head presses it down
     float volume_factor = 1;
     float size_factor = 1;
     float amount = 0;               // of paint left, where it runs out
     float mixing = 0;               // how readily it mixes
     std::optional<CLineState> line; // its last one
+    TVectorizationState ink;
 };
 
-class CBristleBrush : public CBrush {
+// A setting's expression at a point, as a share of 1. Only chance gives each bristle a value of its own.
+class Expression {
+public:
+    Expression(Fixed (*fraction)(BrushTrackingState*), int8_t animator, BrushTrackingState*);
+    float operator()() const { return by_chance_ ? static_cast<float>(fraction_(state_)) / 65536 : value_; }
+
+private:
+    Fixed (*fraction_)(BrushTrackingState*);
+    BrushTrackingState* state_;
+    bool by_chance_;
+    float value_;
+};
+
+class CBristleBrush : public CBrush, protected CDeformableBristleBrush {
 public:
     using CBrush::CBrush;
 
@@ -51,13 +68,20 @@ protected:
     struct Opacities {
         float from, to;
     };
-    static Opacities StrokeOpacity(BrushTrackingState* previous, BrushTrackingState* current);
+    struct StepOpacity {
+        StepOpacity(BrushTrackingState* previous, BrushTrackingState* current);
+        Opacities Times(float weight) const;
+
+        Expression from, to;
+    };
+    void DropInk(BrushTrackingState* current, CRect& changed);
     // Its line from the old colour to the present one, in colour and depth.
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,
                   CRect& changed);
+    void FinishBending(CRect& changed);
 
     std::vector<TBristlePoint> bristles_;
-    std::optional<CAntiAliasedLine> line_; // during a stroke
+    std::optional<CAntiAliasedLine> line_; // of the step being painted
 };
 
 // Settings of the current brush, kept within what can be painted.

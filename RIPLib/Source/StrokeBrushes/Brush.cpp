@@ -68,6 +68,12 @@ void CBrushInit() {
     }
 }
 
+void ResetBrushEngines(int32_t seed) {
+    seed_eng_rnd(seed);
+    for (CBrushType type = 0; *glbUmbrane.fBrushes && type < kBrushTypes; ++type)
+        (*glbUmbrane.fBrushes)[type]->Reset(seed);
+}
+
 int EngineOfDabType(int32_t dab_type) {
     const auto found = std::ranges::find(kEngines, dab_type, &Engine::dab_type);
     return found == std::end(kEngines) ? -1 : static_cast<int>(found - kEngines);
@@ -127,6 +133,20 @@ uint32_t CBrush::ColorUnder(Fixed h, Fixed v) {
     if (pBSR->alter_transparency && trans_mask_decode(sample, t, r, g, b))
         return static_cast<uint32_t>(r << 16 | g << 8 | b);
     return sample;
+}
+
+uint32_t CBrush::PaintAt(const PictureView& view, int h, int v) const {
+    constexpr uint32_t kOpaque = 0xFF000000;
+    if (const MaskView mask = target_mask_ ? glbFunc.view_mask(target_mask_) : MaskView(); mask.has_own_plane())
+        return (mask.plane->GetMaskPixel(v, h) >> 24) * 0x010101 | kOpaque;
+    uint32_t pixel = view.color->GetPixel(v, h);
+    if (view.is_document || pixel >> 24 == 0) return pixel | kOpaque;
+    if (!pBSR->pick_up_underlying) return ToggleAlpha(pixel);
+    uint32_t below = glbFunc.load_pixel_composited_below_floater(target_canvas_, target_picture_,
+                                                                 static_cast<int16_t>(h + view.offset_h),
+                                                                 static_cast<int16_t>(v + view.offset_v));
+    glbFunc.pixel_combine(target_picture_, &below, &pixel);
+    return below | kOpaque;
 }
 
 uint32_t CBrush::PaintFor(CPoint2D place, uint32_t own) {

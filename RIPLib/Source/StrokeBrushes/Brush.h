@@ -18,6 +18,8 @@ struct CBrushGlobals {
 
 // Creates the shared state and the engines; they live as long as the process. An engine that can't be had is null.
 void CBrushInit();
+// Puts the chance of all engines into the state that belongs to a seed.
+void ResetBrushEngines(int32_t seed);
 // The index of the engine that paints a dab type; -1 for the types that are no computed ones.
 int EngineOfDabType(int32_t dab_type);
 
@@ -49,6 +51,8 @@ public:
     virtual void EndStroke(CRect& changed) = 0;
     virtual uint32_t GetColor() = 0;
     virtual void SetColor(CPixel) = 0;
+    // Forgets what earlier strokes left in it, so that a script paints as its recording did.
+    virtual void Reset(int32_t seed) {}
 
     // Steps of the above that the families of engines share.
     virtual void DoSetUp() {}
@@ -65,7 +69,8 @@ public:
     uint32_t WellStrokeInitialize(BrushSavePnt*, uint32_t color, bool clone, bool map_clone);
     CarriedPaint WellPreprocess(CarriedPaint source, CarriedPaint well, float resaturation, BrushTrackingState*);
     CarriedPaint WellPostprocess(CarriedPaint well, uint32_t canvas_color, BrushTrackingState*);
-    uint32_t ColorUnder(Fixed h, Fixed v); // what a bristle takes up there
+    uint32_t ColorUnder(Fixed h, Fixed v);                           // what a bristle takes up there
+    uint32_t PaintAt(const PictureView& target, int h, int v) const; // the same of one pixel, with plain alpha
     // A clone brush paints what its source has for the place, others their own colour.
     static uint32_t PaintFor(CPoint2D place, uint32_t own);
 
@@ -82,5 +87,4 @@ protected:
     picture* target_picture_ = nullptr;
     canvas* target_canvas_ = nullptr;
     mask_entry* target_mask_ = nullptr;
-    picture* liquid_ink_layer_ = nullptr;
 };

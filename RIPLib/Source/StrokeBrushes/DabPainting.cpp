@@ -1,12 +1,13 @@
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
-#include "RIPLib/Source/BrushEngine/TileWalk.h"
-#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "RIPLib/Source/BrushEngine/DepthVectors.h"
+#include "RIPLib/Source/BrushEngine/DyePixel.h"
 
 #include <algorithm>
 #include <array>
-
-static_assert(kTileSide == 240, "tiles are read row by row");
 
 namespace {
 
@@ -17,45 +18,46 @@ MaskView painted_mask() {
     return entry ? glbFunc.view_mask(entry) : MaskView();
 }
 
-struct Visit {
-    CRect area;
-    PaintedTile::Kind kind;
-    TileUse purpose;
-    UseTile use;
-    void* context;
-};
-
-void visit_tile(contextinfo* context, tileinfo* info) {
-    const Visit& visit = *reinterpret_cast<const Visit*>(context->pen);
-    const int plane = context->kind == WalkKind::Depth ? 2 : 0;
-    if (!info->tile[plane]) return;
-    if (visit.purpose == TileUse::Change &&
-        !open_tile(info, plane, plane ? kDepthPlane : kColorPlane, context->kind != WalkKind::Mask))
-        return;
-    PaintedTile tile(info->tile[plane]->GetData(), info->h, info->v, visit.kind);
-    tile.area = visit.area;
-    tile.area.Intersect({info->v, info->h, info->v + info->height, info->h + info->width});
-    visit.use(tile, visit.context);
-}
-
 } // namespace
 
-void for_painted_tiles(picture* target, const CRect& area, TileUse purpose, UseTile use, void* context) {
-    const PictureView view = glbFunc.view_picture(target);
-    Visit visit{area, PaintedTile::Pixels, purpose, use, context};
-    visit.area.Intersect({0, 0, view.height, view.width});
-    if (visit.area.left >= visit.area.right || visit.area.top >= visit.area.bottom) return;
+bool PlaneTiles::SaveForUndo(int column, int row) const {
+    canvas* document = *glbUmbrane.main_drawing_buffer;
+    const bool save =
+        *glbUmbrane.main_drawing_undo && (packed_ || !document || !glbFunc.view_document(document).saved_for_undo);
+    return !glbFunc.touch_tile(plane_, static_cast<int16_t>(column), static_cast<int16_t>(row), save,
+                               save ? glbFunc.undo_plane(document, undo_copy_) : nullptr);
+}
 
-    int16_t kind = override_depth ? WalkKind::Depth : WalkKind::Color;
-    if (const MaskView mask = painted_mask(); !override_depth && mask.kind != MaskKind::Image) {
-        kind = WalkKind::Mask;
-        visit.kind = mask.has_own_plane() ? PaintedTile::Mask : PaintedTile::MaskInPixels;
+uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount) {
+    const auto added = [&](int shift) {
+        return static_cast<uint32_t>(pBSR->absorption_table[color >> shift & 255] * amount >> 16);
+    };
+    dyePixel dye(cell);
+    dye.StoreLimit(dye.GetCyan() + added(16), dye.GetMagenta() + added(8), dye.GetYellow() + added(0));
+    return dye.Get();
+}
+
+uint32_t WCWaterAdd(uint32_t water, Fixed amount) {
+    const double more = amount / 65536.0 * glbUmbrane.bdef->wetness;
+    return std::bit_cast<uint32_t>(static_cast<float>(std::bit_cast<float>(water) + more));
+}
+
+PaintTarget::PaintTarget(picture* target, canvas* document)
+    : view(glbFunc.view_picture(target)), selection(target, document), plane_(view.color, kColorPlane),
+      dye_(view.digital_wet, kDigitalWetPlane), water_(view.wet, kWetPlane) {
+    const MaskView mask = painted_mask();
+    if (override_depth) {
+        plane_ = {mask.kind == MaskKind::Image ? view.depth : nullptr, kDepthPlane};
+    } else if (mask.has_own_plane()) {
+        kind_ = PaintedTile::Mask;
+        plane_ = PlaneTiles::OfMask(mask.plane);
+    } else if (mask.kind != MaskKind::Image) {
+        kind_ = PaintedTile::MaskInPixels;
+    } else if (view.kind == CruiserKind::WaterColor) {
+        kind_ = PaintedTile::Dye;
+    } else if (!pBSR->alter_transparency && pBSR->mask_mode == MaskMode::Unmasked) {
+        kind_ = PaintedTile::Opaque;
     }
-    Rect rect;
-    visit.area.TGet(rect);
-    contextinfo walk{
-        .picture = target, .kind = kind, .rect = &rect, .pen = reinterpret_cast<const pen_header*>(&visit)};
-    for_all_tiles_touching_rect(&walk, visit_tile);
 }
 
 SelectionBelow::SelectionBelow(picture* target, canvas* document) {
@@ -81,8 +83,8 @@ void SelectionBelow::Weigh(int x, int y, std::span<Fixed> amounts) const {
 }
 
 void paint_dab(picture* target, canvas* document, const CRect& area, uint32_t color, const RenderRow& render) {
-    const SelectionBelow selection(target, document);
-    for_painted_tiles(target, area, TileUse::Change, [&](const PaintedTile& tile) {
+    PaintTarget painted(target, document);
+    painted.ForTiles(area, TileUse::Change, [&](const PaintedTile& tile) {
         std::array<Fixed, kLongestRow> amounts;
         std::array<uint32_t, kLongestRow> colors;
         const auto count = static_cast<size_t>(tile.area.right - tile.area.left);
@@ -91,9 +93,36 @@ void paint_dab(picture* target, canvas* document, const CRect& area, uint32_t co
             std::fill_n(colors.begin(), count, color);
             const DabRow row{tile.area.left, y, {amounts.data(), count}, colors.data()};
             render(row);
-            selection.Weigh(row.x, y, row.amounts);
+            painted.selection.Weigh(row.x, y, row.amounts);
             for (size_t i = 0; i < count; ++i)
                 if (amounts[i] != 0) tile.Mix(row.x + static_cast<int>(i), y, colors[i], amounts[i]);
         }
     });
+}
+
+void PaintedTile::MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source, bool weighed) const {
+    if (kind == Dye || !vectorproc) return Mix(x, y, color, amount);
+    const auto coverage = static_cast<uint8_t>(std::min(amount, kFixedOne) * 255 >> 16);
+    const uint8_t grain = grain_load_pixel(x, y);
+    uint32_t own = kind == Mask ? 0 : cells[index(x, y)], no_water = 0;
+    const bool selected = !weighed && kind != Mask && !override_depth;
+    VectorBrushMessage run{.kind = selected ? pBSR->mask_mode : uint8_t{MaskMode::Unmasked},
+                           .count = 1,
+                           .pixels = is_mask() ? static_cast<void*>(&mask_value(x, y)) : &cells[index(x, y)],
+                           .coverage = &coverage,
+                           .grain_row = &grain,
+                           .clone_row = &source,
+                           .wet_row = &no_water,
+                           .selection_row = &own,
+                           .x = static_cast<int16_t>(x),
+                           .y = static_cast<int16_t>(y)};
+    if (override_depth) {
+        BrushStateRec unsmoothed = *pBSR;
+        unsmoothed.smoothing = unsmoothed.smoothing_8 = 0;
+        run.depth_row = run.colors();
+        return vp_pen(&run, &unsmoothed);
+    }
+    const uint32_t before = std::exchange(pBSR->color, color);
+    vectorproc(&run, pBSR);
+    pBSR->color = before;
 }

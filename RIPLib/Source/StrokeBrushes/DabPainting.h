@@ -1,63 +1,123 @@
-// Where engines that render their paint pixel by pixel leave it: in the colours or the depth of the painted picture, or
-// in the mask that is being painted. Tiles, undo and selection are dealt with here.
+// Where engines that render their paint pixel by pixel leave it: in the colours or the depth of the painted picture, in
+// the dye and water of a watercolour layer, or in the mask that is being painted. Tiles, undo and selection are dealt
+// with here.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
 #include <functional>
 #include <span>
 
-// One tile of what is painted, by places in the picture.
-class PaintedTile {
+// Tiles that will change are saved for undo; the others are only read.
+enum class TileUse : uint8_t { Change, Read };
+
+// The tiles of one plane, for one step of a stroke: it remembers which it has just saved.
+class PlaneTiles {
 public:
-    enum Kind : uint8_t { Pixels, MaskInPixels, Mask }; // colours or depths, or a mask: in the top bytes or by itself
-
-    CRect area; // its part of the painted rectangle
-
-    PaintedTile(uint32_t* cells, int left, int top, Kind kind)
-        : first_(reinterpret_cast<uint8_t*>(cells)), left_(left), top_(top), kind_(kind) {}
-
-    uint32_t Get(int x, int y) const {
-        return kind_ == Pixels ? *reinterpret_cast<uint32_t*>(place(x, y)) : *place(x, y);
+    PlaneTiles(IPictureDatabase* plane, PictureLayerType undo_copy) : plane_(plane), undo_copy_(undo_copy) {}
+    static PlaneTiles OfMask(IPictureDatabase* plane) { // four values to a cell
+        PlaneTiles tiles(plane, kColorPlane);
+        tiles.packed_ = true;
+        return tiles;
     }
-    // An amount of 1.0 covers.
-    void Mix(int x, int y, uint32_t color, Fixed amount) const {
-        uint8_t* at = place(x, y);
-        if (kind_ == Pixels) {
-            auto& pixel = *reinterpret_cast<uint32_t*>(at);
-            pixel = NewBrushMix(color, pixel, amount);
-        } else {
-            *at = NewBrushMaskMix(static_cast<uint8_t>(color), *at, amount);
-        }
+
+    IPictureDatabase* operator->() const { return plane_; }
+
+    // Saves what lies under a rectangle. False: it must stay as it is.
+    bool Touch(const CRect& area) {
+        bool saved = true;
+        ForPlaces(area, [&](int column, int row) { saved &= Save(column, row); });
+        return saved;
     }
-    bool is_mask() const { return kind_ != Pixels; }
+    // Calls use(cells, left, top, part of the rectangle) for each tile under a rectangle.
+    template <typename Use>
+    void ForTiles(const CRect& area, TileUse purpose, Use use) {
+        ForPlaces(area, [&](int column, int row) {
+            if (purpose == TileUse::Change && !Save(column, row)) return;
+            ITile* tile = plane_->load_tile(column, row, purpose == TileUse::Change, false);
+            if (!tile) return;
+            const int left = column * width(), top = row * kTileSide;
+            CRect part(top, left, top + kTileSide, left + width());
+            part.Intersect(area);
+            tile->Lock();
+            use(tile->GetData(), left, top, part);
+            tile->Unlock();
+        });
+    }
 
 private:
-    static constexpr int kRowBytes = 4 * 240;
-
-    uint8_t* place(int x, int y) const {
-        const int column = x - left_;
-        return first_ + (y - top_) * kRowBytes +
-               (kind_ == Mask ? column : 4 * column + (kind_ == MaskInPixels ? 3 : 0));
+    int width() const { return packed_ ? 4 * kTileSide : kTileSide; }
+    template <typename Visit>
+    void ForPlaces(const CRect& area, Visit visit) const {
+        if (!plane_ || area.right <= std::max(area.left, 0) || area.bottom <= std::max(area.top, 0)) return;
+        const int shift = packed_ ? 2 : 0, first = (std::max(area.left, 0) >> shift) / kTileSide;
+        const int last = std::min(((area.right - 1) >> shift) / kTileSide, plane_->GetXTiles() - 1);
+        const int last_row = std::min((area.bottom - 1) / kTileSide, plane_->GetYTiles() - 1);
+        for (int row = std::max(area.top, 0) / kTileSide; row <= last_row; ++row)
+            for (int column = first; column <= last; ++column)
+                visit(column, row);
     }
+    bool Save(int column, int row) {
+        int& known = saved_[(row & 3) * 4 + (column & 3)];
+        const int place = (row << 16 | column) + 1;
+        if (known != place && SaveForUndo(column, row)) known = place;
+        return known == place;
+    }
+    bool SaveForUndo(int column, int row) const;
 
-    uint8_t* first_;
-    int left_, top_;
-    Kind kind_;
+    IPictureDatabase* plane_;
+    PictureLayerType undo_copy_;
+    bool packed_ = false;
+    int saved_[16] = {};
 };
 
-// Calls `use` for each tile under a rectangle. Tiles that will change are saved for undo; the others are only read.
-enum class TileUse : uint8_t { Change, Read };
-using UseTile = void (*)(const PaintedTile&, void* context);
-void for_painted_tiles(picture* target, const CRect& area, TileUse, UseTile, void* context);
-template <typename Use>
-void for_painted_tiles(picture* target, const CRect& area, TileUse purpose, Use use) {
-    for_painted_tiles(
-        target, area, purpose, [](const PaintedTile& tile, void* context) { (*static_cast<Use*>(context))(tile); },
-        &use);
-}
+uint32_t WCDyeAdd(uint32_t color, uint32_t dye, Fixed amount);
+uint32_t WCWaterAdd(uint32_t water, Fixed amount); // the cell holds a float
+
+// One tile of what is painted, by places in the picture.
+struct PaintedTile {
+    enum Kind : uint8_t {
+        Opaque,       // colours that no selection or transparency concerns
+        Pixels,       // other colours, or depths
+        Dye,          // and water
+        MaskInPixels, // in their top bytes
+        Mask
+    };
+
+    CRect area; // its part of the painted rectangle
+    Kind kind;
+    uint32_t *cells, *water;
+    int left, top;
+
+    bool is_mask() const { return kind >= MaskInPixels; }
+    uint32_t Get(int x, int y) const { return is_mask() ? mask_value(x, y) : cells[index(x, y)]; }
+    // An amount of 1.0 covers.
+    void Mix(int x, int y, uint32_t color, Fixed amount) const {
+        const int i = index(x, y);
+        if (kind == Opaque) {
+            cells[i] = (cells[i] & 0xFF000000) | toward_color(cells[i], color, amount);
+        } else if (kind == Pixels) {
+            cells[i] = NewBrushMix(color, cells[i], amount);
+        } else if (kind == Dye) {
+            cells[i] = WCDyeAdd(color, cells[i], amount);
+            water[i] = WCWaterAdd(water[i], amount);
+        } else {
+            mask_value(x, y) = NewBrushMaskMix(static_cast<uint8_t>(color), mask_value(x, y), amount);
+        }
+    }
+
+    // As a dab of one pixel would, on the paper's grain. `weighed`: the selection is in the amount already.
+    void MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source, bool weighed) const;
+
+private:
+    int index(int x, int y) const { return (y - top) * kTileSide + x - left; }
+    uint8_t& mask_value(int x, int y) const {
+        return reinterpret_cast<uint8_t*>(cells + (y - top) * kTileSide)[kind == Mask ? x - left : 4 * (x - left) + 3];
+    }
+};
 
 // Lets less paint through where the document's selection says so. Pixels of the document itself carry their selection,
 // and mixing heeds it; this is for all others.
@@ -72,6 +132,32 @@ private:
     IPictureDatabase* plane_ = nullptr;
     int offset_h_ = 0;
     int offset_v_ = 0;
+};
+
+// What one step of a stroke paints: the depth when override_depth is set as it is made.
+class PaintTarget {
+public:
+    PaintTarget(picture* target, canvas* document);
+
+    const PictureView view;
+    const SelectionBelow selection;
+
+    // Calls use(tile) for each tile under a rectangle. Of a watercolour layer the visible pixels are read.
+    template <typename Use>
+    void ForTiles(CRect area, TileUse purpose, Use use) {
+        area.Intersect({0, 0, view.height, view.width});
+        const bool dyes = kind_ == PaintedTile::Dye && purpose == TileUse::Change;
+        (dyes ? dye_ : plane_).ForTiles(area, purpose, [&](uint32_t* cells, int left, int top, const CRect& part) {
+            if (!dyes) return use(PaintedTile{part, kind_, cells, nullptr, left, top});
+            water_.ForTiles(part, purpose, [&](uint32_t* water, int, int, const CRect&) {
+                use(PaintedTile{part, kind_, cells, water, left, top});
+            });
+        });
+    }
+
+private:
+    PaintedTile::Kind kind_ = PaintedTile::Pixels;
+    PlaneTiles plane_, dye_, water_;
 };
 
 // Part of a row of a dab. x and y place its first pixel in the picture.

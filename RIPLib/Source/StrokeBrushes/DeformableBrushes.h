@@ -1,15 +1,59 @@
-// Brushes that bend: a simulated brush head stands between the pen and what is painted.
+// Brushes that bend: a simulated brush head stands between the pen and what is painted. Heads are built from the
+// settings of the current brush.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
+#include "RIPLib/Source/StrokeBrushes/DeformableMedia.h"
 
-// The head of dab brushes: the dab is painted where the tip of its one spine lies.
-class CDeformableBitmapBrush {
+struct TBristlePoint;
+
+class CDeformableBrush {
 public:
-    // Settings of the brush definition: fanness, roundness, profile, length, rigidity, friction, least height.
-    void InitializeDeformableMedia(int32_t dab_type, int32_t oil_profile, double fanness, double roundness,
-                                   double profile, double length, double rigidity, double friction, double height_min);
+    void TerminateDeformableMedia() { media_.reset(); }
+
+protected:
+    void BuildHead(std::span<const CVector2D> bristles); // keeps one that has these settings already
+    // Without a point the head is lifted and upright.
+    HeadPoint HeadPosition(const BrushSavePnt*) const;
+    static HeadPose Pose(const BrushSavePnt*);
+
+    std::optional<CDeformableMedia> media_;
+};
+
+// For dabs and ribbons: they are painted where the tip of the head's one spine lies.
+class CDeformableBitmapBrush : public CDeformableBrush {
+public:
+    void InitializeDeformableMedia() { BuildHead({}); }
     // Moves the head after the pen; the point comes back as the tip's.
-    void UpdateDeformableMedia(BrushTrackingState*, bool first);
-    void TerminateDeformableMedia();
+    void UpdateDeformableMedia(BrushTrackingState*, bool reset);
+};
+
+// For bristles: the head places each, and tells how firmly it touches the paper. It comes down gently, and paints from
+// a stroke's third point on.
+class CDeformableBristleBrush : public CDeformableBrush {
+public:
+    virtual ~CDeformableBristleBrush() = default;
+    virtual void PaintFirstPoint(BrushTrackingState* previous, BrushTrackingState* current) = 0;
+    virtual void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
+                                CRect& changed) = 0;
+
+protected:
+    using Bristles = std::span<TBristlePoint>;
+
+    void InitializeDeformableMedia(Bristles);
+    void UpdateDeformableMedia(Bristles, BrushTrackingState*, bool reset);
+    void DeformableMediaFirstPoint(Bristles, BrushTrackingState* current);
+    void DeformableMediaNextPoint(Bristles, BrushTrackingState* previous, BrushTrackingState* current, bool sample,
+                                  CRect& changed);
+    void DeformableMediaEndStroke(Bristles, CRect& changed);
+
+private:
+    double WarmedUp() const; // 0 to 1
+    double Splay();
+
+    BrushSavePnt first_point_;
+    BrushTrackingState first_state_;
+    int points_ = 0, warm_up_points_ = 1;
+    HeadPoint tips_offset_; // of their mean from the head, which is set off against it
+    double drag_ = 0;
 };

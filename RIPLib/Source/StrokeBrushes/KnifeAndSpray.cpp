@@ -21,8 +21,10 @@ public:
         constexpr float kMostBristles = 10000;
         const float count = std::clamp(2 * brush_radius() / bristle_distance(), 1.0f, kMostBristles);
         bristles_.clear();
-        for (int i = 0; i < static_cast<int>(count); ++i)
+        for (int i = 0; i < static_cast<int>(count); ++i) {
             bristles_.push_back(NewBristle(1));
+            bristles_.back().offset = {-bristle_distance() * static_cast<float>(i), 0}; // for a bending blade
+        }
     }
 
     void ComputeBristles(BrushTrackingState*, BrushTrackingState* current, bool) override {

@@ -31,10 +31,12 @@ public:
         if (!forward_) std::swap(from, to);
         from_ = from, to_ = to;
         length_ = to.at.x - from.at.x;
-        if (!(length_ > 0) || !std::isfinite(length_)) return;
+        constexpr float kFar = 1e6f;
+        if (!(length_ > 0 && length_ < kFar && std::abs(from.at.x) + std::abs(from.at.y) + std::abs(to.at.y) < kFar))
+            return;
         slope_ = (to.at.y - from.at.y) / length_;
-        half_ = std::max(kFixedOne / 2, static_cast<Fixed>(std::hypot(1.0, slope_) * kFixedOne / 2));
-        first_ = Truncate(std::floor(from.at.x)), last_ = Truncate(std::ceil(to.at.x)) - 1;
+        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (kFixedOne / 2));
+        first_ = static_cast<int>(Floor(from.at.x)), last_ = static_cast<int>(-Floor(-to.at.x)) - 1;
     }
 
     CRect area() const {
@@ -78,7 +80,11 @@ private:
         none.Nullify();
         return none;
     }
-    static int64_t DoubleTo16(double value) { return static_cast<int64_t>(std::floor(value * kFixedOne)); }
+    static int64_t Floor(double value) { // without a call into the library
+        const auto whole = static_cast<int64_t>(value);
+        return whole - (static_cast<double>(whole) > value);
+    }
+    static int64_t DoubleTo16(double value) { return Floor(value * kFixedOne); }
     int64_t middle(int column) const { return DoubleTo16(from_.at.y + slope_ * (column - double{from_.at.x})); }
 
     // The rows under the line in one column, and their coverage.
@@ -142,12 +148,13 @@ CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
     return was_flat ? CPoint2D{from.x + now.x / now.y, from.y + 1} : CPoint2D{from.x + 1, from.y + now.y / now.x};
 }
 
-// The line itself and its copies in a document that repeats.
+// The line itself and, given a document that repeats, its copies there.
 template <typename Draw>
 void for_all_copies(LineEnd from, LineEnd to, canvas* document, Draw draw) {
     int16_t copy = 0;
     for (;;) {
         draw(Run(from, to));
+        if (!document) return;
         int16_t same = copy;
         if (!CBrush::NextWrapAroundAlias(copy, from.at.x, from.at.y, document)) return;
         CBrush::NextWrapAroundAlias(same, to.at.x, to.at.y, document);
@@ -156,14 +163,23 @@ void for_all_copies(LineEnd from, LineEnd to, canvas* document, Draw draw) {
 
 } // namespace
 
+CAntiAliasedLine::CAntiAliasedLine(picture* target, canvas* document)
+    : target_(target), document_(document), repeats_(glbFunc.view_document(document).wrap_on) {}
+
+PaintTarget& CAntiAliasedLine::Painted() {
+    std::optional<PaintTarget>& painted = override_depth ? depths_ : colors_;
+    return painted ? *painted : painted.emplace(target_, document_);
+}
+
 void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previous, CRect& changed,
-                             const LinePaint& paint) const {
+                             const LinePaint& paint) {
     if (previous) from.at = close_joint(from.at, to.at, *previous);
-    const SelectionBelow selection(target_, document_);
-    for_all_copies(from, to, document_, [&](const Run& run) {
+    PaintTarget& painted = Painted();
+    const SelectionBelow& selection = painted.selection;
+    for_all_copies(from, to, repeats_ ? document_ : nullptr, [&](const Run& run) {
         const CRect area = run.area();
         if (area.Null()) return;
-        for_painted_tiles(target_, area, TileUse::Change, [&](const PaintedTile& tile) {
+        painted.ForTiles(area, TileUse::Change, [&](const PaintedTile& tile) {
             changed.Add(tile.area);
             run.walk(tile.area, false, paint, [&](int x, int y, int share, uint32_t color) {
                 Fixed amount = std::min(share * 257, kFixedOne);
@@ -174,13 +190,14 @@ void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previou
     });
 }
 
-std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) const {
+std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
     uint64_t sums[3] = {}, weight = 0;
-    const PictureView view = glbFunc.view_picture(target_);
-    for_all_copies({from}, {to}, document_, [&](const Run& run) {
+    PaintTarget& painted = Painted();
+    const PictureView& view = painted.view;
+    for_all_copies({from}, {to}, repeats_ ? document_ : nullptr, [&](const Run& run) {
         const CRect area = run.area();
         if (area.Null()) return;
-        for_painted_tiles(target_, area, TileUse::Read, [&](const PaintedTile& tile) {
+        painted.ForTiles(area, TileUse::Read, [&](const PaintedTile& tile) {
             run.walk(tile.area, true, {}, [&](int x, int y, int share, uint32_t) {
                 const auto part = static_cast<uint64_t>(share);
                 uint32_t pixel = tile.Get(x, y);

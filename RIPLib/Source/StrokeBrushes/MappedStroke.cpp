@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
 
 #include <cmath>
@@ -38,6 +39,7 @@ void CMappedStroke::RenderLine(RibbonPoint to, CRect& changed) {
     CVector2D direction = to.at - next_.point.at;
     const float length = direction.Unitize();
     if (!(length > 0)) return;
+    if (!last_ && brush().brush_source == BrushSource::PatternOpacity) next_.along = start_;
     if (!last_) next_.point.radius = std::max(next_.point.radius + soft_edge, 0.5f);
     Join(direction, length, to);
     if (last_) PaintSegment(*last_, next_, changed);
@@ -84,6 +86,16 @@ void CMappedStroke::Join(CVector2D direction, float length, const RibbonPoint& t
 }
 
 void CMappedStroke::PaintSegment(const Joint& from, const Joint& to, CRect& changed) const {
+    // How much the pattern is reduced across each half, at both ends.
+    float levels[2][2] = {};
+    for (int side = 0; side < 2 && has_pattern(); ++side) {
+        const auto level = [half = glbFunc.view_picture(*glbUmbrane.clone_source).height / 2.0f](CVector2D across) {
+            const float width = across.Unitize();
+            return width < 1e-5f ? 0 : std::max(0.0f, std::log2(half / width));
+        };
+        levels[side][0] = level(to.edges[side].before - to.point.at);
+        levels[side][1] = level(from.edges[side].after - from.point.at);
+    }
     const WarpSource source = [&](CPoint2D place) -> WarpPaint {
         const float u = std::clamp(place.x, 0.0f, 1.0f), v = std::clamp(place.y, 0.0f, 1.0f);
         const float radius = std::lerp(from.point.radius, to.point.radius, u);
@@ -101,10 +113,14 @@ void CMappedStroke::PaintSegment(const Joint& from, const Joint& to, CRect& chan
         case BrushSource::PatternWithMask:
         case BrushSource::PatternOpacity:
             if (!has_pattern()) break;
-            const CPixel pixel = PatternLookup(v, repeated);
-            if (brush().brush_source != BrushSource::PatternOpacity) color = pixel.Get() & 0xFFFFFF;
-            if (brush().brush_source == BrushSource::PatternWithMask) amount *= (255 - pixel.Top()) / 255.0f;
-            if (brush().brush_source == BrushSource::PatternOpacity) amount *= (255 - pixel.Blue()) / 255.0f;
+            if (brush().brush_source == BrushSource::PatternWithMask) {
+                const CPixel pixel = PatternLookup(v, repeated);
+                return {pixel.Get() & 0xFFFFFF, DoubleToFixed(amount * (255 - pixel.Top()) / 255.0f)};
+            }
+            const CPixel pixel = PatternLookup(v, repeated, std::lerp(levels[v > 0.5f][0], levels[v > 0.5f][1], u));
+            if (brush().brush_source == BrushSource::PatternOpacity)
+                return {color, DoubleToFixed(amount * (255 - pixel.Blue()) / 255.0f), pixel.Get()};
+            color = pixel.Get() & 0xFFFFFF;
             break;
         }
         return {color, DoubleToFixed(amount)};

@@ -2,6 +2,7 @@
 // rounded on their outer side.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/StrokeBrushes/BilinearWarp.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
@@ -49,4 +50,5 @@ private:
     Joint next_;                // and where it ends
     CVector2D direction_;
     float length_ = 0;
+    float start_ = urand(); // in a pattern that is used as opacity
 };

@@ -1,6 +1,134 @@
-// The digital oil brush.
+// The digital oil brush: a row of bristles, each with its own colour and load of paint. It sweeps a quadrilateral from
+// dab to dab (OilDabs), leaves paint under it (OilQuads) and takes up paint along its leading edge.
 #pragma once
 
-#include "RIPLib/Source/StrokeBrushes/Brush.h"
+#include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
+#include "RIPLib/Source/StrokeBrushes/RenderedQuads.h"
+#include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
 
 std::unique_ptr<CBrush> MakeDigitalOilTool(CBrushType, CBrushGlobals*);
+
+class CDigitalOilTool : public CBitmapBrush {
+public:
+    using CBitmapBrush::CBitmapBrush;
+
+    void DoSetUp() override;
+    void SetUpStroke(picture*, canvas*, mask_entry*) override;
+    void ComputeBristles(BrushTrackingState* previous, BrushTrackingState* current, bool option) override;
+    void PaintFirstPoint(BrushTrackingState* previous, BrushTrackingState* current) override;
+    void PaintNextPoint(BrushTrackingState* previous, BrushTrackingState* current, bool sample,
+                        CRect& changed) override;
+    void EndStroke(CRect& changed) override;
+    void Reset(int32_t seed) override;
+
+    int BristleCount() const { return count_; }
+
+private:
+    static constexpr int kMostBristles = 1650, kMixerWells = 100;
+    static constexpr int kLeastStep = 6; // pixels between dabs
+    static constexpr float kNothing = 0.000001f;
+    static constexpr float kSharpTurn = 1.42f; // a straightness below it is a turn of more than a quarter
+
+    template <typename T>
+    using PerBristle = std::array<T, kMostBristles>;
+    struct Wells {
+        PerBristle<uint32_t> paint{}; // with plain alpha; 0 is an empty bristle
+        PerBristle<int32_t> load{};
+        PerBristle<int32_t> depth{};
+    };
+    enum class Dab : uint8_t { Standing, First, Ordinary, Reversed, Last };
+    // What the bristles over a pixel bring to it.
+    struct Deposit {
+        float alpha = 0; // to 255
+        float color[3] = {};
+        float profile = 0, fall_off = 0, load = 0, depth = 0;
+        float well_position = 0;
+        bool soft = false; // thinned by the shape of the stroke's end
+    };
+    struct Spot {
+        uint32_t* pixel;
+        uint32_t* depth; // null while no depth is painted
+        int protection;  // by the selection, to 255
+        int grain;
+        int x, y;
+        bool on_edge;
+    };
+
+    // --- Settings and wells: OilTool.cpp
+    void SetupOilParams();
+    void SetupToolProfiles();
+    void SetupGrain();
+    void SetupImpasto();
+    float AddNoiseToProfile(int bristle) const;
+    void ShiftNoise(int64_t by);
+    int32_t NoiseAt(double by) const; // a place so far from the noise's origin
+    float Noise(int32_t x, int32_t y) const { return static_cast<float>(noise_.SNoise(x, y)) / 65535; }
+    float GetProtectedRadius(float previous, float wanted) const;
+    void LoadBrush(const CColorMixTabletPoint&);
+    bool LoadFromMixer();
+    bool CloneSampleAroundPoint(const CColorMixTabletPoint&);
+    uint32_t CloneColor(int h, int v) const;
+    void FilterWells();
+    void KeepDirtyPaint();
+    static bool Clones();
+
+    // --- The way of the brush: OilDabs.cpp
+    CColorMixTabletPoint PenAt(BrushTrackingState*);
+    gCRPoint DabDirection() const;
+    BrushEdge EdgeAt(gCRPoint middle) const { return BrushEdge::Across(middle, DabDirection(), diameter_ / 2); }
+    bool AimAt(gCRPoint pen, gCRPoint from); // false when they are too near to tell a direction
+    bool DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed);
+    void DoNextDabs(gCRPoint pen, CRect& changed);
+    void DoDab(gCRPoint at, CRect& changed);
+    void DoDabDown(const CColorMixTabletPoint&, CRect& changed);
+    void DoLinetoDab(CRect& changed);
+    void DoLastDab(CRect& changed);
+    void Sweep(const BrushEdge& to, int filter_passes, CRect& changed);
+    void DoQuad(BrushEdge to, CRect& changed);
+    BrushEdge DrawFoldedQuad(BrushEdge to, gCRPoint crossing);
+    void SampleCanvasPaint(const BrushEdge&);
+    uint32_t CanvasColor(const PictureView&, int h, int v) const;
+    void PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale);
+
+    // --- Paint into pixels: OilQuads.cpp
+    void DrawQuad(const BrushEdge& from, const BrushEdge& to);
+    bool WasPainted(int x, int y) const { return skip_painted_ && recent_quads_.IsRendered(x, y); }
+    bool ApplyPaint(const Spot&, gCRPoint texture, float coverage);
+    bool AccumulatePixelComponents(gCRPoint texture, Deposit&) const;
+    bool ApplyBrushProfile(gCRPoint texture, Deposit&) const;
+    float DepthGrainMergePixel(const Spot&, const Deposit&) const;
+    float ApplyGrain(float alpha, int grain, float load) const;
+    void ApplyDepth(const Spot&, const Deposit&, float alpha) const;
+
+    int count_ = kMixerWells; // of bristles
+    Wells wells_, previous_;  // after and before the last taking up
+    PerBristle<uint32_t> dirty_paint_{};
+    bool dirty_paint_valid_ = false;
+    bool reversed_ = false; // the brush has turned over
+    PerBristle<float> length_profile_{}, edge_profile_{}, noise_profile_{}, fall_off_profile_{};
+    gCRandom noise_;
+    int32_t noise_offset_ = 0;
+
+    // From the settings.
+    int32_t load_ = 0;
+    float trail_threshold_ = 0; // less load thins the paint
+    float viscosity_amount_ = 0, blend_ = 0, grain_factor_ = 0, depth_scale_ = 0, depth_inverse_ = 0;
+
+    // From the pen.
+    float diameter_ = 25, angle_ = 0, pressure_ = 1, wetness_ = 0;
+    int32_t wetness_amount_ = 0;
+    float grain_expression_ = 1, depth_expression_ = 1, opacity_expression_ = 1;
+
+    CColorMixTabletPoint start_, pen_;
+    BrushPath path_;
+    BrushEdge trailing_; // where the next quadrilateral begins
+    Dab dab_ = Dab::Standing;
+    bool first_point_pending_ = true;
+    int32_t dab_count_ = 0;
+    bool on_layer_ = false; // the painted pixels have transparency
+
+    float edge_length_ = 0, wells_per_pixel_ = 0; // of the quadrilateral being drawn
+    CRenderedQuad quad_;
+    CQuadArray recent_quads_;
+    bool skip_painted_ = false;
+};

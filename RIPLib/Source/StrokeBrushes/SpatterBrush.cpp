@@ -8,6 +8,7 @@
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
+#include "RIPLib/Source/StrokeBrushes/Metaballs.h"
 
 #include <cmath>
 
@@ -46,7 +47,7 @@ public:
     void SetColor(CPixel) override {}
 
 private:
-    enum Kind : CBrushType { Soft = 2, Pixel = 3, Streak = 8 }; // the others are for wet layers alone
+    enum Kind : CBrushType { Soft = 2, Pixel = 3, Streak = 8, Ink = 13, Watercolour = 18 };
 
     void Spatter(BrushTrackingState* previous, BrushTrackingState* current, bool option, CRect& changed);
     CVector2D InCircle(float radius);
@@ -101,12 +102,18 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
 }
 
 void CSpatterBrush::Paint(const Droplet& droplet, CRect& changed) {
+    if (type_ == Ink) {
+        if (glbFunc.view_picture(target_picture_).kind == CruiserKind::LiquidInk)
+            InkRenderer(target_picture_, target_canvas_)
+                .RenderLiquidInk(droplet.at, droplet.radius, droplet.color, droplet.opacity, changed);
+        return;
+    }
     for (const bool depth : {false, true}) {
         if (!(depth ? cbrush_do_depth : cbrush_do_color)) continue;
         override_depth = depth;
         if (type_ == Streak)
             PaintStreak(droplet, changed);
-        else if (type_ == Soft || type_ == Pixel)
+        else
             PaintSoft(droplet, changed);
         override_depth = false;
     }
@@ -130,7 +137,7 @@ void CSpatterBrush::PaintSoft(const Droplet& droplet, CRect& changed) {
         paint_dab(target_picture_, target_canvas_, area, droplet.color, [&](const DabRow& row) {
             for (size_t i = 0; i < row.amounts.size(); ++i) {
                 float weight = 1;
-                if (type_ == Soft) {
+                if (type_ != Pixel) {
                     const CVector2D off =
                         CPoint2D{static_cast<float>(row.x) + static_cast<float>(i), static_cast<float>(row.y)} - at;
                     const float distance = off.Magnitude() / r;
@@ -144,7 +151,7 @@ void CSpatterBrush::PaintSoft(const Droplet& droplet, CRect& changed) {
 
 // Away from the nozzle, thickest in its middle.
 void CSpatterBrush::PaintStreak(const Droplet& droplet, CRect& changed) {
-    const CAntiAliasedLine line(target_picture_, target_canvas_);
+    CAntiAliasedLine line(target_picture_, target_canvas_);
     const CPoint2D end = droplet.at + (droplet.at - droplet.below_nozzle);
     uint32_t color = droplet.color, taken = 0;
     if (override_depth) {

@@ -37,6 +37,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 
 #include <algorithm>
 #include <utility>
@@ -596,6 +597,8 @@ void undo_redo_inner(undo_stack_entry* entry) {
     const WaitCursor wait;
     if (undo_frame_has_ud(entry)) restore_pixels(*entry);
     if (kind->restore) kind->restore(*entry);
+    if (entry->kind == kUndoPixels && entry->target->kind == CruiserKind::WaterColor)
+        static_cast<water_color_layer*>(entry->target)->FindWater();
     entry->kind = kind->becomes;
     entry->undone = !entry->undone;
     if (kind->shows_masks) {

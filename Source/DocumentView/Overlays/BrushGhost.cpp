@@ -9,6 +9,9 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+
+#include <numbers>
 
 namespace {
 
@@ -21,6 +24,9 @@ public:
     explicit PlainBrushGhost(UmbrEditArea& area) : area(area) {}
 
     bool draw(WinPoint p, bool eraseOnly) override {
+        // Paint that still flows would change the pixels under the outline.
+        const auto* wet = dynamic_cast<const water_color_layer*>(area.GetCanvas()->current_layer);
+        if (wet && !wet->dry) return erase(), false;
         if (shown && p == place && valid) return true;
         if (shown) Xor();
         shown = false;
@@ -83,7 +89,16 @@ private:
             moved.offset(h, v);
             inner = inner & moved;
         }
-        outline = dab - inner;
+        constexpr int kLargestFilled = 6;
+        outline = brush.dab_type == DabType::StaticBristle || side <= kLargestFilled ? dab : dab - inner;
+        if (brush.dab_type == DabType::PaletteKnife) { // its blade begins at the pen
+            const double angle = 2 * std::numbers::pi *
+                                 (brush.angle_animator == Animator::None    ? 0
+                                  : brush.angle_animator == Animator::Wheel ? brush.mouse_wheel
+                                                                            : brush.mouse_bearing);
+            outline.offset(static_cast<int>(std::lround(-std::cos(angle) * side / 2)),
+                           static_cast<int>(std::lround(std::sin(angle) * side / 2)));
+        }
         return valid = !outline.empty();
     }
 

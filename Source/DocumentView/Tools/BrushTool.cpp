@@ -295,7 +295,7 @@ bool CBrushTool::track_down(const DocEvent& e) {
         Fixed where[2];
         e.docPoint.convert2fixed(where);
         const bool centred = (e.modifiers & kToolModifiers) != (optionKey | shiftKey);
-        rec_stroke_playback(where, centred);
+        rec_a_stroke_playback(where, centred);
         play_stroke(where, centred, true, 1, 0);
         return false;
     }

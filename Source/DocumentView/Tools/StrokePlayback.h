@@ -3,4 +3,4 @@
 
 #include "Platform/Basics/Types.h"
 
-void rec_stroke_playback(const Fixed* point, bool centred);
+void rec_a_stroke_playback(const Fixed* point, bool centred);

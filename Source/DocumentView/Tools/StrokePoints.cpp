@@ -184,6 +184,9 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
         area->picture_fixed_to_window_fixed(origin, shown);
         moved = std::hypot((newest.x - shown[0]) / kOne, (newest.y - shown[1]) / kOne) > kSlop;
         if (!moved) return;
+        const BrushSavePnt left = ToPicture(newest);
+        const Fixed at[2] = {left.x, left.y};
+        direction = nearest_octant(origin, at);
     }
     if (g_use_brush_inbetweens && g_brush_inbetweens > 0) {
         if (npoints > 3) DrawCurve(snap);
@@ -196,7 +199,6 @@ void StrokePoints::Draw(BrushSavePnt p, bool snap) {
     if (constrained) {
         const Fixed origin[2] = {constrain_org[0], constrain_org[1]};
         Fixed at[2] = {p.x, p.y};
-        if (!direction && !std::equal(at, at + 2, origin)) direction = nearest_octant(origin, at);
         if (direction) snap_fixed_to_angle(origin, at, *direction);
         p.x = at[0];
         p.y = at[1];

@@ -7,6 +7,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 
 #include <algorithm>
 
@@ -69,6 +70,7 @@ bool unpack_impasto(cruiser& item, std::span<const uint8_t> data) {
 using Of = record_handler::Place;
 constexpr record_handler kHandlers[] = {
     {'PCOL', "Paper Color", Of::OfCanvas, pack_paper, unpack_paper},
+    {'LIPR', "", Of::OfLayer, pack_liquid_ink, unpack_liquid_ink},
     {'ANNO', "Annotations", Of::OfCanvas | Of::OfLayer, pack_annotations, unpack_annotations},
     {'NOTE', "Note Text", Of::OfCanvas | Of::OfLayer | Of::OfGroup, pack_note, unpack_note},
     {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},

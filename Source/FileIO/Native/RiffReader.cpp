@@ -173,6 +173,7 @@ void document_reader::ReadWetPaint(picture& p, int top, int left) {
         picture_database::new_database(p.digital_wet_plane, &p, p.width, p.height, 0, kPixelData, false, 0, 0);
     if (!p.digital_wet_plane.valid()) return Report(kNoMemory);
     ReadPlane(p.digital_wet_plane, top, left);
+    if (p.kind == CruiserKind::WaterColor) return; // there it is the dye that floats
     constexpr int16_t kWetPaintStep = 0x99;
     if (!p.digital_wet) p.digital_wet = new DigitalWet(&p, kWetPaintStep);
     p.digital_wet->SetWetRect(&p);
@@ -344,6 +345,7 @@ layer* document_reader::ReadLayer() {
     if (stored) place = *stored;
     if (!stored || !unpack_records(*item, record_handler::OfLayer, records)) Report(kDamaged);
     normalize_orphan_layer_border(item, doc->height, doc->width);
+    if (item->kind == CruiserKind::WaterColor) static_cast<water_color_layer*>(item)->FindWater();
     return item;
 }
 

@@ -151,7 +151,7 @@ bool document_writer::WritePixels(picture& p, RIFF_Header& head, int top, int le
     };
     write_plane(p.color_plane, RiffKind::Pixels, 0);
     if (!p.is_document && p.wet_plane.valid()) write_plane(p.wet_plane, RiffKind::Pixels, 1);
-    if (has_wet_paint(p)) write_plane(p.digital_wet_plane, RiffKind::Pixels, 2);
+    if (has_wet_paint(p) || p.kind == CruiserKind::WaterColor) write_plane(p.digital_wet_plane, RiffKind::Pixels, 2);
 
     std::vector<uint8_t> values(head.columns);
     int index = kRiffFirstChannel;

@@ -198,8 +198,8 @@ void masked_24_bit_object::Update(bool redraw) {
     if (computed || !indicator) Refresh(hit_rect, redraw);
 }
 
-int16_t masked_24_bit_object::GetCursor(const EventRecord&) {
-    return NameToCategory(update_category) == UpdateCategory::MixerShadow ? GetMixerPaletteCursor() : int16_t{-1};
+int16_t masked_24_bit_object::GetCursor(const EventRecord& event) {
+    return HandlesOptionKey(event) ? GetMixerPaletteCursor() : int16_t{-1};
 }
 
 bool masked_24_bit_object::HandlesOptionKey(const EventRecord&) {

@@ -1,0 +1,154 @@
+#include "RIPLib/Source/BrushEngine/WetSpreading.h"
+
+#include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+
+#include <array>
+
+namespace {
+
+constexpr uint32_t kFrozen = 0x02000000;
+constexpr uint32_t kEven = 0x41000000; // the top byte of paint without an edge
+constexpr uint32_t kNoPaint = 0xFFFFFFFF;
+
+int channel(uint32_t pixel, int i) { return static_cast<int>(pixel >> (8 * i) & 255); }
+
+class Spreading {
+public:
+    explicit Spreading(const WetPicture& wet)
+        : wet_(wet), masked_(wet.document.selection_masks || wet.preserves_transparency),
+          paint_(*wet.target.digital_wet, wet.target.width, wet.target.height), grain_(wet.target.width),
+          selected_(wet.target.width) {}
+
+    void Pass(const WetRows& fresh) {
+        flow_through(
+            fresh, [this](int y, auto span) { Load(y, span); }, [this](int y, auto span) { FlowRow(y, span); },
+            [this](int y, auto span) { paint_.Store(y, span); });
+    }
+
+private:
+    struct Step {
+        int v = 0, h = 0;
+    };
+    struct Row {
+        const uint32_t* before;
+        uint32_t* after;
+        const uint8_t *grain, *selected;
+    };
+    const Row& row(int v) const { return rows_[v + FlowWindow::kReach]; }
+
+    void Load(int y, WetRows::Span span) {
+        paint_.Load(y, span);
+        std::replace(paint_.before(y) + span.begin, paint_.before(y) + span.end, 0u, kNoPaint);
+        grain_.Load(y, span);
+        uint8_t* selected = selected_[y] + span.begin;
+        std::fill_n(selected, span.count(), 255);
+        if (!masked_) return;
+        const PictureView& p = wet_.target;
+        const bool layer = !p.is_document;
+        std::vector<uint32_t> pixels(static_cast<size_t>(span.count()));
+        if (wet_.document.selection_masks) {
+            wet_.document.color->pb_get_extended(y + (layer ? p.offset_v : 0), span.begin + (layer ? p.offset_h : 0),
+                                                 span.count(), pixels.data());
+            const uint32_t flip = wet_.document.selection_inverted ? 255 : 0;
+            std::ranges::transform(pixels, selected, [flip](uint32_t pixel) { return pixel >> 24 ^ flip; });
+        }
+        if (!layer || !wet_.preserves_transparency) return;
+        p.color->pb_get_extended(y, span.begin, span.count(), pixels.data());
+        for (int i = 0; i < span.count(); ++i)
+            if (pixels[i] >> 24 == 255 && paint_.before(y)[span.begin + i] >> 24 == 0) selected[i] = 0;
+    }
+
+    void FlowRow(int y, WetRows::Span span) {
+        for (int i = 0, v = y - FlowWindow::kReach; i < std::ssize(rows_); ++i, ++v)
+            rows_[i] = {paint_.before(v), paint_.after(v), grain_[v], selected_[v]};
+        for (int h = span.begin; h < span.end; ++h) {
+            if (row(0).before[h] & kFrozen || row(0).selected[h] == 0) continue; // no paint counts as frozen
+            if (const Step to = FindWay(h); to.v != 0 || to.h != 0) Move(h, to);
+        }
+    }
+
+    // Nowhere is (0, 0).
+    Step FindWay(int h) const {
+        const uint32_t here = row(0).before[h];
+        const auto grain = [&](Step to) -> int { return row(to.v).grain[h + to.h]; };
+        const auto attraction = [&](Step to) {
+            const uint32_t there = row(to.v).before[h + to.h];
+            const auto lighter = [&](int i) { return channel(there, i) - channel(here, i); };
+            const int most = std::max({lighter(0), lighter(1), lighter(2)}), rise = grain(to) - grain({});
+            return !masked_ ? most + (rise >> 1) : most > 4 ? most + rise / 2 : most;
+        };
+        const auto best_of = [&](const std::array<Step, 4>& steps) {
+            std::pair<int, Step> best{masked_ ? 2 : -256, {}};
+            for (const Step& to : steps)
+                if (const int cost = attraction(to); cost > best.first) best = {cost, to};
+            return best;
+        };
+        const auto [straight_cost, straight] = best_of({{{-2, 0}, {0, 2}, {2, 0}, {0, -2}}});
+        const auto [aslant_cost, aslant] = best_of({{{-2, -2}, {-2, 2}, {2, 2}, {2, -2}}});
+        if (aslant.v == 0 || 4 * aslant_cost <= 5 * straight_cost) return straight;
+        // Beside the corner, to the side with the higher grain; clockwise when both are level.
+        Step first{aslant.v, aslant.h / 2}, second{aslant.v / 2, aslant.h};
+        if (aslant.v == aslant.h) std::swap(first, second);
+        return grain(first) > grain(second) ? first : second;
+    }
+
+    void Move(int h, Step to) const {
+        constexpr int kShare = 6; // of 16
+        const int16_t* absorption = pBSR->absorption_table;
+        uint32_t &source = row(0).after[h], &target = row(to.v).after[h + to.h];
+        uint32_t new_source = 0, new_target = 0;
+        for (int i = 0; i < 3; ++i) {
+            const auto pigment = [&](uint32_t pixel) { return absorption[pixel ? channel(pixel, i) : 255]; };
+            const int more =
+                absorption[channel(row(0).before[h], i)] - absorption[channel(row(to.v).before[h + to.h], i)];
+            const int moved = std::max(0, more) * kShare >> 4;
+            const auto light = [&](int amount) {
+                return uint32_t{pBSR->density_table[std::clamp(amount, 0, Renderer::kDensityEntries - 1)]} << (8 * i);
+            };
+            new_source |= light(pigment(source) - moved);
+            new_target |= light(pigment(target) + moved);
+        }
+        const auto blend = [](uint32_t& pixel, uint32_t fresh, int selected) {
+            if (selected == 0) return;
+            if (selected < 255)
+                fresh = mix_colors(pixel ? pixel : kNoPaint, fresh, static_cast<uint16_t>(selected * 257));
+            pixel = (fresh & 0xFFFFFF) | kEven;
+        };
+        blend(source, new_source, row(0).selected[h]);
+        blend(target, new_target, row(to.v).selected[h + to.h]);
+    }
+
+    const WetPicture& wet_;
+    bool masked_;
+    FlowWindow paint_;
+    GrainWindow grain_, selected_;
+    std::array<Row, 2 * FlowWindow::kReach + 1> rows_{};
+};
+
+} // namespace
+
+WetRows find_wet_paint(const PictureView& p, const CRect& area, bool frozen_too) {
+    WetRows wet(p.width, p.height);
+    wet.Find(*p.digital_wet, area, [=](uint32_t pixel) { return pixel != 0 && (frozen_too || !(pixel & kFrozen)); });
+    return wet;
+}
+
+void wet_diffuse(const WetPicture& wet, WetRows fresh, int passes) {
+    Spreading spreading(wet);
+    for (int pass = 0; pass < passes; ++pass, fresh = fresh.Grown(FlowWindow::kReach))
+        spreading.Pass(fresh);
+}
+
+void freeze_wet_paint(const PictureView& p, const WetRows& wet, bool frozen) {
+    std::vector<uint32_t> row;
+    for (int y = 0; y < wet.height(); ++y) {
+        if (wet[y].count() == 0) continue;
+        row.resize(static_cast<size_t>(wet[y].count()));
+        p.digital_wet->pb_get(y, wet[y].begin, wet[y].count(), row.data());
+        for (uint32_t& pixel : row)
+            if (pixel != 0) pixel = frozen ? pixel | kFrozen : pixel & ~kFrozen;
+        p.digital_wet->pb_put(y, wet[y].begin, wet[y].count(), row.data());
+    }
+}

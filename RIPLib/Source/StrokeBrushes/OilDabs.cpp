@@ -1,0 +1,269 @@
+// The way of the oil brush: where its dabs lie, how it turns and ends, and what it takes up from the picture.
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+
+namespace {
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+// A leaning brush lays more of its length on the canvas.
+float GetTiltFactor(float tilt) { return tilt <= 0.3142f ? 1 : std::min(2.0f, 1.6852f * tilt + 0.4706f); }
+
+// The share of a new edge that is painted after an old one: it grows only by a tenth of the difference.
+float GetSquishScale(const BrushEdge& old_edge, const BrushEdge& edge) {
+    if (!(edge.Length() > 0)) return 1;
+    const float share = old_edge.Length() / edge.Length();
+    return share + (1 - share) * 0.1f;
+}
+
+float GetMinDistance(const BrushEdge& p, const BrushEdge& q) {
+    return std::min((p.a - q.a).Length() + (p.b - q.b).Length(), (p.a - q.b).Length() + (p.b - q.a).Length());
+}
+
+// A growing edge, shortened from the end that keeps it nearest to the old one.
+BrushEdge Squished(const BrushEdge& old_edge, const BrushEdge& edge) {
+    const float share = GetSquishScale(old_edge, edge);
+    if (!(share <= 0.99f)) return edge;
+    const gCRPoint across = (edge.b - edge.a) * share;
+    const BrushEdge candidates[] = {
+        {edge.b - across, edge.b}, {edge.b + across, edge.b}, {edge.a, edge.a - across}, {edge.a, edge.a + across}};
+    return std::ranges::min(candidates, {}, [&](const BrushEdge& e) { return GetMinDistance(e, old_edge); });
+}
+
+} // namespace
+
+CColorMixTabletPoint CDigitalOilTool::PenAt(BrushTrackingState* state) {
+    CStrokeData pen;
+    ConvertTrackingState(state, &pen);
+    return {{pen.x, pen.y}, pen.pressure, pen.tilt, pen.bearing};
+}
+
+void CDigitalOilTool::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* current) {
+    start_ = pen_ = PenAt(current);
+}
+
+void CDigitalOilTool::PaintNextPoint(BrushTrackingState*, BrushTrackingState* current, bool, CRect& changed) {
+    pen_ = PenAt(current);
+    if (!first_point_pending_)
+        DoNextDabs(pen_.at, changed);
+    else if (glbFunc.get_draw_style_brush_value())
+        DoLinetoDab(changed);
+    else
+        first_point_pending_ = !DoFirstDab(start_, pen_.at, changed);
+}
+
+void CDigitalOilTool::EndStroke(CRect& changed) {
+    changed.Nullify();
+    if (!target_picture_) return;
+    skip_painted_ = false;
+    if (dab_count_ == 0)
+        DoDabDown(pen_, changed);
+    else
+        DoLastDab(changed);
+    if (brush().oil_dirty_mode) KeepDirtyPaint();
+    ShiftNoise(2500000);
+    recent_quads_.Reset();
+    CBitmapBrush::EndStroke(changed);
+}
+
+gCRPoint CDigitalOilTool::DabDirection() const {
+    return brush().angle_animator == Animator::None ? path_.direction : gCRPoint{std::cos(angle_), -std::sin(angle_)};
+}
+
+bool CDigitalOilTool::AimAt(gCRPoint pen, gCRPoint from) {
+    if (from == pen) from = pen + gCRPoint{kLeastStep, kLeastStep};
+    const float distance = std::trunc((pen - from).Length());
+    if (distance < kLeastStep) return false;
+    for (int back = kLeastStep; back >= 0; --back)
+        path_.Aim(pen - (pen - from) / distance * static_cast<float>(back));
+    return true;
+}
+
+void CDigitalOilTool::Sweep(const BrushEdge& to, int filter_passes, CRect& changed) {
+    SampleCanvasPaint(to);
+    for (int i = 0; i < filter_passes; ++i)
+        FilterWells();
+    DoQuad(to, changed);
+}
+
+bool CDigitalOilTool::DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed) {
+    if (!AimAt(pen, start.at)) return false;
+    LoadBrush(start);
+    trailing_ = EdgeAt(path_.previous_position) - path_.direction * (diameter_ * GetTiltFactor(start.tilt));
+    ++dab_count_;
+    dab_ = Dab::First;
+    Sweep(EdgeAt(pen), Truncate(std::ceil(diameter_ / 5)), changed);
+    ShiftNoise(RoundReal(path_.LastStep() * 50 + 50));
+    return true;
+}
+
+// Dabs lie closer in bends.
+void CDigitalOilTool::DoNextDabs(gCRPoint pen, CRect& changed) {
+    const int steps = path_.Extend(pen);
+    const auto spacing = static_cast<float>(std::max(RoundReal(diameter_) / 16, kLeastStep));
+    for (int i = 0; i < steps; ++i) {
+        const gCRPoint at = path_.Along(static_cast<float>(i) / static_cast<float>(steps));
+        const float straight = path_.Straightness();
+        if (!((at - path_.position).Length() > (straight < 1.999f ? 0 : straight < 1.9999f ? 1.42f : spacing)))
+            continue;
+        path_.StepTo(at);
+        ++dab_count_;
+        DoDab(at, changed);
+    }
+}
+
+void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
+    const bool turns_over = path_.Straightness() < kSharpTurn;
+    dab_ = turns_over ? Dab::Reversed : Dab::Ordinary;
+    if (turns_over) { // the old way gets an end, the new one a beginning
+        skip_painted_ = false;
+        recent_quads_.Reset();
+        const BrushEdge last = trailing_;
+        trailing_ = last + path_.previous_direction * (diameter_ / 2);
+        Sweep(last, 1, changed);
+        reversed_ = !reversed_;
+        trailing_ = EdgeAt(at) - path_.direction * (diameter_ / 2);
+        recent_quads_.Reset();
+    }
+    Sweep(EdgeAt(at), 1, changed);
+    skip_painted_ |= turns_over;
+    ShiftNoise(RoundReal(path_.LastStep() * 50 + 50));
+}
+
+// What a straight line has painted stays: the next sample goes on from its end.
+void CDigitalOilTool::DoLinetoDab(CRect& changed) {
+    const float length = std::trunc((pen_.at - start_.at).Length());
+    if (length < kLeastStep) return;
+    const gCRPoint begin = start_.at + (pen_.at - start_.at) * ((kLeastStep + 0.001f) / length);
+    if (dab_count_ == 0 && !DoFirstDab(start_, begin, changed)) return;
+    const gCRPoint from = path_.position;
+    const int dabs = Truncate(length) / 4;
+    for (int i = 1; i <= dabs; ++i) {
+        path_.StepTo(from + (pen_.at - from) * (static_cast<float>(i) / static_cast<float>(dabs)));
+        DoDab(path_.position, changed);
+    }
+    start_ = pen_;
+}
+
+void CDigitalOilTool::DoDabDown(const CColorMixTabletPoint& pen, CRect& changed) {
+    LoadBrush(pen);
+    if (!AimAt(pen.at, path_.position == gCRPoint{} ? pen.at : path_.position) && path_.direction == gCRPoint{})
+        AimAt(pen.at, pen.at);
+    dab_ = Dab::Standing;
+    const gCRPoint half = DabDirection() * (diameter_ / 4);
+    trailing_ = EdgeAt(pen.at) - half;
+    DoQuad(EdgeAt(pen.at) + half, changed);
+    ShiftNoise(RoundReal(path_.LastStep() * 100 + 100));
+}
+
+void CDigitalOilTool::DoLastDab(CRect& changed) {
+    dab_ = Dab::Last;
+    if (path_.Straightness() < kSharpTurn) {
+        std::swap(trailing_.a, trailing_.b);
+        reversed_ = !reversed_;
+    }
+    Sweep(EdgeAt(pen_.at) + path_.direction * (diameter_ * GetTiltFactor(pen_.tilt)),
+          Truncate(std::ceil(diameter_ / 5)), changed);
+    ShiftNoise(RoundReal(path_.LastStep() * 100 + 100));
+}
+
+// In a tight bend the inner end of the brush stands still and the outer one fans round it.
+BrushEdge CDigitalOilTool::DrawFoldedQuad(BrushEdge to, gCRPoint crossing) {
+    const gCRPoint back = trailing_.b - to.b, inward = crossing - to.b;
+    const bool pivots_on_a = back.x * inward.y - back.y * inward.x >= 0;
+    const auto inner = pivots_on_a ? &BrushEdge::a : &BrushEdge::b, outer = pivots_on_a ? &BrushEdge::b : &BrushEdge::a;
+    const gCRPoint pivot = trailing_.*inner, half_way = Midpoint(trailing_.*outer, to.*outer);
+    if (2 * 0.85f * brush_radius() > (half_way - pivot).Length())
+        to.*inner = to.*outer + (to.*inner - to.*outer) * GetSquishScale({pivot, to.*outer}, to);
+    else
+        to.*inner = pivot, to.*outer = half_way;
+    BrushEdge fan = to;
+    fan.*inner = pivot + (to.*outer - trailing_.*outer) * 0.0001f;
+    DrawQuad(trailing_, fan);
+    return to;
+}
+
+void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
+    const CRenderedQuad* last = recent_quads_.Newest();
+    if (const std::optional<gCRPoint> crossing = last ? DabSelfIntersect(last->edge, to) : std::nullopt) {
+        to = DrawFoldedQuad(to, *crossing);
+    } else {
+        to = Squished(trailing_, to);
+        DrawQuad(trailing_, to);
+    }
+    const auto [left, right] = std::minmax({trailing_.a.x, trailing_.b.x, to.a.x, to.b.x});
+    const auto [top, bottom] = std::minmax({trailing_.a.y, trailing_.b.y, to.a.y, to.b.y});
+    const float shadow = cbrush_do_depth ? 5 : 0;
+    changed.Add(
+        {RoundReal(top - 1), RoundReal(left - 1 - shadow), RoundReal(bottom + 1 + shadow), RoundReal(right + 1)});
+
+    trailing_ = quad_.edge = to;
+    quad_.direction = path_.direction;
+    recent_quads_.Push(quad_);
+    recent_quads_.FilterQuads();
+}
+
+// With plain alpha.
+uint32_t CDigitalOilTool::CanvasColor(const PictureView& view, int h, int v) const {
+    if (Clones()) return CloneColor(h, v);
+    return PaintAt(view, h, v);
+}
+
+void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
+    constexpr int kLevel = 32768, kHighest = 1024;
+    previous_ = wells_;
+    const float length = edge.Length();
+    if (!(length >= kNothing)) return;
+    const PictureView view = glbFunc.view_picture(target_picture_);
+    const float noise_scale = 2 * (500 * length + 20000) + 150;
+    for (int step = 1, done = 0; done < count_; ++step) {
+        const float t = static_cast<float>(step) / length;
+        const gCRPoint at = edge.a + (edge.b - edge.a) * t;
+        const int h = RoundReal(at.x), v = RoundReal(at.y);
+        const int first = std::exchange(done, std::min(count_, RoundReal(t * static_cast<float>(count_))));
+        if (first == done || h < 0 || v < 0 || h >= view.width || v >= view.height) continue;
+
+        const uint32_t color = CanvasColor(view, h, v);
+        int alpha = static_cast<int>(color >> 24), depth = 0;
+        auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
+        if (cbrush_do_depth) {
+            depth = std::clamp(static_cast<int>(view.depth->GetPixel(v, h)) - kLevel, 0, kHighest);
+            if (!Clones() && !pBSR->pick_up_underlying) { // only paint that stands up is wet
+                found = Truncate(std::trunc(static_cast<float>(depth) * depth_inverse_ * 1000000) * wetness_);
+                alpha = std::min(depth, 255);
+            }
+        }
+        for (int k = first; k < done; ++k) {
+            const int bristle = reversed_ ? count_ - 1 - k : k;
+            wells_.depth[bristle] = depth;
+            PickUp(bristle, color, alpha, found, noise_scale);
+        }
+    }
+}
+
+// Paint moves to where there is less of it, and colours mix as it does.
+void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale) {
+    const int32_t load = wells_.load[bristle];
+    const auto full = static_cast<float>(int64_t{wetness_amount_} * 255 >> 11);
+    const float ratio = full > 0 ? static_cast<float>(found) / full : 1;
+    const float chance = 1 + Noise(noise_offset_, RoundReal(static_cast<float>(bristle) * noise_scale));
+    const float length = length_profile_[bristle];
+    const float thirst = load_ == 0 ? 64 : load > 0 ? static_cast<float>(load_) / static_cast<float>(load) : 1;
+    const float eagerness = (1 - edge_profile_[bristle]) * ratio * thirst * chance * blend_;
+    int taken = 2 * RoundReal(std::clamp(eagerness, 0.0f, found <= load ? 16.0f : 32.0f));
+    int32_t left;
+    if (found <= load) {
+        if (found == 0) taken = 0;
+        int32_t drop = RoundReal(chance * viscosity_amount_ * (2 - length));
+        if (drop > found >> 4) drop -= found >> 4;
+        left = std::max(0, load - drop);
+    } else {
+        left = std::min(wetness_amount_, load + RoundReal(length * chance * 0.25f * static_cast<float>(found - load)));
+    }
+    if (!Clones()) wells_.load[bristle] = left;
+    uint32_t& paint = wells_.paint[bristle];
+    paint = gPixelAlphaBlend(WithAlpha(color, paint == 0 ? alpha : taken), paint);
+}

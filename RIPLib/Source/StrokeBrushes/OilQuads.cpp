@@ -1,0 +1,225 @@
+// The paint that the oil brush leaves under one quadrilateral of its stroke.
+#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/StrokeBrushes/DabPainting.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+
+namespace {
+
+constexpr int kLevel = 32768;
+
+const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
+
+template <typename Channel>
+uint32_t pack(Channel channel) { // asks for blue first
+    uint32_t pixel = 0;
+    for (int i = 0; i < 3; ++i)
+        pixel |= static_cast<uint32_t>(std::clamp(channel(i), 0.0f, 255.0f) + 0.5f) << (8 * i);
+    return pixel;
+}
+float channel_of(uint32_t pixel, int i) { return static_cast<float>(pixel >> (8 * i) & 255); }
+
+// Keeps the top byte.
+uint32_t AlphaBlend(float alpha, const float* paint, uint32_t pixel) {
+    const float share = std::min(alpha / 255, 1.0f);
+    return (pixel & 0xFF000000) | pack([&](int i) { return share * paint[i] + (1 - share) * channel_of(pixel, i); });
+}
+
+// Over a pixel with plain alpha.
+uint32_t AlphaBlendEx(float alpha, const float* paint, uint32_t pixel) {
+    const float over = std::min(alpha / 255, 1.0f), under = channel_of(pixel, 3) / 255 * (1 - over),
+                both = over + under;
+    return WithAlpha(pack([&](int i) { return (paint[i] * over + channel_of(pixel, i) * under) / both; }),
+                     RoundReal(255 * both));
+}
+
+} // namespace
+
+void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
+    const PictureView view = glbFunc.view_picture(target_picture_);
+    const QuadScan scan(from, to, view.width, view.height);
+    quad_.SetExtents(scan.first_row, scan.end_row);
+    edge_length_ = from.Length();
+    if (scan.Empty() || !(edge_length_ > 0)) return;
+    wells_per_pixel_ = static_cast<float>(count_) / edge_length_;
+
+    const bool deep = cbrush_do_depth && !target_mask_;
+    PlaneTiles colors =
+        target_mask_ ? PlaneTiles::OfMask(glbFunc.view_mask(target_mask_).plane) : PlaneTiles(view.color, kColorPlane);
+    PlaneTiles depths(view.depth, kDepthPlane);
+    IPictureDatabase* selection =
+        pBSR->mask_mode == MaskMode::Unmasked ? nullptr : glbFunc.view_document(target_canvas_).color;
+    const uint32_t flip = pBSR->mask_mode == MaskMode::Selection ? 255 : 0;
+    const auto width = static_cast<size_t>(scan.end_column - scan.first_column);
+    std::vector<uint32_t> pixels(width), heights(width), selected(width);
+    std::vector<uint8_t> grain(width);
+
+    for (int y = scan.first_row; y < scan.end_row; ++y) {
+        const QuadRow row = scan.Row(y);
+        const int count = row.end - row.begin;
+        const CRect area(y, row.begin, y + 1, row.end);
+        if (count <= 0 || !colors.Touch(area) || (deep && !depths.Touch(area))) continue;
+        if (target_mask_)
+            colors->pb_get_mask(y, row.begin, count, pixels.data(), 0, false);
+        else
+            colors->pb_get(y, row.begin, count, pixels.data());
+        if (deep) depths->pb_get(y, row.begin, count, heights.data());
+        if (selection)
+            selection->pb_get_extended(y + (view.is_document ? 0 : view.offset_v),
+                                       row.begin + (view.is_document ? 0 : view.offset_h), count, selected.data());
+        if (brush().grain > 0 && brush().grain < 1)
+            glbFunc.grain_get(static_cast<int16_t>(y), static_cast<int16_t>(row.begin), static_cast<int16_t>(count),
+                              grain.data());
+
+        int first = row.full_begin, last = row.full_end - 1; // what gets its full paint
+        bool begun = false;
+        for (int x = row.begin; x < row.end; ++x) {
+            const auto i = static_cast<size_t>(x - row.begin);
+            const bool inner = row.IsFull(x);
+            if (inner && WasPainted(x, y)) continue;
+            const int protection = selection ? static_cast<int>(selected[i] >> 24 ^ flip) : 0;
+            const Spot spot{&pixels[i], deep ? &heights[i] : nullptr, protection, grain[i], x, y, !inner};
+            const bool full = ApplyPaint(spot, row.Texture(x), row.Coverage(x));
+            if (!inner) continue;
+            begun |= full;
+            if (!full) begun ? --last : ++first;
+        }
+        quad_.SetLineInfo(y, first, last);
+
+        if (target_mask_)
+            colors->pb_put_mask(y, row.begin, count, pixels.data(), 0, false);
+        else if (cbrush_do_color)
+            colors->pb_put(y, row.begin, count, pixels.data());
+        if (deep) depths->pb_put(y, row.begin, count, heights.data());
+    }
+}
+
+bool CDigitalOilTool::ApplyPaint(const Spot& spot, gCRPoint texture, float coverage) {
+    if (coverage < kNothing || brush().opacity < kNothing || opacity_expression_ < kNothing) return false;
+    if (on_layer_ && ((*spot.pixel >> 24 == 255 && !pBSR->alter_transparency) || spot.protection == 255)) return false;
+    Deposit deposit{.alpha = coverage};
+    if (!AccumulatePixelComponents(texture, deposit)) return false;
+    const float laid = ApplyBrushProfile(texture, deposit) ? DepthGrainMergePixel(spot, deposit) : deposit.alpha;
+    return deposit.fall_off > 0.8f && laid > 0.2f * deposit.alpha;
+}
+
+bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) const {
+    const auto top = static_cast<float>(count_ - 1);
+    const float middle = (reversed_ ? 1 - texture.y : texture.y) * top;
+    const float low = std::max(0.0f, middle - wells_per_pixel_ / 2),
+                high = std::min(top, middle + wells_per_pixel_ / 2);
+    const int first = Truncate(low), last = Truncate(high);
+    d.well_position = (std::max(0.0f, low - 0.5f) + high - 0.5f) / 2;
+
+    struct Sums {
+        float alpha = 0, color[3] = {}, load = 0, depth = 0;
+        void Add(const Wells& wells, int bristle, float weight) {
+            const float covers = channel_of(wells.paint[bristle], 3) * weight;
+            alpha += covers;
+            for (int i = 0; i < 3; ++i)
+                color[i] += covers * channel_of(wells.paint[bristle], i);
+            load += static_cast<float>(wells.load[bristle]) * weight;
+            depth += static_cast<float>(wells.depth[bristle]) * weight;
+        }
+    } now, before;
+    float noise = 0;
+    const auto add = [&](int bristle, float weight) {
+        d.profile += length_profile_[bristle] * weight;
+        d.fall_off += fall_off_profile_[bristle] * weight;
+        noise += noise_profile_[bristle] * weight;
+        now.Add(wells_, bristle, weight);
+        before.Add(previous_, bristle, weight);
+    };
+    const bool several = wells_per_pixel_ > 1;
+    const float each = several ? 1 / wells_per_pixel_ : 1;
+    add(first, several ? (1 - (low - static_cast<float>(first))) * each : 0.5f);
+    add(last, several ? (high - static_cast<float>(last)) * each : 0.5f);
+    for (int bristle = first + 1; bristle < last; ++bristle)
+        add(bristle, each);
+    if (now.alpha < kNothing || d.fall_off < kNothing) return false;
+
+    const auto between = [](float old_value, float value, float s) { return value * s + old_value * (1 - s); };
+    d.alpha *= between(before.alpha, now.alpha, texture.x) * d.fall_off * (cbrush_do_depth ? 1 : noise);
+    const bool was_empty = before.alpha < kNothing;
+    const float s = was_empty ? 1 : texture.x;
+    for (int i = 0; i < 3; ++i)
+        d.color[i] = between(was_empty ? 0 : before.color[i] / before.alpha, now.color[i] / now.alpha, s);
+    d.load = between(before.load, now.load, s);
+    d.depth = between(before.depth, now.depth, s);
+    d.alpha = std::min(d.alpha, 255.0f);
+    return d.alpha >= kNothing && d.load >= kNothing;
+}
+
+// The ends of a stroke are ragged: single bristles touch first and leave last.
+bool CDigitalOilTool::ApplyBrushProfile(gCRPoint texture, Deposit& d) const {
+    if (dab_ == Dab::Ordinary) return true;
+    const float bristling = brush().oil_bristling;
+    float touch, low, high;
+    if (dab_ == Dab::Standing) {
+        const float scale = 20000 * edge_length_ + 800000;
+        const float noise = Noise(NoiseAt(scale * texture.x / 2), RoundReal(scale * texture.y));
+        low = 0.3f, high = 0.65f;
+        touch =
+            (0.5f + (noise - 0.5f) * 1.5f * bristling) * low * 0.8f + Gauss(texture.x - 0.5f) * Gauss(texture.y - 0.5f);
+    } else {
+        const float scale = std::max(1 - brush().oil_clumpiness, 0.01f) * 40000 * edge_length_ + 400000;
+        const float reach = 0.25f * d.profile - 0.45f;
+        const float along = std::clamp(dab_ == Dab::Last ? texture.x - reach : texture.x + reach, 0.0f, 1.0f);
+        const float noise = Noise(NoiseAt(along * scale * 0.0001f), RoundReal((2 * texture.y - 1) * scale));
+        low = 0.5f - 0.15f * bristling, high = 0.6f;
+        touch = (0.5f + (noise - 0.5f) * 0.75f * bristling) * low * 0.8f + Gauss(dab_ == Dab::Last ? along : 1 - along);
+    }
+    if (touch <= low) return false;
+    d.soft = touch < high;
+    if (d.soft) d.alpha *= (touch - low) / (high - low);
+    return true;
+}
+
+float CDigitalOilTool::DepthGrainMergePixel(const Spot& spot, const Deposit& d) const {
+    float alpha = d.alpha * std::min(1.0f, d.load / trail_threshold_) - static_cast<float>(spot.protection);
+    if (alpha < kNothing) return 0;
+    const bool on_thick_paint = spot.depth && static_cast<int>(*spot.depth) > kLevel && depth_inverse_ > 0;
+    if (!on_thick_paint) alpha = ApplyGrain(alpha, spot.grain, d.load);
+    const float laid = brush().opacity * opacity_expression_ * alpha;
+    if (laid >= kNothing)
+        *spot.pixel = on_layer_ ? ToggleAlpha(AlphaBlendEx(laid, d.color, ToggleAlpha(*spot.pixel)))
+                                : AlphaBlend(laid, d.color, *spot.pixel);
+    if (spot.depth) ApplyDepth(spot, d, alpha);
+    return laid;
+}
+
+// A full brush shows no grain; one that runs dry leaves paint only on the peaks.
+float CDigitalOilTool::ApplyGrain(float alpha, int grain, float load) const {
+    if (brush().grain <= 0) return alpha;
+    const auto full = static_cast<float>(load_ > 0 ? load_ : wetness_amount_);
+    const float dry = full > 0 ? 1 - std::min(1.0f, load / full) : 1;
+    const float on_peaks =
+        std::min(255.0f, static_cast<float>(255 - grain) / 255 * alpha * grain_factor_ * grain_expression_);
+    return alpha + (on_peaks - alpha) * dry * dry;
+}
+
+void CDigitalOilTool::ApplyDepth(const Spot& spot, const Deposit& d, float alpha) const {
+    float amount;
+    if (dab_ == Dab::Standing) {
+        const double scale = 400 * edge_length_ + 20000;
+        amount = alpha * (Noise(NoiseAt(spot.x * scale), NoiseAt(spot.y * scale)) * 0.5f + 0.5f);
+    } else {
+        const float furrow = std::max(0.0f, (60000 - 50000 * brush().oil_clumpiness) * d.well_position);
+        const float noise = Noise(NoiseAt(5000.0 * dab_count_), NoiseAt(furrow));
+        amount = alpha * (noise * 0.5f * (0.25f * brush().oil_bristling + 0.75f) + 0.75f);
+    }
+    const int old_depth = static_cast<int>(*spot.depth);
+    const auto there = static_cast<float>(old_depth - kLevel);
+    const float fullness = std::min(1.0f, d.load * 0.000001f), fresh = fullness * brush().depth * amount;
+    float height = fresh * depth_expression_;
+    if (dab_ != Dab::Standing) { // bristles plough through what lies there
+        const float carried = dab_ == Dab::Ordinary ? d.depth : there;
+        const float most = std::min(1.0f, fullness + there * depth_inverse_) * depth_scale_;
+        const float ploughed = std::min(there, most * (1 - d.profile * d.fall_off));
+        height = std::max(fresh, carried + (ploughed - carried) * wetness_ * pressure_) * depth_expression_;
+        if (spot.on_edge && there > 0) height = std::min(there, height);
+    }
+    if (d.soft && there > 0 && height > 0 && there > fresh)
+        height = std::min(there, there + (height - there) * amount / 255);
+    *spot.depth = static_cast<uint32_t>(std::clamp(std::min(old_depth, kLevel) + Truncate<int16_t>(height), 0, 65535));
+}

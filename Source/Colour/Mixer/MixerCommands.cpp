@@ -1,0 +1,184 @@
+#include "Source/Colour/Mixer/MixerCommands.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/Colour/Mixer/MixerFiles.h"
+#include "Source/Colour/Mixer/MixerPad.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Workspaces/ContentsManager.h"
+
+struct CMDParams;
+
+Fixed global_MixerBrushSize = 24 * kFixedOne;
+
+namespace {
+
+bool something_changed = false, loaded = false;
+
+struct MixerFile {
+    OSType type;
+    int16_t name, save_prompt, open_prompt;
+    SFDirectory SavedSFState::*folder;
+    std::string (*pack)(const CColorMixCanvas&);
+    void (*unpack)(CColorMixCanvas&, std::string_view);
+};
+constexpr int16_t kFileNames = 3, kPrompts = 400;
+constexpr MixerFile kColours{
+    'MSWT', 69, 198, 199, &SavedSFState::ColorMixerColors, pack_mixer_colors, unpack_mixer_colors};
+constexpr MixerFile kPad{'SCRT', 71, 200, 201, &SavedSFState::ColorMixerPad, pack_mixer_scratch, unpack_mixer_scratch};
+
+std::string usual_path(const MixerFile& file, ContentDomain domain) {
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    if (!contents.IsInitialized()) return {};
+    return PathFromRef(contents.GetFSRef(domain)) + '/' + FileNameFromMacRoman(IndexedString(kFileNames, file.name));
+}
+
+bool read(const MixerFile& file, const std::string& path) {
+    std::vector<uint8_t> bytes;
+    if (ReadFile(path, &bytes) != noErr) return false;
+    file.unpack(g_ColorMixCanvas, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return true;
+}
+
+bool write(const MixerFile& file, const std::string& path) {
+    const std::string contents = file.pack(g_ColorMixCanvas);
+    CreateFile(path, 'KVPC', file.type);
+    return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(contents.data()), contents.size()}) == noErr;
+}
+
+// The pad with what was kept of it, which would otherwise come later and replace the change.
+CColorMixCanvas& pad() {
+    load_saved_mixer();
+    return g_ColorMixCanvas;
+}
+
+bool load(const MixerFile& file, const std::string& path) {
+    load_saved_mixer();
+    if (!read(file, path)) return false;
+    mixer_changed();
+    return true;
+}
+
+void ask_and_load(const MixerFile& file) {
+    const OSType types[] = {file.type, 'TEXT'};
+    FSSpec chosen;
+    OSType type = 0;
+    if (POpenFileDialog(&chosen, type, PStr(IndexedString(kPrompts, file.open_prompt)), &file == &kColours ? 2 : 1,
+                        types, DoUpdateEvent, nullptr, &(SavedSFState::GetInstance()->*file.folder)))
+        load(file, PathFromSpec(chosen));
+}
+
+void ask_and_save(const MixerFile& file) {
+    load_saved_mixer();
+    FSSpec chosen;
+    if (!PSaveFileDialog(&chosen, PStr(IndexedString(kPrompts, file.save_prompt)),
+                         PStr(IndexedString(kFileNames, file.name)), DoUpdateEvent, nullptr, file.type,
+                         &(SavedSFState::GetInstance()->*file.folder)))
+        return;
+    const std::string path = PathFromSpec(chosen);
+    if (!write(file, path)) say_file_not_saved(MacRomanFromUTF8(path.substr(path.rfind('/') + 1)));
+}
+
+void show_mixer() {
+    for (int16_t n = 0; n < CColorMixCanvas::kSwatches; ++n)
+        update_void_dispatcher(static_cast<int16_t>(UpdateCategory::ComputeMixerSwatch1 + n), false);
+    update_void_dispatcher(UpdateCategory::MixerPaletteUpdate, false);
+}
+
+} // namespace
+
+void mixer_changed() {
+    something_changed = true;
+    show_mixer();
+}
+
+void load_saved_mixer() {
+    if (std::exchange(loaded, true)) return;
+    read(kColours, usual_path(kColours, ContentDomain::User));
+    if (!read(kPad, usual_path(kPad, ContentDomain::User))) read(kPad, usual_path(kPad, ContentDomain::Resources));
+}
+
+void ResetColorMixer() {
+    something_changed = false;
+    if (!std::exchange(loaded, false)) return;
+    g_ColorMixCanvas.ResetSwatches();
+    g_ColorMixCanvas.Clear();
+    g_ColorMixCanvas.scale = 1;
+    show_mixer();
+}
+
+bool ColorMixPersistData() {
+    if (std::exchange(something_changed, false))
+        for (const MixerFile* file : {&kColours, &kPad})
+            write(*file, usual_path(*file, ContentDomain::User));
+    return true;
+}
+
+bool load_mixer_colors(const std::string& path) { return load(kColours, path); }
+bool load_mixer_scratch(const std::string& path) { return load(kPad, path); }
+
+// --- The brush's size
+
+void SetMixerBrushSize(Fixed size) {
+    global_MixerBrushSize = std::clamp(size, kFixedOne, CColorMixCanvas::kSide * kFixedOne);
+    g_ColorMixCanvas.SetMixerBrushSize(static_cast<float>(global_MixerBrushSize) / kFixedOne);
+    update_fixed_dispatcher(UpdateCategory::MixerBrushSize, global_MixerBrushSize, false);
+}
+
+void MixerBrushSize_respond_proc() {
+    rec_long_parameter_change(parameter_MixerBrushSize_slider, global_MixerBrushSize);
+}
+
+bool proc_MixerBrushSize_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    constexpr parameter_field kField{parameter_MixerBrushSize_slider, kPercent, {27, list_row::kSlider}, 1, 50};
+    Fixed size = 0;
+    if (!handle_parameter(kField, &size, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    SetMixerBrushSize(size);
+    MixerBrushSize_respond_proc();
+    return true;
+}
+
+// --- Commands
+
+void CMDLoadMixerColors(const CMDParams&) { ask_and_load(kColours); }
+void CMDSaveMixerColors(const CMDParams&) { ask_and_save(kColours); }
+void CMDLoadMixerScratch(const CMDParams&) { ask_and_load(kPad); }
+void CMDSaveMixerScratch(const CMDParams&) { ask_and_save(kPad); }
+
+void CMDResetMixerColors(const CMDParams&) {
+    pad().ResetSwatches();
+    mixer_changed();
+}
+
+void CMDMixerPaletteClear(const CMDParams&) {
+    pad().Clear();
+    pad().scale = 1;
+    mixer_changed();
+}
+
+void CMDChangeMixerBack(const CMDParams&) {
+    constexpr int16_t kChooseColour = 536;
+    uint32_t chosen = 0;
+    if (!choose_local_color(pad().background & 0xFFFFFF, chosen, PStr(IndexedString(1, kChooseColour)), nullptr))
+        return;
+    pad().background = 0xFF000000 | chosen;
+    mixer_changed();
+}
+
+void CMDAddSwatchToColorSet(const CMDParams&) {
+    if (pad().current_swatch >= 0) add_color_to_color_set(pad().swatches[static_cast<size_t>(pad().current_swatch)]);
+}
+
+void CMDSubtractiveColorMixing(const CMDParams&) { g_ColorMixCanvas.ToggleMixingMode(); }
+
+void CMDToggleMixerBrushLoading(const CMDParams&) {
+    update_bool_dispatcher(UpdateCategory::ToggleUsePickUpColor, g_ColorMixCanvas.ToggleUseMixerBrushLoading(), false);
+}

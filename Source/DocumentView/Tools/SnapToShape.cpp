@@ -1,0 +1,130 @@
+#include "Source/DocumentView/Tools/SnapToShape.h"
+
+#include "Platform/Basics/Time.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Shapes/Flattening.h"
+#include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shell/Preferences.h"
+
+namespace {
+
+constexpr uint32_t kPreferredTicks = 300;
+
+shape* snap_shape = nullptr;      // of this stroke
+shape* preferred_shape = nullptr; // may have left the document
+uint32_t last_usage = 0;
+int current_segment = -1;
+
+fixed_pair GetClosestPointSegment(fixed_pair a, fixed_pair b, fixed_pair p) {
+    const double dx = 1.0 * b[0] - a[0], dy = 1.0 * b[1] - a[1], square = dx * dx + dy * dy;
+    if (square == 0) return a;
+    const double t = std::clamp(((1.0 * p[0] - a[0]) * dx + (1.0 * p[1] - a[1]) * dy) / square, 0.0, 1.0);
+    return {static_cast<Fixed>(std::lround(a[0] + t * dx)), static_cast<Fixed>(std::lround(a[1] + t * dy))};
+}
+
+// The pieces of a curve that are shorter than the snapping distance count by their corners.
+fixed_pair GetClosestPointBezier(const control_point& from, const control_point& to, fixed_pair p) {
+    const std::span<const curve_point> line = bezeval(segment_between(from, to), kFixedOne);
+    if (line.size() == 2) return GetClosestPointSegment(line[0].at, line[1].at, p);
+    fixed_pair closest = from.point;
+    for (size_t k = 0; k < line.size(); ++k) {
+        const bool long_edge =
+            k + 1 < line.size() && GetDistance(line[k].at, line[k + 1].at) > shapes_preferences.snap_distance;
+        const fixed_pair q = long_edge ? GetClosestPointSegment(line[k].at, line[k + 1].at, p) : line[k].at;
+        if (GetDistance(q, p) < GetDistance(closest, p)) closest = q;
+    }
+    return closest;
+}
+
+// From the top down.
+std::vector<shape*> shapes_of_document() {
+    static std::vector<shape*> found;
+    if (canvas::main_buffer)
+        for_all_floaters_in_group(canvas::main_buffer, [](cruiser* item) {
+            if (item->kind == CruiserKind::Shape) found.push_back(static_cast<shape*>(item));
+        });
+    std::ranges::reverse(found);
+    return std::exchange(found, {});
+}
+
+void SetSnapShape(const BrushSavePnt& p) {
+    const std::vector<shape*> shapes = shapes_of_document();
+    const auto is_near = [&](shape* item) {
+        return IsShapeInDistance(item, fixed_pair{p.x, p.y}, shapes_preferences.snap_distance,
+                                 shapes_preferences.snap_hidden);
+    };
+    if (last_usage + kPreferredTicks < TickCount() || !std::ranges::count(shapes, preferred_shape) ||
+        !is_near(preferred_shape)) {
+        const auto near = std::ranges::find_if(shapes, is_near);
+        preferred_shape = near == shapes.end() ? nullptr : *near;
+    }
+    snap_shape = preferred_shape;
+    last_usage = TickCount();
+    current_segment = -1;
+}
+
+void ResetSnapShape() {
+    snap_shape = nullptr;
+    current_segment = -1;
+}
+
+// A stroke that is on a segment can only go on to its neighbours, so that it follows the path through crossings.
+bool SnapPoint(BrushSavePnt& p) {
+    if (!snap_shape) return false;
+    const int n = snap_shape->n_points;
+    int first = 0, last = snap_shape->is_open() ? n - 2 : n - 1;
+    if (current_segment >= 0 && snap_shape->is_open())
+        first = std::max(current_segment - 1, 0), last = std::min(current_segment + 1, last);
+    else if (current_segment >= 0)
+        first = current_segment - 1, last = current_segment + 1;
+
+    const fixed_pair pen{p.x, p.y};
+    Fixed best = shapes_preferences.snap_distance;
+    current_segment = -1;
+    for (int i = first; i <= last; ++i) {
+        const int segment = (i + n) % n;
+        const fixed_pair q = GetClosestPointBezier(snap_shape->at(segment), snap_shape->at((segment + 1) % n), pen);
+        if (GetDistance(q, pen) >= best) continue;
+        best = GetDistance(q, pen);
+        current_segment = segment;
+        p.x = q[0], p.y = q[1];
+    }
+    if (current_segment < 0) Tessary::Umbrane::Tools::SnapToShape::m_bNeedDrawStart = true;
+    return current_segment >= 0;
+}
+
+} // namespace
+
+namespace Tessary::Umbrane::Tools {
+
+bool SnapToShape::m_bNeedDrawStart = false;
+
+bool SnapToShape::Begin(BrushSavePnt& p, bool snap) {
+    ResetSnapShape();
+    return Move(p, snap);
+}
+
+bool SnapToShape::Move(BrushSavePnt& p, bool snap) {
+    if (!snap) return ResetSnapShape(), true;
+    if (!snap_shape) SetSnapShape(p);
+    last_usage = TickCount();
+    return SnapPoint(p);
+}
+
+bool SnapToShape::End(BrushSavePnt& p, bool snap) {
+    if (!snap) return true;
+    const bool snapped = SnapPoint(p);
+    ResetSnapShape();
+    last_usage = TickCount();
+    return snapped;
+}
+
+} // namespace Tessary::Umbrane::Tools
+
+void set_preferred_snap_path() {
+    cruiser* const item = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    if (!item || item->kind != CruiserKind::Shape) return;
+    preferred_shape = static_cast<shape*>(item);
+    last_usage = TickCount();
+}

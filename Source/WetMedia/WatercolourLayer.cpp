@@ -1,0 +1,231 @@
+#include "Source/WetMedia/WatercolourLayer.h"
+
+#include "Platform/Basics/Time.h"
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
+#include "RIPLib/Source/BrushEngine/DyePixel.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/WetMedia/WetLayer.h"
+#include "Source/strokes/StrokeTokens.h"
+
+#include <bit>
+
+namespace {
+
+constexpr uint32_t kClear = 0xFFFFFFFF;
+constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClear, kPixelData},
+                                      {&picture::digital_wet_plane, 0, kDyeData},
+                                      {&picture::depth_plane, 0, kDyeData},
+                                      {&picture::wet_plane, 0, kFloatData}};
+
+CRect wide(const Rect& r) { return {r.top, r.left, r.bottom, r.right}; }
+
+water_color_layer* current_watercolour() {
+    cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    return current && current->kind == CruiserKind::WaterColor ? static_cast<water_color_layer*>(current) : nullptr;
+}
+water_color_layer* unlocked_watercolour() {
+    water_color_layer* item = current_watercolour();
+    return item && !(item->flags & kCruiserLocked) ? item : nullptr;
+}
+
+uint32_t with_more_dye(uint32_t cell, uint32_t cyan, uint32_t magenta, uint32_t yellow) {
+    dyePixel dye(cell);
+    dye.StoreLimit(dye.GetCyan() + cyan, dye.GetMagenta() + magenta, dye.GetYellow() + yellow);
+    return dye.Get();
+}
+
+struct WetCell {
+    uint32_t &settled, &floating, &water;
+    uint8_t grain;
+};
+
+// Changes all pixels with water or dye, as an undo step that further flowing joins, and records the token.
+void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
+    water_color_layer* item = unlocked_watercolour();
+    if (!item) return;
+    IPictureDatabase* const planes[] = {item->depth_plane, item->digital_wet_plane, item->wet_plane};
+    WetRows painted(item->width, item->height);
+    for (IPictureDatabase* plane : planes)
+        painted.Find(*plane, wide(item->whole()), [](uint32_t cell) { return cell != 0; });
+    init_floating_undo(canvas::main_buffer, item, false, token_stroke_start, nullptr);
+    painted.ForBands([item](const Rect& band) { save_wet_pixels(item, band); });
+
+    std::vector<uint32_t> rows[std::size(planes)];
+    std::vector<uint8_t> grain(static_cast<size_t>(item->width));
+    for (int y = 0; y < painted.height(); ++y) {
+        const WetRows::Span span = painted[y];
+        if (span.count() == 0) continue;
+        for (size_t i = 0; i < std::size(planes); ++i) {
+            rows[i].resize(static_cast<size_t>(span.count()));
+            planes[i]->pb_get(y, span.begin, span.count(), rows[i].data());
+        }
+        read_grain(y + item->offset_v - *glbUmbrane.grain_row_org,
+                   span.begin + item->offset_h - *glbUmbrane.grain_col_org, span.count(), grain.data());
+        for (size_t x = 0; x < rows[0].size(); ++x)
+            change({rows[0][x], rows[1][x], rows[2][x], grain[x]});
+        for (size_t i = 0; i < std::size(planes); ++i)
+            planes[i]->pb_put(y, span.begin, span.count(), rows[i].data());
+    }
+    painted.ForBands([item](const Rect& band) { item->draw_R(&band, false); });
+    done_with_undo();
+    item->FindWater();
+    canvas::main_buffer->dirty = true;
+    inval_floating_selection(canvas::main_buffer, item);
+    rec_token(token);
+}
+
+} // namespace
+
+water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
+    constexpr int16_t kGel = 1;
+    auto item = std::make_unique<water_color_layer>();
+    item->kind = CruiserKind::WaterColor;
+    item->method = kGel;
+    item->delayed = bdef.delayed_diffuse;
+    item->last_output_ticks = TickCount();
+    return set_up_wet_layer(*item, doc, r, kPlanes) ? item.release() : nullptr;
+}
+
+bool water_color_layer::Commit() { return commit_wet_layer(this); }
+
+void water_color_layer::FindWater() {
+    const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
+    dry = found.Null();
+    if (!dry) found.TGet(wet_rect);
+}
+
+bool water_color_layer::suspension_loop(Rect* changed) {
+    *changed = {};
+    if (dry) return false;
+    flush_stroke_buffer(); // a script has the step where it came within the stroke
+    rec_token(token_diffuse_water_color_layer);
+    const PictureView view = view_picture(this);
+    WetRows wet = find_water(view, wide(wet_rect));
+    const WetRows reached = wet.Grown(FlowWindow::kReach);
+    reached.ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
+    deposit_step(view, wet);
+    diffuse_step(view, wet);
+
+    if (const CRect area = reached.Bounds(); !area.Null()) area.TGet(*changed);
+    const CRect left = wet.Grown(FlowWindow::kReach).Bounds();
+    dry = left.Null();
+    if (!dry) {
+        left.TGet(wet_rect);
+        Rect in_document = wet_rect; // paint runs beyond what the brush touched
+        OffsetRect(&in_document, offset_h, offset_v);
+        UnionRect(&bounds, &in_document, &bounds);
+    }
+    return true;
+}
+
+void water_color_layer::draw_R(const Rect* r, bool touch_undo) {
+    const PictureView view = view_picture(this);
+    const Rect all = whole();
+    Rect area;
+    if (!SectRect(r ? r : &all, &all, &area)) return;
+    for (int row = area.top / kTileSide; row * kTileSide < area.bottom; ++row)
+        for (int column = area.left / kTileSide; column * kTileSide < area.right; ++column) {
+            const auto untouched = [&](const IPictureDatabase* plane) {
+                return tile_is_untouched(*plane, column, row);
+            };
+            if (untouched(view.depth) && untouched(view.digital_wet) && untouched(view.color)) continue;
+            Rect part = TileRect(column, row);
+            SectRect(&part, &area, &part);
+            if (touch_undo) save_wet_pixels(this, part);
+            render_dye(view, wide(part));
+        }
+}
+
+void water_color_layer::FlowAndShow() {
+    Rect changed;
+    if (!suspension_loop(&changed)) return;
+    draw_R(&changed, true);
+    OffsetRect(&changed, offset_h, offset_v);
+    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
+    inval_picture_rect(canvas::main_buffer, &changed);
+}
+
+void do_new_water_color_layer(bool first, bool floating) {
+    constexpr int16_t kName = 631;
+    add_wet_layer([](canvas* doc, const Rect* r) -> layer* { return water_color_layer::Create(doc, r); },
+                  token_create_new_water_color_layer, kName, first, floating);
+}
+
+void dry_water_color_layer() {
+    change_all_paint(token_dry_water_color_layer, [](const WetCell& cell) {
+        if (std::exchange(cell.water, 0) == 0) return;
+        const dyePixel dye(std::exchange(cell.floating, 0));
+        cell.settled = with_more_dye(cell.settled, dye.GetCyan(), dye.GetMagenta(), dye.GetYellow());
+    });
+}
+
+// Dye that still floats stays in the water.
+void wet_entire_water_color_layer() {
+    change_all_paint(token_wet_entire_water_color_layer, [](const WetCell& cell) {
+        const dyePixel dye(std::exchange(cell.settled, 0));
+        cell.floating = with_more_dye(cell.floating, dye.GetCyan(), dye.GetMagenta(), dye.GetYellow());
+        cell.water = std::bit_cast<uint32_t>(cell.floating ? cell.grain * 0.00392157f * bdef.wetness : 0.0f);
+    });
+}
+
+void load_background_into_water_color_layer(bool record) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    if (!unlocked_watercolour()) do_new_water_color_layer(false, false);
+    water_color_layer* item = unlocked_watercolour();
+    if (!item) return;
+    normalize_layer_border(item);
+    const CMetaUndo together(doc, L"Undo", L"LiftCanvas");
+    const Rect page = doc->whole();
+    Rect in_layer = page;
+    OffsetRect(&in_layer, -item->offset_h, -item->offset_v);
+
+    if (record) save_floating_for_undo(doc, item, &in_layer, token_load_background_into_water_color_layer);
+    const auto density = ColorConverter::GetRGB2CMYTable();
+    std::vector<uint32_t> colors(static_cast<size_t>(doc->width)), dye(colors.size());
+    for (int y = 0; y < doc->height; ++y) {
+        doc->color_plane->pb_get(y, 0, doc->width, colors.data());
+        item->depth_plane->pb_get(in_layer.top + y, in_layer.left, doc->width, dye.data());
+        std::ranges::transform(dye, colors, dye.begin(), [&](uint32_t cell, uint32_t color) {
+            return with_more_dye(cell, density[color >> 16 & 255], density[color >> 8 & 255], density[color & 255]);
+        });
+        item->depth_plane->pb_put(in_layer.top + y, in_layer.left, doc->width, dye.data());
+    }
+    item->draw_R(&in_layer, false);
+    recompute_mask_bounds(item, false);
+
+    if (record) save_for_undo(doc, &page, token_load_background_into_water_color_layer);
+    std::ranges::fill(colors, 0xFFFFFF);
+    for (int y = 0; y < doc->height; ++y)
+        doc->color_plane->pb_put_nomask(y, 0, doc->width, colors.data());
+    if (record) done_with_undo();
+    doc->dirty = true;
+    inval_picture_rect(doc, &page);
+    if (record) rec_token(token_load_background_into_water_color_layer);
+}
+
+#define WATERCOLOUR_COMMAND(name, run)                                                                                 \
+    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {    \
+        if (mode == kParseMode) flush_stroke_buffer_direct(channel);                                                   \
+        return handle_command(token_##name, mode, channel, header, cursor, alternate, run);                            \
+    }
+WATERCOLOUR_COMMAND(create_new_water_color_layer, [] { do_new_water_color_layer(false, false); })
+WATERCOLOUR_COMMAND(dry_water_color_layer, dry_water_color_layer)
+WATERCOLOUR_COMMAND(wet_entire_water_color_layer, wet_entire_water_color_layer)
+WATERCOLOUR_COMMAND(load_background_into_water_color_layer, [] { load_background_into_water_color_layer(true); })
+WATERCOLOUR_COMMAND(diffuse_water_color_layer, [] {
+    if (water_color_layer* item = current_watercolour()) item->FlowAndShow();
+})

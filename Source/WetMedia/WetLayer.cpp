@@ -1,0 +1,97 @@
+#include "Source/WetMedia/WetLayer.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/FloatingLayers.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/MenuBar.h"
+
+bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const wet_plane_plan> planes) {
+    if (!r && !doc) return false;
+    item.bounds = r ? *r : doc->bounds;
+    const int width = std::max(RectWidthOf(item.bounds), 1), height = std::max(RectHeightOf(item.bounds), 1);
+    for (const auto& [plane, background, type] : planes) {
+        picture_database::new_database(item.*plane, &item, width, height, background, type, false, 0, 0);
+        if (!(item.*plane).valid()) return stop_alert(kNoMemoryMessage), false;
+    }
+    item.level = 1;
+    item.opacity = 65535;
+    item.mask_on = item.floating = true;
+    item.resolution = {.units = {0, 2, 2, 1}};
+    item.offset_h = item.bounds.left;
+    item.offset_v = item.bounds.top;
+    item.width = static_cast<int16_t>(std::min(kTileSide * item.color_plane->GetXTiles(), int{INT16_MAX}));
+    item.height = static_cast<int16_t>(std::min(kTileSide * item.color_plane->GetYTiles(), int{INT16_MAX}));
+    return true;
+}
+
+void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t token, int16_t name, bool first, bool floating) {
+    constexpr int16_t kMargin = 50;
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    Rect area = doc->whole();
+    InsetRect(&area, -kMargin, -kMargin);
+    layer* item = make(doc, &area);
+    if (!item) return;
+    item->origin_h = item->origin_v = kMargin;
+    Str255 format;
+    GetIndString(format, 1, name);
+    set_cruiser_name_to_highest_number(doc, format, item->name);
+
+    const bool undoable = init_operations_undo(token);
+    insqueue(floating ? place_above_current(doc) : doc->children.prev, item);
+    if (floating && doc->current_layer) deselect_floater(doc, false);
+    if (undoable) add_undo_insert(item, nullptr);
+    flo_reset(true);
+    select_floater(doc, item, true, false, !first);
+    inval_floating_selection(doc, item);
+    doc->dirty = true;
+    menu_update();
+    rec_token(token);
+}
+
+bool commit_wet_layer(layer* item) {
+    canvas* doc = canvas::main_buffer;
+    constexpr picture_database picture::*kOwnPlanes[] = {&picture::wet_plane, &picture::depth_plane,
+                                                         &picture::digital_wet_plane};
+    picture_database hidden[std::size(kOwnPlanes)];
+    int16_t other_kind = CruiserKind::Layer;
+    const auto disguise = [&] {
+        std::swap(item->kind, other_kind);
+        for (size_t i = 0; i < std::size(kOwnPlanes); ++i)
+            std::swap(item->*kOwnPlanes[i], hidden[i]);
+    };
+    disguise();
+    auto* copy = static_cast<layer*>(duplicate_cruiser(item, &item->bounds));
+    disguise();
+    if (!copy) return false;
+
+    copy->selected = std::exchange(item->selected, false);
+    insqueue(item, copy);
+    add_undo_insert(copy, nullptr);
+    inval_floating_selection(doc, item);
+    if (doc->current_layer == item) set_floating_picture(doc, copy);
+    add_undo_delete(item, nullptr);
+    if (copy->layer_mask) {
+        apply_layer_mask(copy);
+        dispose_layer_mask(copy);
+    }
+    return true;
+}
+
+void save_wet_pixels(layer* item, const Rect& r) {
+    canvas* doc = canvas::main_buffer;
+    const undo_stack_entry* step = doc ? newest_undo_step(doc) : nullptr;
+    if (step && step->kind == kUndoPixels && step->target == item && !step->mask)
+        save_pixels_for_undo(doc, item, &r, false);
+}

@@ -1,0 +1,159 @@
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
+#include "RIPLib/Source/BrushEngine/DyePixel.h"
+#include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
+#include "RIPLib/Source/StrokeBrushes/OilTool.h"
+#include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
+#include "Tests/BrushEngine/EngineHost.h"
+
+namespace {
+
+class Media : public testing::Test {
+protected:
+    Media() {
+        speckles = {.points = {{0.2, 0.3}, {0.7, 0.1}, {0.4, 0.8}, {0.9, 0.6}}, .avgmindist = 0.4, .s_scale = 2};
+        brush.feature_size = 2;
+        brush.boost = 0.05f;
+    }
+    CBrush& Take(int32_t dab_type, uint32_t color = 0) {
+        brush.dab_type = dab_type;
+        host.set_color(color);
+        host.build();
+        CBrushInit();
+        CBrush* engine = (*glbUmbrane.fBrushes)[EngineOfDabType(dab_type)];
+        (*glbUmbrane.fBrushGlobals)->current = engine;
+        (*glbUmbrane.fBrushGlobals)->color = CPixel(color);
+        engine->SetUp();
+        return *engine;
+    }
+    void Line(double from_x, double from_y, double to_x, double to_y, double first_pressure = 1) {
+        std::vector<BrushSavePnt> points;
+        for (int i = 0; i <= 100; ++i)
+            points.push_back(host.point(std::lerp(from_x, to_x, i / 100.0), std::lerp(from_y, to_y, i / 100.0),
+                                        std::lerp(first_pressure, 1, i / 100.0)));
+        host.stroke(points);
+    }
+    int PaintedRows(int h) {
+        int rows = 0;
+        for (int v = 0; v < 480; ++v)
+            rows += (host.document.pixel(h, v) & 255) < 240;
+        return rows;
+    }
+
+    EngineHost host{480, 480};
+    BrushDefinitionRecord& brush = host.brush;
+};
+
+} // namespace
+
+TEST_F(Media, OilLeavesNeitherSeamsNorGaps) {
+    brush.radius = 20, brush.opacity = 0.5f, brush.oil_load = 1, brush.grain = 0;
+    Take(DabType::DigitalOilTool);
+    Line(50.3, 60.2, 420, 275);
+    for (int h = 100; h < 380; ++h)
+        for (int aside = -10; aside <= 10; ++aside)
+            ASSERT_NEAR(host.document.pixel(h, 60 + (h - 50) * 215 / 370 + aside) & 255, 128, 4) << h << ' ' << aside;
+}
+
+TEST_F(Media, OilTakesUpWhatItIsDraggedThrough) {
+    brush.radius = 20, brush.oil_load = 1, brush.oil_wetness = 0.5f, brush.grain = 0;
+    Take(DabType::DigitalOilTool, 0x0000FF);
+    Line(30, 100, 450, 100);
+    brush.oil_blend = 0.7f;
+    Take(DabType::DigitalOilTool, 0xFFFF00);
+    Line(60, 100, 420, 100);
+    EXPECT_LT(host.document.pixel(70, 100) & 255, 60u);
+    EXPECT_GT(host.document.pixel(400, 100) & 255, 150u);
+    for (const auto& [radius, bristles] : {std::pair{49.9f, 100}, {50, 110}, {750, 1650}}) {
+        brush.radius = radius;
+        EXPECT_EQ(dynamic_cast<CDigitalOilTool&>(Take(DabType::DigitalOilTool)).BristleCount(), bristles);
+    }
+}
+
+TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
+    brush.behavior_flags |= BehaviorFlag::DeformableBrush;
+    brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;
+    brush.dm_length = 1.5f, brush.dm_profile = brush.dm_roundness = 1, brush.oil_profile = DabProfile::Linear;
+    Take(DabType::CamelHair);
+    host.stroke({host.point(440, 300)});
+    EXPECT_GT(PaintedRows(440), 5);
+    Line(20, 100, 400, 100, 0);
+    EXPECT_LT(PaintedRows(150), PaintedRows(260));
+    EXPECT_LT(PaintedRows(260), PaintedRows(370));
+}
+
+TEST_F(Media, InkDropsAreDiscs) {
+    host.layer.make_liquid_ink();
+    host.paint_on(host.layer);
+    brush.liquid_ink_type = LiquidInkType::InkPlusColor, brush.volume = 1, brush.smoothness = 0;
+    CRect changed;
+    InkRenderer(host.layer, host.document).RenderLiquidInk({240, 240}, 10, 0x102030, 1, changed);
+    double sum = 0;
+    for (int v = 220; v < 260; ++v)
+        for (int h = 220; h < 260; ++h)
+            sum += std::bit_cast<float>(host.layer.view.depth->GetPixel(v, h)) + 0.5;
+    EXPECT_EQ(sum, 317);
+    EXPECT_EQ(host.layer.view.wet->GetPixel(240, 240), 0x102030u);
+}
+
+TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
+    host.layer.make_watercolour();
+    host.paint_on(host.layer);
+    brush.opacity = 0.02f, brush.wetness = 30, brush.dry_rate = 0.05f, brush.evaporation_threshold = 0.01f;
+    brush.diffusion_amount = 0.4f, brush.pickup = 0.02f, brush.diffuse_direction = 4.712f,
+    brush.diffuse_direction_amount = 0.5f;
+    Take(DabType::WaterColorCamelHair, 0x4080C0);
+    Line(200, 230, 280, 230);
+    const PictureView& view = host.layer.view;
+    const auto dye_and_row = [&] {
+        double dye = 0, moment = 0;
+        for (int v = 150; v < 480; ++v)
+            for (int h = 100; h < 380; ++h)
+                for (IPictureDatabase* plane : {view.depth, view.digital_wet}) {
+                    const double cyan = dyePixel(plane->GetPixel(v, h)).GetCyan();
+                    dye += cyan, moment += cyan * v;
+                }
+        return std::pair{dye, moment / dye};
+    };
+    const auto [dye, row] = dye_and_row();
+    ASSERT_GT(dye, 0);
+    for (int step = 0; step < 200; ++step) {
+        WetRows wet = find_water(view, {0, 0, 480, 480});
+        deposit_step(view, wet);
+        diffuse_step(view, wet);
+    }
+    EXPECT_TRUE(find_water(view, {0, 0, 480, 480}).Bounds().Null());
+    EXPECT_EQ(dye_and_row().first, dye);
+    EXPECT_GT(dye_and_row().second, row + 2);
+}
+
+TEST(Soften, SpreadsAPointByDoublingTaps) {
+    for (const auto& [amount, middle] : {std::pair{1.9f, 256.f}, {2, 64}, {4, 16}}) {
+        CFloatLayer layer(33, 33);
+        layer.RowPointer(16)[16] = 256;
+        layer.Soften(amount);
+        EXPECT_FLOAT_EQ(layer.RowPointer(16)[16], middle) << amount;
+    }
+}
+
+TEST(Minimiser, FindsTheNearestAllowedPointAndEndsOnNonsense) {
+    struct Problem : CSqp {
+        double scale = 1;
+        double ObjectiveFunction(std::span<double> constraints, std::span<const double> x) override {
+            constraints[0] = 1 - x[0] - x[1];
+            return scale * (x[0] * x[0] + x[1] * x[1]);
+        }
+    } problem;
+    problem.Initialize(0, 1, 50, 1e-5);
+    std::vector<double> x{-1, 0.3};
+    EXPECT_TRUE(problem.Sqp(x));
+    EXPECT_NEAR(x[0], 0.5, 1e-3);
+    EXPECT_NEAR(x[1], 0.5, 1e-3);
+    problem.scale = NAN;
+    EXPECT_FALSE(problem.Sqp(x));
+}
+
+TEST(BrushHead, BristlesFollowTheNearestSpines) {
+    const SpineWeights weights = GetWeights(-0.5, -0.5), expected{0.517, 0.067, 0.017, 0.067, 0.333};
+    for (size_t k = 0; k < weights.size(); ++k)
+        EXPECT_NEAR(weights[k], expected[k], 0.001);
+}
