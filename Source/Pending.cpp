@@ -231,21 +231,6 @@ bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void refresh_mask_list() {}
 
 // Shapes
-bool shape_name_dialog(bool) { return false; }
-void move_control_points(UmbrEditArea&, const Fixed*) {}
-bool average_legal(const UmbrEditArea*) { return false; }
-bool make_compound_legal(const UmbrEditArea*) { return false; }
-bool release_compound_legal(const UmbrEditArea*) { return false; }
-bool join_legal() { return false; }
-bool convert_shapes_to_selections_legal() { return false; }
-int tween_legal(const UmbrEditArea*) { return 1; }
-void shapes_update(UmbrEditArea&) {}
-void inval_shapes(cruiser_group*) {}
-bool display_shape_marquee = true;
-void ShapesPB_OnColorPalFgChange(uint32_t) {}
-void ShapesPB_OnColorPalBgChange(uint32_t) {}
-bool shape_to_floater(shape*) { return false; }
-bool rasterize_shape_into_floaters(shape*, layer**, layer**) { return false; }
 
 // Shell
 void do_html_help(int16_t, int16_t, bool) {}
@@ -389,10 +374,8 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
-PENDING_SCRIPT(adjust_shape_handles)
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(annotation)
-PENDING_SCRIPT(average)
 PENDING_SCRIPT(capture_gradation)
 PENDING_SCRIPT(capture_pattern)
 PENDING_SCRIPT(check_out_nozzle)
@@ -401,22 +384,13 @@ PENDING_SCRIPT(clear_mask)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(compositing_method)
-PENDING_SCRIPT(control_point_add)
-PENDING_SCRIPT(control_point_move)
-PENDING_SCRIPT(control_point_scan)
-PENDING_SCRIPT(control_point_sub)
 PENDING_SCRIPT(convert_sel)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(corner_click)
-PENDING_SCRIPT(curve_move)
 PENDING_SCRIPT(define_pattern)
-PENDING_SCRIPT(delete_back)
-PENDING_SCRIPT(delete_control_points)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(distort)
 PENDING_SCRIPT(drop_selection)
 PENDING_SCRIPT(drop_with_mask)
-PENDING_SCRIPT(duplicate)
 PENDING_SCRIPT(express_in_image)
 PENDING_SCRIPT(express_texture)
 PENDING_SCRIPT(feather_mask)
@@ -448,7 +422,6 @@ PENDING_SCRIPT(free_transform)
 PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(frisket_library_change)
 PENDING_SCRIPT(frisket_place)
-PENDING_SCRIPT(full_selection_path)
 PENDING_SCRIPT(generate_mask)
 PENDING_SCRIPT(gradation_body)
 PENDING_SCRIPT(gradation_change)
@@ -457,13 +430,9 @@ PENDING_SCRIPT(grid_paper)
 PENDING_SCRIPT(hose_add_to_mask_check_box)
 PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(invert_mask)
-PENDING_SCRIPT(item_selection_path)
-PENDING_SCRIPT(join)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(liquid_ink_options)
-PENDING_SCRIPT(make_compound)
 PENDING_SCRIPT(make_fractal_texture)
-PENDING_SCRIPT(make_shape)
 PENDING_SCRIPT(mask_attributes)
 PENDING_SCRIPT(new_express_gradation)
 PENDING_SCRIPT(nozzle_body)
@@ -480,25 +449,14 @@ PENDING_SCRIPT(pattern_scale_slider)
 PENDING_SCRIPT(place)
 PENDING_SCRIPT(portfolio_change)
 PENDING_SCRIPT(portfolio_place)
-PENDING_SCRIPT(quick_curve_close)
-PENDING_SCRIPT(quick_curve_data)
 PENDING_SCRIPT(rectangle_fill)
-PENDING_SCRIPT(release_compound)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
-PENDING_SCRIPT(scissors_click)
 PENDING_SCRIPT(seed_fill_data)
 PENDING_SCRIPT(select_mask)
-PENDING_SCRIPT(set_default_shape_attributes)
 PENDING_SCRIPT(set_duplicate_transform)
-PENDING_SCRIPT(set_shape_attributes)
 PENDING_SCRIPT(set_transform)
-PENDING_SCRIPT(shape_dig)
 PENDING_SCRIPT(shape_fill)
-PENDING_SCRIPT(shape_fill_color)
-PENDING_SCRIPT(shape_rots)
-PENDING_SCRIPT(shape_skews)
-PENDING_SCRIPT(shape_stroke_color)
 PENDING_SCRIPT(shift_pattern)
 PENDING_SCRIPT(show_selection_marquee)
 PENDING_SCRIPT(super_soften)
@@ -516,7 +474,6 @@ PENDING_SCRIPT(text_to_shapes)
 PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(trim)
-PENDING_SCRIPT(tween)
 PENDING_SCRIPT(type_character)
 PENDING_SCRIPT(umbrane3_fill)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
@@ -526,4 +483,3 @@ PENDING_SCRIPT(weaving_change)
 PENDING_SCRIPT(weaving_draft)
 PENDING_SCRIPT(weaving_get_color)
 PENDING_SCRIPT(weaving_put_color)
-PENDING_SCRIPT(wing_change)

@@ -16,6 +16,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 
@@ -49,7 +50,7 @@ void draw_overlays(UmbrEditArea& area) {
     }
     if (display_annotations) draw_annotations(area, doc);
     if (isFront) {
-        if (shows_control_points(tool)) shapes_update(area);
+        if (is_shape_tool(tool)) shapes_update(area);
         if (tool == ToolNumber::PathAdjuster && frisket_hotspots_shown) toggle_frisket_hotspot_display(area);
     }
     if (doc->rulers && doc->rulers->shown) draw_rulers(area);

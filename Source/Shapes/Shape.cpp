@@ -108,10 +108,13 @@ void bounds_to_oval_shape(const Fixed* bounds, shape* item) {
 }
 
 void make_shape_name(canvas* doc, shape* item, int16_t kind) {
-    constexpr int16_t kNames = 25;
     const int entry = kind > kPathShape && kind <= kOtherShape ? kind - kPathShape + 1 : 1;
+    set_numbered_name(item, entry, ++doc->name_counters[kShapeCounter]);
+}
+
+void set_numbered_name(cruiser* item, int entry, int number) {
+    constexpr int16_t kNames = 25;
     std::string name = IndexedString(kNames, static_cast<int16_t>(entry));
-    const int number = ++doc->name_counters[kShapeCounter];
     if (const size_t place = name.find("%d"); place != name.npos) name.replace(place, 2, std::to_string(number));
     SetPascal(item->name, name, sizeof item->name - 1);
 }

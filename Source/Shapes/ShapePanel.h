@@ -1,9 +1,16 @@
-// Shapes and the palettes: which ones are marked, and the colours they take.
+// Shapes and the palettes: which ones are marked, and the property bar of the shape tools.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/Shapes/ShapeAttributes.h"
 
 extern bool display_shape_marquee; // selected shapes show their outline
+
+// Switches and colours of the selected shapes, and of new ones.
+int32_t current_shape_value(ShapeAttribute which);
+void set_pb_shape_value(ShapeAttribute which, int32_t value);
+void set_pb_shape_default(ShapeAttribute which, int32_t value);
+void UpdateShapePB(); // after the selection has changed
+void ResetShapePB();
 
 // While a shape tool is current, the selected or the next shapes take the changed colour for their stroke or fill.
 void ShapesPB_OnColorPalFgChange(uint32_t rgb);

@@ -233,6 +233,8 @@ void load_shape_prefs() {
     const std::vector<uint8_t> record = LoadRecord('SHPF', kShapeRecord, kShapesSize);
     if (record.empty()) {
         shapes_preferences = {};
+        shapes_preferences.cap = kRoundCap;
+        shapes_preferences.join = kRoundJoin;
         save_shape_prefs();
         return;
     }

@@ -4,6 +4,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SelectingTools.h"
 #include "Source/Selections/SelectionTools.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Cursors.h"
 
 using Tessary::Umbrane::Tools::CTool;
@@ -20,5 +21,6 @@ class CFloaterAdjusterTool : public CTool {
 std::unique_ptr<CTool> MakeEditingTool(int16_t id) {
     if (id == ToolNumber::LayerAdjuster) return std::make_unique<CFloaterAdjusterTool>();
     if (auto tool = MakeSelectionTool(id)) return tool;
+    if (auto tool = MakeShapeTool(id)) return tool;
     return MakeSelectingTool(id);
 }

@@ -12,6 +12,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextTool.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -63,7 +64,7 @@ constexpr Controls kControls[] = {
 int16_t rect_subtool = 0;    // rectangle, oval, lasso
 int16_t pointer_subtool = 0; // layer adjuster and what follows it
 
-bool ShowsShapes(int16_t tool) { return shows_control_points(tool) || tool == ToolNumber::Text; }
+bool ShowsShapes(int16_t tool) { return is_shape_tool(tool) || tool == ToolNumber::Text; }
 
 void RedrawSelectedLayers(canvas* doc) {
     for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });

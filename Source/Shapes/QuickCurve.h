@@ -1,0 +1,15 @@
+// Freehand strokes as paths.
+#pragma once
+
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/Shapes/Shape.h"
+
+void quick_curve_down(const DocEvent& e);
+// Follows the pen from a press and fits a path to its way; null after a mere click.
+std::unique_ptr<shape> track_quick_curve(const DocEvent& e);
+void close_straight(shape* path);
+void quick_curve_close(); // the selected open paths
+
+// With one point selected, the selection goes to another of its path.
+enum class PointStep { first, last, next, previous };
+void quick_curve_step(PointStep step);

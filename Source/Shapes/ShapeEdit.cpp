@@ -1,0 +1,145 @@
+#include "Source/Shapes/ShapeEdit.h"
+
+#include "Platform/Basics/Time.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/Palettes/InfoPalette.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/MenuBar.h"
+
+void begin_shape_edit(int16_t command) {
+    init_operations_undo(command);
+    canvas::main_buffer->dirty = true;
+}
+
+void begin_attribute_edit() {
+    canvas* doc = canvas::main_buffer;
+    if (init_other_undo(doc, kUndoShapeAttributes, token_set_shape_attributes, false))
+        open_undo_step->position = doc->current_layer;
+    doc->dirty = true;
+}
+
+void discard_shape_edit() {
+    undo_stack_entry* step = open_undo_step;
+    if (!step) return;
+    open_undo_step = nullptr;
+    remqueue(step);
+    dispose_undo_stack_entry(step);
+}
+
+shape* owner_of(shape* path) {
+    shape* owner = path;
+    for_each_shape(canvas::main_buffer, [&](shape* item) {
+        for_each_path(item, [&](shape* inner) { owner = inner == path ? item : owner; });
+    });
+    return owner;
+}
+
+void inval_shape_with_wings(shape* item) {
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area || !item) return;
+    item->SetCacheDirty(true);
+    Fixed bounds[4];
+    shape_wing_rect(item, bounds);
+    add_bounds_to_bounds(item->bounds_fixed, bounds);
+    Rect r = pixel_rect(bounds);
+    const int handles = 5 * screen_pixel_picture_width(*area);
+    InsetRect(&r, -handles, -handles);
+    inval_picture_rect(area->GetCanvas(), &r);
+    area->Invalidate(r);
+}
+
+void path_changed(shape* path) {
+    canvas* doc = canvas::main_buffer;
+    path->repeat_first();
+    shape* owner = owner_of(path);
+    shape_bounds(owner);
+    if (cruiser* outer = real_find_enclosing_group(doc, owner); outer && outer->kind == CruiserKind::Group)
+        compute_group_rect(static_cast<cruiser_group*>(outer));
+    inval_shape_with_wings(owner);
+}
+
+void layers_changed() {
+    mask_list_reset();
+    flo_reset(true);
+    UpdateShapePB();
+    menu_update();
+}
+
+void for_each_document_path(const std::function<void(shape*)>& visit) {
+    for_each_shape(canvas::main_buffer, [&](shape* item) { for_each_path(item, visit); });
+}
+
+std::vector<cruiser*> selected_items() {
+    std::vector<cruiser*> items;
+    const std::function<void(cruiser_group*)> collect = [&](cruiser_group* group) {
+        for (cruiser* item : listed<cruiser>(group->children)) {
+            if (item->selected)
+                items.push_back(item);
+            else if (item->kind == CruiserKind::Group)
+                collect(static_cast<cruiser_group*>(item));
+        }
+    };
+    if (canvas::main_buffer) collect(canvas::main_buffer);
+    return items;
+}
+
+void for_each_selected_shape(const std::function<void(shape*)>& visit) {
+    for (cruiser* item : selected_items())
+        for_each_shape(item, visit);
+}
+
+fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {
+    canvas* doc = area.GetCanvas();
+    fixed_pair place, snapped;
+    const bool to_grid = snap && grid_tracing && grid_snapping;
+    if (snap && !to_grid && doc->guides && doc->guides->shown && doc->guides->snapping) snap_to_guides(doc, &window);
+    area.window_point_to_picture_fixed(window, place);
+    if (to_grid) doc->SnapToGrid(&window, place, snapped);
+    return place;
+}
+
+void put_dig_point(fixed_pair place) {
+    InfoPal_SetMousePt({static_cast<int16_t>((place[1] + 0x8000) >> 16), static_cast<int16_t>((place[0] + 0x8000) >> 16)});
+    update_void_dispatcher(UpdateCategory::InfoPosition, false);
+}
+
+void follow_pointer(const DocEvent& e, drag_options options, const std::function<void(fixed_pair)>& move,
+                    const std::function<void()>& feedback) {
+    constexpr int kJitter = 6;
+    constexpr uint32_t kClickTicks = 30;
+    const Point press = e.localPoint;
+    const uint32_t pressed = TickCount();
+    bool shown = false, steady = options.steady;
+    const auto show = [&](bool on) {
+        if (std::exchange(shown, on) == on || !feedback) return;
+        const DrawingOverPicture drawing(*e.area);
+        PenMode(patXor);
+        feedback();
+    };
+    Point last = press, now = press;
+    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
+        if (TrackMouseLocation(GetWindowPort(e.window), &now, &result) != noErr) break;
+        steady = steady && std::max(std::abs(now.h - press.h), std::abs(now.v - press.v)) <= kJitter &&
+                 TickCount() - pressed < kClickTicks;
+        if (steady || std::exchange(last, now) == now) continue;
+        show(false);
+        const fixed_pair place = picture_place(*e.area, now, options.snap);
+        put_dig_point(place);
+        move(place);
+        show(true);
+    }
+    show(false);
+}

@@ -1,0 +1,37 @@
+// What all edits of shapes share: the step of undo, redrawing, and following the pointer.
+#pragma once
+
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/Shapes/ShapeGeometry.h"
+
+inline constexpr int16_t kContinuePathCommand = 186; // steps of undo that have no token
+inline constexpr int16_t kPenStepCommand = 190;
+
+// Opens a step of undo, and marks the active document as changed.
+void begin_shape_edit(int16_t command);
+void begin_attribute_edit();
+void discard_shape_edit(); // nothing has come of it
+
+// The shape of the active document that a path is, or lies in.
+shape* owner_of(shape* path);
+void inval_shape_with_wings(shape* item);
+// After a change of points: the closing record, the bounds of the shape and its groups, and the window.
+void path_changed(shape* path);
+void layers_changed(); // the palettes and menus
+
+inline bool can_be_picked(const shape* item) { return !(item->flags & (kCruiserHidden | kCruiserLocked)); }
+void for_each_document_path(const std::function<void(shape*)>& visit);
+void for_each_selected_shape(const std::function<void(shape*)>& visit); // also those in selected groups
+std::vector<cruiser*> selected_items();                                 // a selected group stands for its members
+
+fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap = false);
+inline fixed_pair picture_place(const DocEvent& e) { return picture_place(*e.area, e.localPoint); }
+void put_dig_point(fixed_pair place); // in the Info palette
+
+struct drag_options {
+    bool snap = false;   // to the grid or the guides
+    bool steady = false; // the jitter of a click is no drag
+};
+// Calls `move` for each new place until the button is up. `feedback` draws in exclusive or, and is taken off before.
+void follow_pointer(const DocEvent& e, drag_options options, const std::function<void(fixed_pair)>& move,
+                    const std::function<void()>& feedback);

@@ -1,0 +1,193 @@
+#include "Source/Shapes/ShapePanel.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shapes/ShapeTools.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+bool display_shape_marquee = true;
+
+namespace {
+
+bool setting_defaults = false; // the colours change, but not for the selected shapes
+
+struct bar_control {
+    ShapeAttribute attribute;
+    int16_t of_selected, of_new; // update categories
+};
+constexpr bar_control kBarControls[] = {{kHasStroke, 377, 381}, {kHasFill, 378, 382}, {kStrokeColor, 379, 383}, {kFillColor, 380, 384}};
+
+bool draws_paths() { return CToolSelector::CurrentTool() == ToolNumber::Pen || CToolSelector::CurrentTool() == ToolNumber::QuickCurve; }
+bool draws_shapes() { return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape; }
+
+uint32_t tool_flags_of(ShapeAttribute which) {
+    return which == kHasFill ? shapes_prefs::kOpenFilled | shapes_prefs::kClosedFilled
+                             : shapes_prefs::kOpenStroked | shapes_prefs::kClosedStroked;
+}
+
+void show(ShapeAttribute which, int16_t category, int32_t value) {
+    if (which == kHasStroke || which == kHasFill)
+        update_bool_dispatcher(category, value, false);
+    else
+        update_void_dispatcher(category, false);
+}
+
+void colour_changed(ShapeAttribute which, uint32_t rgb) {
+    if (draws_shapes())
+        set_pb_shape_default(which, static_cast<int32_t>(rgb));
+    else if (is_shape_tool(CToolSelector::CurrentTool()) && !setting_defaults)
+        set_pb_shape_value(which, static_cast<int32_t>(rgb));
+}
+
+} // namespace
+
+shape_values::shape_values(const shape& s) : name(TextOf(s.name)) {
+    number = {s.is_stroked(), static_cast<int32_t>(s.stroke_color), s.stroke_width, s.stroke_opacity, s.cap(), s.join(), s.miter_limit,
+              s.is_filled(), static_cast<int32_t>(s.fill_color), s.fill_opacity, s.is_even_odd(), s.flatness * kFixedOne};
+}
+
+void shape_values::apply(shape* item, attribute_set which) const {
+    shape_values mixed(*item);
+    auto& v = mixed.number;
+    for (size_t i = 0; i < v.size(); ++i)
+        if (which[i]) v[i] = number[i];
+    item->set_flag(kCruiserStroked, v[kHasStroke]);
+    item->set_flag(kCruiserFilled, v[kHasFill]);
+    item->set_flag(kPathEvenOdd, v[kEvenOddFill]);
+    item->stroke_color = static_cast<uint32_t>(v[kStrokeColor]);
+    item->fill_color = static_cast<uint32_t>(v[kFillColor]);
+    item->stroke_opacity = static_cast<uint16_t>(std::clamp(v[kStrokeOpacity], 0, 0xFFFF));
+    item->fill_opacity = static_cast<uint16_t>(std::clamp(v[kFillOpacity], 0, 0xFFFF));
+    item->stroke_width = v[kStrokeWidth];
+    item->miter_limit = v[kMiterLimit];
+    item->cap_join = static_cast<uint8_t>(v[kJoin] << 4 | (v[kCap] & 0xF));
+    item->flatness = static_cast<uint16_t>((v[kFlatness] + 0x8000) >> 16);
+    if (which[kShapeName]) SetPascal(item->name, name, sizeof item->name - 1);
+}
+
+bool scan_selected_shapes(shape_values& values, attribute_set& shared) {
+    bool any = false;
+    for_each_selected_shape([&](shape* item) {
+        const shape_values own(*item);
+        if (!std::exchange(any, true)) values = own, shared.set();
+        for (size_t i = 0; i < kShapeAttributeCount; ++i)
+            if (i == kShapeName ? own.name != values.name : own.number[i] != values.number[i]) shared.reset(i);
+    });
+    return any;
+}
+
+void apply_to_selected_shapes(const shape_values& values, attribute_set which) {
+    for_each_selected_shape([&](shape* item) {
+        inval_shape_with_wings(item);
+        values.apply(item, which);
+        path_changed(item);
+    });
+    UpdateShapePB();
+}
+
+void save_shape_attributes_for_undo() {
+    begin_attribute_edit();
+    for_each_selected_shape(add_shape_attr_swap);
+}
+
+void set_shape_attributes(const shape_values& values, attribute_set which) {
+    save_shape_attributes_for_undo();
+    apply_to_selected_shapes(values, which);
+    rec_set_shape_attributes(values, which);
+    layers_changed();
+}
+
+shape_values default_shape_values() {
+    shape_values values(*shape_defaults);
+    for (const ShapeAttribute paint : {kHasFill, kHasStroke})
+        if (draws_paths()) values.number[paint] = (shapes_preferences.tool_flags & tool_flags_of(paint)) != 0;
+    return values;
+}
+
+void set_shape_defaults(const shape_values& values) {
+    for (const ShapeAttribute which : {kHasFill, kHasStroke})
+        set_pb_shape_default(which, values.number[which]);
+    const RecordingPause pause;
+    setting_defaults = true;
+    set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]), static_cast<uint32_t>(values.number[kFillColor]));
+    setting_defaults = false;
+    values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
+    const shape& s = *shape_defaults;
+    shapes_prefs& p = shapes_preferences;
+    p.default_flags = s.flags;
+    p.fill_color = s.fill_color, p.fill_opacity = s.fill_opacity;
+    p.stroke_color = s.stroke_color, p.stroke_opacity = s.stroke_opacity;
+    p.stroke_width = s.stroke_width, p.miter_limit = s.miter_limit, p.flatness = s.flatness;
+    p.cap = static_cast<uint16_t>(s.cap()), p.join = static_cast<uint16_t>(s.join());
+    save_shape_prefs();
+}
+
+int32_t current_shape_value(ShapeAttribute which) {
+    shape_values values;
+    attribute_set shared;
+    scan_selected_shapes(values, shared);
+    return values.number[which];
+}
+
+void set_pb_shape_value(ShapeAttribute which, int32_t value) {
+    shape_values values;
+    attribute_set shared;
+    if (!scan_selected_shapes(values, shared) || (shared[which] && values.number[which] == value)) return;
+    values.number[which] = value;
+    // A colour that is dragged makes one step of undo.
+    static const void* colour_step = nullptr;
+    const bool is_colour = which == kStrokeColor || which == kFillColor;
+    if (!is_colour || !StillDown() || !colour_step || colour_step != open_undo_step) save_shape_attributes_for_undo();
+    colour_step = is_colour && StillDown() ? open_undo_step : nullptr;
+    apply_to_selected_shapes(values, attribute_set().set(which));
+    rec_set_shape_attributes(values, attribute_set().set(which));
+    menu_update();
+}
+
+void set_pb_shape_default(ShapeAttribute which, int32_t value) {
+    const bool is_switch = which == kHasFill || which == kHasStroke;
+    shape_values values;
+    values.number[which] = value;
+    uint32_t& flags = shapes_preferences.tool_flags;
+    if (is_switch && draws_paths())
+        flags = value ? flags | tool_flags_of(which) : flags & ~tool_flags_of(which);
+    else if (!is_switch || draws_shapes())
+        values.apply(shape_defaults.get(), attribute_set().set(which));
+    for (const bar_control& control : kBarControls)
+        if (control.attribute == which) show(which, control.of_new, value);
+}
+
+void UpdateShapePB() {
+    shape_values values;
+    attribute_set shared;
+    const bool any = scan_selected_shapes(values, shared);
+    for (const bar_control& control : kBarControls) {
+        enable_disable_objects_in_updt_cat(any, control.of_selected, false);
+        if (any) show(control.attribute, control.of_selected, values.number[control.attribute]);
+    }
+    if (any) update_bool_dispatcher(UpdateCategory::ShapeFill, values.number[kHasFill], false);
+}
+
+void ResetShapePB() {
+    set_pb_shape_default(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
+    set_pb_shape_default(kFillColor, static_cast<int32_t>(back_rgb_color));
+    if (!draws_shapes()) return;
+    set_pb_shape_default(kHasFill, !draws_paths());
+    set_pb_shape_default(kHasStroke, draws_paths());
+}
+
+void ShapesPB_OnColorPalFgChange(uint32_t rgb) { colour_changed(kStrokeColor, rgb); }
+void ShapesPB_OnColorPalBgChange(uint32_t rgb) { colour_changed(kFillColor, rgb); }

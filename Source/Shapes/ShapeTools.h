@@ -1,0 +1,9 @@
+// The toolbox's tools that draw and edit shapes.
+#pragma once
+
+#include "Source/DocumentView/Tools/Tool.h"
+
+// Null for other tools.
+std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeShapeTool(int16_t id);
+// Whether points and outlines show while that tool is current.
+bool is_shape_tool(int16_t id);

@@ -1,0 +1,64 @@
+#include "Source/Core/Utilities.h"
+#include "Source/Document/Collapse.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shapes/ShapeRaster.h"
+
+namespace {
+
+layer* pass_into_floater(shape* item, bool stroke) {
+    constexpr uint32_t kClear = 0xFF000000;
+    layer* made = make_floating_picture(canvas::main_buffer, &item->bounds, kClear);
+    if (!made) return nullptr;
+    made->bounds = item->bounds;
+    made->offset_h = static_cast<int16_t>(item->bounds.left - made->origin_h);
+    made->offset_v = static_cast<int16_t>(item->bounds.top - made->origin_v);
+    made->method = stroke ? item->stroke_method() : item->fill_method();
+    if (tile_render_shape(item, made, stroke)) return made;
+    dispose_picture(made);
+    return nullptr;
+}
+
+} // namespace
+
+bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke) {
+    *fill = *stroke = nullptr;
+    if (!item->is_visible() || item->n_points == 1) return false;
+    shape_bounds(item);
+    if (item->is_filled() && !(*fill = pass_into_floater(item, false))) return false;
+    if (!item->is_stroked() || item->stroke_width <= 0 || (*stroke = pass_into_floater(item, true))) return true;
+    dispose_picture(std::exchange(*fill, nullptr));
+    return false;
+}
+
+bool shape_to_floater(shape* item) {
+    canvas* doc = canvas::main_buffer;
+    layer *fill, *stroke;
+    if (!item || item->n_points < 2 || !rasterize_shape_into_floaters(item, &fill, &stroke)) return false;
+    inval_shape_with_wings(item);
+    item->DestroyLMCache();
+    cruiser_group* both = fill && stroke ? make_empty_cruiser_group() : nullptr;
+    cruiser* made = both ? both : fill ? fill : stroke;
+    insqueue(item, made);
+    add_undo_insert(made, nullptr);
+    if (both) {
+        insqueue(&both->children, fill);
+        insqueue(fill, stroke);
+        compute_group_rect(both);
+        set_floating_picture(doc, both);
+        if (layer* merged = collapse_group(both)) made = merged;
+    }
+    p32strcpy(made->name, item->name);
+    // The shape keeps its own mask, for undo.
+    if (item->layer_mask && copy_layer_mask(item, made, made->bounds)) {
+        layer_mask_cover_oversize(made, doc->whole(), false);
+        apply_layer_mask(made);
+        dispose_layer_mask(made);
+    }
+    add_undo_delete(item, nullptr);
+    set_floating_picture(doc, made);
+    return true;
+}
