@@ -24,6 +24,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
@@ -318,6 +319,8 @@ void CMDCopy(const CMDParams&) { copy(); }
 void CMDPaste(const CMDParams&) { paste(false, 0, 0); }
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
 void CMDClear(const CMDParams&) { ClearCurrent(); }
-void CMDSelectionDelete(const CMDParams&) { do_pixel_delete(); }
+void CMDSelectionDelete(const CMDParams&) {
+    if (!delete_with_shape_tool()) do_pixel_delete();
+}
 void CMDFloat(const CMDParams&) { float_selection(false); }
 void CMDFloatCopy(const CMDParams&) { float_selection(true); }

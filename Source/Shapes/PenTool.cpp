@@ -13,6 +13,7 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/PointTokens.h"
+#include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Cursors.h"
@@ -147,10 +148,17 @@ void paint_new_path(shape* path) {
     path->set_flag(kCruiserStroked, wanted & (open ? shapes_prefs::kOpenStroked : shapes_prefs::kClosedStroked));
 }
 
+void rec_new_shape_attributes() {
+    shape_values values;
+    if (attribute_set shared; scan_selected_shapes(values, shared)) rec_set_shape_attributes(values, shared.reset(kShapeName));
+}
+
 void shapes_pen_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair press = picture_place(*e.area, e.localPoint, true);
     do_pen_down(&e, press, press);
+    const point_hit end = selected_path_end();
+    if (!end.path || end.path->n_points == 1) rec_new_shape_attributes(); // closed, or begun
 }
 
 void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release) {
@@ -290,7 +298,7 @@ void shape_tool_down(const DocEvent& e, int16_t kind) {
         for (int i = 0; i < 4; ++i)
             draw_a_curve(*e.area, segment_between(preview.at(i), preview.at(i + 1)));
     });
-    if (bounds[0] < bounds[2] && bounds[1] < bounds[3]) add_shape(kind, pixel_rect(bounds));
+    if (bounds[0] < bounds[2] && bounds[1] < bounds[3] && add_shape(kind, pixel_rect(bounds))) rec_new_shape_attributes();
 }
 
 bool proc_make_shape(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

@@ -113,6 +113,7 @@ void quick_curve_down(const DocEvent& e) {
     const std::vector<uint8_t> packed = pack_shapes(fitted.get(), 1);
     rec_body_token(nullptr, token_quick_curve_data, 0, std::string(packed.begin(), packed.end()));
     attach_quick_curve_data(*e.area, std::move(fitted));
+    rec_new_shape_attributes();
 }
 
 void close_straight(shape* path) {

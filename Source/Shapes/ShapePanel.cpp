@@ -28,7 +28,11 @@ struct bar_control {
     ShapeAttribute attribute;
     int16_t of_selected, of_new; // update categories
 };
-constexpr bar_control kBarControls[] = {{kHasStroke, 377, 381}, {kHasFill, 378, 382}, {kStrokeColor, 379, 383}, {kFillColor, 380, 384}};
+constexpr bar_control kBarControls[] = {
+    {kHasStroke, UpdateCategory::PBShapeStroke, UpdateCategory::PBDefaultShapeStroke},
+    {kHasFill, UpdateCategory::PBShapeFill, UpdateCategory::PBDefaultShapeFill},
+    {kStrokeColor, UpdateCategory::PBShapeStrokeColor, UpdateCategory::PBDefaultShapeStrokeColor},
+    {kFillColor, UpdateCategory::PBShapeFillColor, UpdateCategory::PBDefaultShapeFillColor}};
 
 bool draws_paths() { return CToolSelector::CurrentTool() == ToolNumber::Pen || CToolSelector::CurrentTool() == ToolNumber::QuickCurve; }
 bool draws_shapes() { return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape; }
@@ -177,6 +181,7 @@ void UpdateShapePB() {
     for (const bar_control& control : kBarControls) {
         enable_disable_objects_in_updt_cat(any, control.of_selected, false);
         if (any) show(control.attribute, control.of_selected, values.number[control.attribute]);
+        show(control.attribute, control.of_new, default_shape_values().number[control.attribute]);
     }
     if (any) update_bool_dispatcher(UpdateCategory::ShapeFill, values.number[kHasFill], false);
 }

@@ -3,8 +3,10 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/QuickCurve.h"
 #include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Cursors.h"
 
 using Tessary::Umbrane::CCursor;
@@ -14,6 +16,7 @@ namespace {
 
 // With the option key they all are the dropper, and with the command key they pick points.
 class CShapeTool : public CTool {
+    bool ChangePaletteState() override { return UpdateShapePB(), true; }
     void OnMouseDown(const DocEvent& e) override {
         if (shows_control_points(id))
             return (e.modifiers & kToolModifiers) == cmdKey ? shapes_object_down(e) : shapes_pointer_down(e);
@@ -44,3 +47,10 @@ bool is_shape_tool(int16_t id) {
 }
 
 std::unique_ptr<CTool> MakeShapeTool(int16_t id) { return is_shape_tool(id) ? std::make_unique<CShapeTool>() : nullptr; }
+
+bool delete_with_shape_tool() {
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    if (!is_shape_tool(tool) || control_point_scan().empty()) return false;
+    if (shows_control_points(tool)) return kill_control_points(true), true;
+    return delete_last_shapes_point();
+}

@@ -7,3 +7,5 @@
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeShapeTool(int16_t id);
 // Whether points and outlines show while that tool is current.
 bool is_shape_tool(int16_t id);
+// The delete key takes the selected points, or the last one drawn; false when it is not meant for points.
+bool delete_with_shape_tool();

@@ -38,6 +38,15 @@ struct Controls {
     int16_t tool, state, choice = -1;
 };
 constexpr Controls kControls[] = {
+    {ToolNumber::Pen, 22},
+    {ToolNumber::QuickCurve, 22},
+    {ToolNumber::RectShape, 22},
+    {ToolNumber::OvalShape, 22},
+    {ToolNumber::ShapeSelection, 23},
+    {ToolNumber::Scissors, 23},
+    {ToolNumber::AddPoint, 23},
+    {ToolNumber::RemovePoint, 23},
+    {ToolNumber::ConvertPoint, 23},
     {ToolNumber::Magnifier, 1},
     {ToolNumber::Hand, 2},
     {ToolNumber::RotatePage, 3},
