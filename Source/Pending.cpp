@@ -172,6 +172,9 @@ void end_frame_access(canvas*) {}
 void show_frame_stack(multiframe_file&) {}
 bool start_frame_output() { return false; }
 bool frame_page_up(bool) { return false; }
+bool frame_goto_start() { return false; }
+bool frame_goto_end() { return false; }
+bool frame_page_down() { return false; }
 bool movie_playing = false;
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
@@ -318,10 +321,6 @@ PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDKeyEnd)
-PENDING_COMMAND(CMDKeyHome)
-PENDING_COMMAND(CMDKeyPageDown)
-PENDING_COMMAND(CMDKeyPageUp)
 PENDING_COMMAND(CMDMakeFractalPattern)
 PENDING_COMMAND(CMDMakeMixerColorSet)
 PENDING_COMMAND(CMDMakeNozzleFromGroup)
@@ -382,7 +381,6 @@ PENDING_SCRIPT(clear_mask)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(compositing_method)
-PENDING_SCRIPT(convert_sel)
 PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(depth_compositing_method)

@@ -32,6 +32,9 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PointSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -150,6 +153,10 @@ bool make_polygon_selection(canvas* doc, std::span<const Point> corners, Selecti
         path->points.emplace_back(p.h * kFixedOne, p.v * kFixedOne);
     path->points.push_back(path->points.front());
     frisket_bounds(path.get());
+    return make_lasso_selection(doc, std::move(path), style);
+}
+
+bool make_lasso_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style) {
     return select_path(doc, std::move(path), style, kLassoCommand);
 }
 
@@ -161,6 +168,8 @@ void do_selection_all(bool drop_layers) {
     if (current && current->kind == CruiserKind::Text && current->selected &&
         Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Text)
         return select_all_text(doc);
+    if (shows_control_points(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !emptyqueue(&doc->children))
+        return select_all_control_points(), rec_full_selection_path();
     make_rect_selection(doc, doc->whole(), SelectionStyle::replace);
 }
 

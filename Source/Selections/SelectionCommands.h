@@ -29,6 +29,7 @@ bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style, bo
 inline void make_new_oval_selection(canvas* doc, const Rect& rect) {
     make_oval_selection(doc, rect, SelectionStyle::replace, false);
 }
+bool make_lasso_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style);
 bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style);
 
 // Of the current document.

@@ -16,6 +16,8 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/QuickCurve.h"
+#include "Source/Shapes/ShapeSelections.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
@@ -156,30 +158,7 @@ void sel_down(const DocEvent& e, SelectionStyle style) { Select(e, style, false)
 void sel_oval_down(const DocEvent& e, SelectionStyle style) { Select(e, style, true); }
 
 void lasso_down(const DocEvent& e, SelectionStyle style) {
-    const WindowRef window = e.window;
-    std::vector<Point> track{e.localPoint};
-    const auto drawFrom = [&](size_t first) {
-        const DrawingOverPicture drawing(*e.area);
-        PenMode(patXor);
-        for (size_t i = first; i < track.size(); ++i) {
-            MoveTo(track[i - 1].h, track[i - 1].v);
-            LineTo(track[i].h, track[i].v);
-        }
-    };
-    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
-        Point now;
-        if (TrackMouseLocation(GetWindowPort(window), &now, &result) != noErr) break;
-        if (UmbrEditArea::GetFromWindow(window) != e.area) return;
-        if (now.h == track.back().h && now.v == track.back().v) continue;
-        track.push_back(now);
-        drawFrom(track.size() - 1);
-    }
-    drawFrom(1);
-    constexpr size_t kFewest = 3;
-    if (track.size() < kFewest) return void(do_selection_none(e.canvas));
-    for (Point& p : track) {
-        const Point local = p;
-        e.area->window_point_to_picture_point(local, &p);
-    }
-    make_polygon_selection(e.canvas, track, style);
+    const std::unique_ptr<shape> fitted = track_quick_curve(e);
+    if (!fitted) return void(do_selection_none(e.canvas));
+    make_lasso_selection(e.canvas, shape_to_frisket(fitted.get(), false), style);
 }

@@ -1,5 +1,7 @@
 // The property bars of the shape tools, and their commands.
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/Selectors.h"
 #include "Source/Shapes/AttributesDialog.h"
@@ -25,6 +27,15 @@ void add_paint_rows(ControlTables& t, const std::string& paint, ShapeAttribute o
         [colour](uint32_t rgb) { set_pb_shape_default(colour, static_cast<int32_t>(rgb)); });
 }
 
+// The keys that leaf through a movie go along a path while points are edited.
+void leaf(PointStep step, bool (*through_frames)()) {
+    if (!canvas::main_buffer) return;
+    if (shows_control_points(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()))
+        quick_curve_step(step);
+    else if (canvas::main_buffer->frame_stack)
+        through_frames();
+}
+
 } // namespace
 
 void add_shape_controls(ControlTables& t) {
@@ -43,3 +54,7 @@ void add_shape_controls(ControlTables& t) {
 
 void CMDSetDirectSelectionTool(const CMDParams&) { set_tool(ToolNumber::ShapeSelection); }
 void CMDSetPointTool(const CMDParams&) { set_tool(ToolNumber::AddPoint); }
+void CMDKeyHome(const CMDParams&) { leaf(PointStep::first, frame_goto_start); }
+void CMDKeyEnd(const CMDParams&) { leaf(PointStep::last, frame_goto_end); }
+void CMDKeyPageDown(const CMDParams&) { leaf(PointStep::next, frame_page_down); }
+void CMDKeyPageUp(const CMDParams&) { leaf(PointStep::previous, [] { return frame_page_up(true); }); }

@@ -9,6 +9,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
@@ -52,7 +53,7 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (draws_shapes())
         set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    else if (is_shape_tool(CToolSelector::CurrentTool()) && !setting_defaults)
+    else if (is_shape_tool(CToolSelector::CurrentTool()) && !setting_defaults && !global_pbs) // scripts say it themselves
         set_pb_shape_value(which, static_cast<int32_t>(rgb));
 }
 
@@ -149,7 +150,9 @@ int32_t current_shape_value(ShapeAttribute which) {
 void set_pb_shape_value(ShapeAttribute which, int32_t value) {
     shape_values values;
     attribute_set shared;
-    if (!scan_selected_shapes(values, shared) || (shared[which] && values.number[which] == value)) return;
+    if (!scan_selected_shapes(values, shared)) return;
+    // The steps of a dragged colour are not recorded, but its last one comes again.
+    if (shared[which] && values.number[which] == value) return rec_set_shape_attributes(values, attribute_set().set(which));
     values.number[which] = value;
     // A colour that is dragged makes one step of undo.
     static const void* colour_step = nullptr;

@@ -5,7 +5,9 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/ShapeEdit.h"
+#include "Source/Selections/PathPrimitives.h"
 #include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shapes/ShapeSelections.h"
 
 namespace {
 
@@ -17,9 +19,12 @@ layer* pass_into_floater(shape* item, bool stroke) {
     made->offset_h = static_cast<int16_t>(item->bounds.left - made->origin_h);
     made->offset_v = static_cast<int16_t>(item->bounds.top - made->origin_v);
     made->method = stroke ? item->stroke_method() : item->fill_method();
-    if (tile_render_shape(item, made, stroke)) return made;
-    dispose_picture(made);
-    return nullptr;
+    if (!tile_render_shape(item, made, stroke)) return dispose_picture(made), nullptr;
+    if (frisket* outline = shape_to_frisket(item, stroke).release()) {
+        translate_frisket(outline, fixed_pair(-made->offset_h * kFixedOne, -made->offset_v * kFixedOne));
+        append_frisket(made->friskets, outline);
+    }
+    return made;
 }
 
 } // namespace

@@ -28,5 +28,8 @@ bool frames_start_empty();
 // can't be done.
 bool start_frame_output();
 bool frame_page_up(bool clear_new); // clear_new: a frame it makes starts empty
+bool frame_goto_start();
+bool frame_goto_end();
+bool frame_page_down();
 
 void update_frames_for_tracing_paper(); // refreshes the onion skins
