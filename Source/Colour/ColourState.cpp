@@ -16,6 +16,7 @@
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shapes/ShapePanel.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -173,7 +174,7 @@ void color_squares_update(bool current, bool redraw) {
     case ToolNumber::Fill:
         return;
     default: // who takes a colour wants to paint with it
-        set_tool_toolbox(0);
+        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) set_tool_toolbox(0);
     }
 }
 

@@ -388,7 +388,7 @@ void convert_to_floater() {
 
 void commit_all_layers() {
     commit_step_open = false;
-    if (canvas::main_buffer) 
+    if (canvas::main_buffer)
         for_all_floaters_no_text(canvas::main_buffer, [](cruiser* item) {
             if (!as_shape(item)) commit_item(item);
         });

@@ -1,5 +1,5 @@
-// Turning layers of any kind into plain image layers: the Collapse and Commit commands, and the caches from which masked
-// groups, shapes and text are shown.
+// Turning layers of any kind into plain image layers: the Collapse and Commit commands, and the caches from which
+// masked groups, shapes and text are shown.
 #pragma once
 
 #include "Platform/Basics/Types.h"

@@ -42,7 +42,8 @@ void record(session_channel* channel, int16_t token, const shape_values& values,
     for (size_t i = 0; token == token_set_shape_attributes && i < which.size(); ++i)
         body.Short(which[i]);
     for (size_t i = 0; i < std::size(kFields); ++i)
-        if (which[i]) kFields[i].is_short() ? body.Short(values.number[i]) : body.Int(static_cast<uint32_t>(values.number[i]));
+        if (which[i])
+            kFields[i].is_short() ? body.Short(values.number[i]) : body.Int(static_cast<uint32_t>(values.number[i]));
     if (which[kShapeName]) body.Pascal(values.name.substr(0, kLongestName));
     body.Zeros(body.Size() % 2);
     const auto size = static_cast<int32_t>(body.Size());
@@ -72,7 +73,8 @@ bool read_values(session_channel* channel, int16_t mode, shape_values& values, a
         if (!which[i]) continue;
         if (mode == kListMode) list_value(i, get_session_offset(channel));
         int32_t& value = values.number[i];
-        if (kFields[i].is_short() ? !read_short(channel, value) : session_get_bytes(channel, &value, sizeof value, kItemLongs) != kSessionRead)
+        if (kFields[i].is_short() ? !read_short(channel, value)
+                                  : session_get_bytes(channel, &value, sizeof value, kItemLongs) != kSessionRead)
             return false;
     }
     if (!which[kShapeName]) return true;
@@ -125,7 +127,8 @@ bool parse_attributes(session_channel* channel, char* cursor) {
         which[i] = flag;
     }
     for (size_t i = 0; i < std::size(kFields); ++i)
-        if (which[i] && !(in.next(kFields[i].keyword) && parse_value(&in.at, kFields[i], values.number[i]))) return false;
+        if (which[i] && !(in.next(kFields[i].keyword) && parse_value(&in.at, kFields[i], values.number[i])))
+            return false;
     Str255 name = {};
     if (which[kShapeName] && !(in.next("shape_name") && input_qstring(&in.at, name))) return false;
     values.name = TextOf(name);

@@ -10,8 +10,8 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Fonts/TextDrawing.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeAttributes.h"
 #include "Source/Shapes/ShapeEdit.h"
@@ -40,14 +40,15 @@ struct choice_item {
     ShapeAttribute attribute;
     int32_t value;
 };
-constexpr choice_item kChoices[] = {{6, kCap, kButtCap},    {7, kCap, kRoundCap},    {8, kCap, kSquareCap}, {9, kJoin, kMiterJoin},
-                                    {10, kJoin, kRoundJoin}, {11, kJoin, kBevelJoin}, {17, kEvenOddFill, 0}, {18, kEvenOddFill, 1}};
+constexpr choice_item kChoices[] = {{6, kCap, kButtCap},    {7, kCap, kRoundCap},    {8, kCap, kSquareCap},
+                                    {9, kJoin, kMiterJoin}, {10, kJoin, kRoundJoin}, {11, kJoin, kBevelJoin},
+                                    {17, kEvenOddFill, 0},  {18, kEvenOddFill, 1}};
 constexpr std::pair<int16_t, ShapeAttribute> kSwitches[] = {{4, kHasStroke}, {15, kHasFill}};
 
 // A small shape that shows what a choice does.
 void draw_sample(const choice_item& choice, const Rect& area) {
-    const std::vector<Point> star = {{1, 12}, {22, 19}, {9, 1}, {9, 23}, {22, 5}}, corner = {{26, 4}, {9, 12}, {26, 20}},
-                             end = {{12, -4}, {12, 13}};
+    const std::vector<Point> star = {{1, 12}, {22, 19}, {9, 1}, {9, 23}, {22, 5}},
+                             corner = {{26, 4}, {9, 12}, {26, 20}}, end = {{12, -4}, {12, 13}};
     std::vector<control_point> points;
     for (const Point p : choice.attribute == kCap ? end : choice.attribute == kJoin ? corner : star) {
         const fixed_pair place(p.h * kFixedOne, p.v * kFixedOne);
@@ -57,7 +58,9 @@ void draw_sample(const choice_item& choice, const Rect& area) {
     shape sample;
     shape_values look;
     const bool stroked = choice.attribute != kEvenOddFill;
-    look.number = {stroked, 0xE0E0E0, (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked, 0xE0E0E0, kFixedOne};
+    look.number = {
+        stroked,  0xE0E0E0, (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
+        0xE0E0E0, kFixedOne};
     look.number[choice.attribute] = choice.value;
     sample.flags = kPathOpen;
     look.apply(&sample, ~attribute_set());
@@ -80,7 +83,8 @@ void draw_sample(const choice_item& choice, const Rect& area) {
 class AttributesDialog : public CDialogHandler {
 public:
     AttributesDialog(bool defaults, const shape_values& values, attribute_set shared)
-        : CDialogHandler(defaults ? kOfDefaults : kOfShapes, nullptr), values(values), defaults(defaults), shared(shared) {
+        : CDialogHandler(defaults ? kOfDefaults : kOfShapes, nullptr), values(values), defaults(defaults),
+          shared(shared) {
         if (!Dialog()) return;
         AddHandler(kStrokeSwatch), AddHandler(kFillSwatch);
         for (const choice_item& choice : kChoices)
@@ -101,7 +105,9 @@ public:
     attribute_set changed;
 
 private:
-    bool Is(ShapeAttribute attribute, int32_t value) const { return shared[attribute] && values.number[attribute] == value; }
+    bool Is(ShapeAttribute attribute, int32_t value) const {
+        return shared[attribute] && values.number[attribute] == value;
+    }
 
     void Change(ShapeAttribute attribute, int32_t value) {
         if (Is(attribute, value)) return;
@@ -115,7 +121,8 @@ private:
     void ChooseColour(int16_t item) {
         const ShapeAttribute attribute = item == kStrokeSwatch ? kStrokeColor : kFillColor;
         const PStr prompt(IndexedString(kMessages, item == kStrokeSwatch ? kStrokePrompt : kFillPrompt));
-        if (uint32_t chosen = 0; choose_local_color(static_cast<uint32_t>(values.number[attribute]), chosen, prompt, nullptr))
+        if (uint32_t chosen = 0;
+            choose_local_color(static_cast<uint32_t>(values.number[attribute]), chosen, prompt, nullptr))
             Change(attribute, static_cast<int32_t>(chosen));
         RedrawItem(Dialog(), item);
     }
@@ -128,7 +135,8 @@ private:
         for (const auto& [item, attribute] : kSwitches)
             if (item == hit) Change(attribute, !Is(attribute, 1)), SetControlValue(item, Is(attribute, 1));
         for (const slider_item& s : kSliders)
-            if (const Fixed now = sliders.number[s.attribute]; std::exchange(applied_sliders.number[s.attribute], now) != now)
+            if (const Fixed now = sliders.number[s.attribute];
+                std::exchange(applied_sliders.number[s.attribute], now) != now)
                 Change(s.attribute, now);
         if (hit == kName) (ok_allowed = !Name().empty()) ? Enable(kOk) : Disable(kOk);
         return DialogChoice::None;

@@ -46,7 +46,8 @@ outline_hit rt_pick_p_shape(const UmbrEditArea& area, shape* item, fixed_pair po
         const curve_point from = std::exchange(last, {p.at, p.t % kFixedOne});
         if (GetDistanceSegment(from.at, p.at, point) > reach) return false;
         const vector2 step = real(p.at - from.at);
-        const double along = from.at == p.at ? 0 : std::clamp(dot(step, real(point - from.at)) / std::norm(step), 0.0, 1.0);
+        const double along =
+            from.at == p.at ? 0 : std::clamp(dot(step, real(point - from.at)) / std::norm(step), 0.0, 1.0);
         p.t = from.t + Truncate((p.t - from.t) * along);
         return true;
     };

@@ -72,7 +72,8 @@ private:
 
     // Tries each point between the two as the middle of one segment; a run that turns too far is halved.
     void makespline(int first, int last) {
-        const vector2 v0 = at(first).at, v3 = at(last).at, t0 = at(first).tangent, t1 = at(last).tangent, chord = v3 - v0;
+        const vector2 v0 = at(first).at, v3 = at(last).at, t0 = at(first).tangent, t1 = at(last).tangent,
+                      chord = v3 - v0;
         const double length = std::abs(chord);
         const auto quotient = [](double a, double b) { return 4.0 / 3 * (b == 0 ? a : a / b); };
         double turned = 0, least = 1e6, out = length / 3, in = out;
@@ -86,7 +87,8 @@ private:
             const double error = std::abs(cross(direction, miss)) + std::abs(dot(direction, miss));
             if (error < least && a1 >= 0 && a2 >= 0) least = error, out = a1, in = a2;
         }
-        if (turned > std::numbers::pi / 2 || dot(unit(chord), t0) * out > length || dot(unit(chord), t1) * in > length) {
+        if (turned > std::numbers::pi / 2 || dot(unit(chord), t0) * out > length ||
+            dot(unit(chord), t1) * in > length) {
             makespline(first, (first + last) / 2);
             makespline((first + last) / 2, last);
         } else {
@@ -104,7 +106,9 @@ private:
 
 void remove_coincident_points(std::vector<fixed_pair>& points) {
     constexpr Fixed kSamePlace = kFixedOne / 16 + 1;
-    const auto in_line = [](fixed_pair a, fixed_pair b) { return int64_t{a[0]} * b[1] / kFixedOne == int64_t{b[0]} * a[1] / kFixedOne; };
+    const auto in_line = [](fixed_pair a, fixed_pair b) {
+        return int64_t{a[0]} * b[1] / kFixedOne == int64_t{b[0]} * a[1] / kFixedOne;
+    };
     std::vector<fixed_pair> kept;
     for (size_t i = 0; i < points.size(); ++i) {
         if (i + 1 < points.size() && within(points[i], points[i + 1], kSamePlace)) continue;

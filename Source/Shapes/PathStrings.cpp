@@ -54,7 +54,9 @@ std::string full_detail(cruiser* item) {
     for (const control_point& cp : path->points())
         codes += static_cast<char>('0' + cp.is_selected() + (cp.flags & kSegmentSelected ? 2 : 0));
     const auto only = [&](char code) { return codes.find_first_not_of(code) == codes.npos; };
-    return (only('0') ? "" : only('3') ? "{all+}" : '{' + codes + '}') +
+    return (only('0')   ? ""
+            : only('3') ? "{all+}"
+                        : '{' + codes + '}') +
            write_list(&path->children, "[]", is_selected, full_detail);
 }
 
@@ -81,7 +83,8 @@ bool levels_to(cruiser* from, const shape* target, std::string& text) {
     if (!list) return false;
     int index = 0;
     for (cruiser* item : listed<cruiser>(*list)) {
-        if (levels_to(item, target, text)) return text.insert(0, (as_shape(from) ? ':' : '/') + std::to_string(index)), true;
+        if (levels_to(item, target, text))
+            return text.insert(0, (as_shape(from) ? ':' : '/') + std::to_string(index)), true;
         ++index;
     }
     return false;
@@ -130,8 +133,10 @@ struct path_reader {
     void point_codes(shape* path) {
         const uint32_t all = take("all+") ? kPointAndSegment : take("all") ? kPointSelected : 0;
         for (control_point& cp : path->points()) {
-            cp.flags |= all | (take("1") ? kPointSelected : take("2") ? kSegmentSelected
-                               : take("3") ? kPointAndSegment : (take("0"), 0u));
+            cp.flags |= all | (take("1")   ? kPointSelected
+                               : take("2") ? kSegmentSelected
+                               : take("3") ? kPointAndSegment
+                                           : (take("0"), 0u));
         }
         path->repeat_first();
         if (!take("}")) fail(!rest.empty() && rest[0] >= '0' && rest[0] <= '3' ? kDoesNotFit : kUnreadable);
@@ -290,7 +295,8 @@ bool parse_token_body(char** cursor, BodyForm form, std::string& body) {
             return false;
         skwhit(&at);
         auto byte = static_cast<uint8_t>(*at);
-        if (form == BodyForm::hex ? !gethexbyte(&at, &byte) : byte < ' ' || byte > 127) return text_error(kTextBadHex), false;
+        if (form == BodyForm::hex ? !gethexbyte(&at, &byte) : byte < ' ' || byte > 127)
+            return text_error(kTextBadHex), false;
         if (form == BodyForm::string) ++at;
         body += static_cast<char>(byte);
         skwhit(&at);

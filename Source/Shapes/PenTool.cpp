@@ -116,7 +116,9 @@ void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<
         insert_new_shape(doc, path, token_shape_dig);
         deselect_all_control_points();
     }
-    const auto is_at = [&](int index) { return path->n_points > 1 && shape_pt_in_hotspot(area, press, path->at(index).point); };
+    const auto is_at = [&](int index) {
+        return path->n_points > 1 && shape_pt_in_hotspot(area, press, path->at(index).point);
+    };
     if (is_at(0))
         close_with_pen(path, dragging(path));
     else if (is_at(path->n_points - 1))
@@ -150,7 +152,8 @@ void paint_new_path(shape* path) {
 
 void rec_new_shape_attributes() {
     shape_values values;
-    if (attribute_set shared; scan_selected_shapes(values, shared)) rec_set_shape_attributes(values, shared.reset(kShapeName));
+    if (attribute_set shared; scan_selected_shapes(values, shared))
+        rec_set_shape_attributes(values, shared.reset(kShapeName));
 }
 
 void shapes_pen_down(const DocEvent& e) {
@@ -260,7 +263,8 @@ void corner_click(fixed_pair start, fixed_pair end) {
         if (control_point* before = hit.path->before(hit.index)) before->next_in_wing = mirrored(cp.out_wing, cp.point);
         path_changed(hit.path);
     } else {
-        change_wing(nullptr, hit, {end - (hit.part == kOutWing ? cp.out_wing : cp.next_in_wing), true, false}, token_corner_click);
+        change_wing(nullptr, hit, {end - (hit.part == kOutWing ? cp.out_wing : cp.next_in_wing), true, false},
+                    token_corner_click);
     }
     rec_drag(token_corner_click, start, end);
 }
@@ -270,7 +274,8 @@ bool add_shape(int16_t kind, const Rect& rect) {
     canvas* doc = canvas::main_buffer;
     shape* item = kind == kRectangleShape || kind == kOvalShape ? make_shape(doc, &rect, kind, 4, -1) : nullptr;
     if (!item) return stop_alert(kCannotMake), false;
-    const make_shape_values values{kind, rect.top, rect.left, rect.bottom, rect.right, static_cast<int16_t>(item->flags)};
+    const make_shape_values values{kind,        rect.top,   rect.left,
+                                   rect.bottom, rect.right, static_cast<int16_t>(item->flags)};
     rec_fields(token_make_shape, kMakeShapeFields, &values);
 
     const RecordingPause pause;
@@ -298,7 +303,8 @@ void shape_tool_down(const DocEvent& e, int16_t kind) {
         for (int i = 0; i < 4; ++i)
             draw_a_curve(*e.area, segment_between(preview.at(i), preview.at(i + 1)));
     });
-    if (bounds[0] < bounds[2] && bounds[1] < bounds[3] && add_shape(kind, pixel_rect(bounds))) rec_new_shape_attributes();
+    if (bounds[0] < bounds[2] && bounds[1] < bounds[3] && add_shape(kind, pixel_rect(bounds)))
+        rec_new_shape_attributes();
 }
 
 bool proc_make_shape(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

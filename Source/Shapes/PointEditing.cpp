@@ -94,7 +94,8 @@ queue* insert_piece(const shape* model, const point_list& points, queue* after) 
 std::vector<point_list> kept_runs(const shape* path, bool sever) {
     const int n = path->n_points;
     int start = 0;
-    while (sever && start < n && path->before(start) && (path->at(start).is_selected() || !path->before(start)->is_selected()))
+    while (sever && start < n && path->before(start) &&
+           (path->at(start).is_selected() || !path->before(start)->is_selected()))
         ++start;
     std::vector<point_list> runs;
     bool in_gap = true;

@@ -9,7 +9,7 @@ void shapes_pointer_down(const DocEvent& e);
 void shapes_object_down(const DocEvent& e);
 // Drags the selected points. A grabbed one goes where the pointer is, and snaps.
 void control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed = nullptr);
-void move_control_points(UmbrEditArea& area, const Fixed* offset); // the selected ones
+void move_control_points(UmbrEditArea& area, const Fixed* offset);          // the selected ones
 bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area); // a point or the outline
 
 // Deletes the selected points; the path is cut there, or else closes the gaps.

@@ -87,7 +87,8 @@ void select_all_control_points() {
 
 bool all_points_selected(shape* item) {
     bool all = true;
-    for_each_path(item, [&](shape* path) { all = all && std::ranges::all_of(path->points(), &control_point::is_selected); });
+    for_each_path(item,
+                  [&](shape* path) { all = all && std::ranges::all_of(path->points(), &control_point::is_selected); });
     return all;
 }
 
@@ -138,7 +139,8 @@ void control_point_shape_selection_scan() {
     rec_token(token_control_point_scan);
 }
 
-bool proc_control_point_scan(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_control_point_scan(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
     return handle_command(token_control_point_scan, mode, channel, header, cursor, alternate,
                           control_point_shape_selection_scan);
 }
@@ -151,7 +153,8 @@ void shapes_rt_select_down(const DocEvent& e, bool pick_shapes) {
         for (int i = 0; i < 4; ++i)
             draw_a_curve(*e.area, {corners[i], corners[i], corners[i + 1], corners[i + 1]});
     };
-    follow_pointer(e, {}, [&](fixed_pair place) { corner = place; }, outline);
+    follow_pointer(
+        e, {}, [&](fixed_pair place) { corner = place; }, outline);
     Fixed rect[4];
     bezier_bounds({anchor, anchor, corner, corner}, rect);
     if (std::max(rect[2] - rect[0], rect[3] - rect[1]) < 3 * e.area->one_pixel()) return;

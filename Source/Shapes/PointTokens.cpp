@@ -19,8 +19,8 @@ namespace {
 constexpr token_field place_field(const char* keyword, size_t number, int16_t label) {
     return {keyword, kFixedField, number * sizeof(Fixed), 1, 0, {label}, false, "%8.5f"};
 }
-constexpr token_field kPenFields[] = {place_field("p1x", 0, 345), place_field("p1y", 1, 346), place_field("p2x", 2, 347),
-                                      place_field("p2y", 3, 348)};
+constexpr token_field kPenFields[] = {place_field("p1x", 0, 345), place_field("p1y", 1, 346),
+                                      place_field("p2x", 2, 347), place_field("p2y", 3, 348)};
 constexpr token_field kCurveFields[] = {place_field("fromx", 0, 345), place_field("fromy", 1, 345),
                                         place_field("tox", 2, 345), place_field("toy", 3, 345)};
 constexpr token_field kCornerFields[] = {place_field("start_x", 0, 347), place_field("start_y", 1, 348),
@@ -31,23 +31,35 @@ constexpr token_field kDeleteFields[] = {{"sever", kShortField, 0, 0, 1, {106}}}
 
 std::span<const token_field> fields_of(int16_t token) {
     switch (token) {
-    case token_shape_dig: return kPenFields;
-    case token_curve_move: return kCurveFields;
-    case token_corner_click: return kCornerFields;
-    case token_control_point_move: return kMoveFields;
-    default: return kClickFields;
+    case token_shape_dig:
+        return kPenFields;
+    case token_curve_move:
+        return kCurveFields;
+    case token_corner_click:
+        return kCornerFields;
+    case token_control_point_move:
+        return kMoveFields;
+    default:
+        return kClickFields;
     }
 }
 
 void play_places(int16_t token, UmbrEditArea& area, fixed_pair first, fixed_pair second) {
     switch (token) {
-    case token_shape_dig: return do_pen_down(nullptr, first, second);
-    case token_curve_move: return static_cast<void>(do_curve_move(nullptr, first, second));
-    case token_corner_click: return corner_click(first, second);
-    case token_control_point_move: return move_control_points(area, first);
-    case token_control_point_add: return control_point_add(area, first);
-    case token_control_point_sub: return control_point_sub(area, first);
-    default: return scissors_click(area, first);
+    case token_shape_dig:
+        return do_pen_down(nullptr, first, second);
+    case token_curve_move:
+        return static_cast<void>(do_curve_move(nullptr, first, second));
+    case token_corner_click:
+        return corner_click(first, second);
+    case token_control_point_move:
+        return move_control_points(area, first);
+    case token_control_point_add:
+        return control_point_add(area, first);
+    case token_control_point_sub:
+        return control_point_sub(area, first);
+    default:
+        return scissors_click(area, first);
     }
 }
 
@@ -62,7 +74,8 @@ bool handle_places(int16_t token, int16_t mode, session_channel* channel, token_
 constexpr int32_t kWingFieldsSize = 10;
 
 void handle_rec_wing_change(session_channel* channel, std::string_view text, const wing_change& change) {
-    const token_header header{token_wing_change, 0, static_cast<int32_t>(kTokenHeaderSize + kWingFieldsSize + 4 + text.size())};
+    const token_header header{token_wing_change, 0,
+                              static_cast<int32_t>(kTokenHeaderSize + kWingFieldsSize + 4 + text.size())};
     const uint8_t switches[] = {change.corner, change.preserve};
     put_token_item(channel, &header, kTokenHeaderSize, kItemHeader);
     put_token_item(channel, &change.delta, sizeof change.delta, kItemLongs);
@@ -100,9 +113,9 @@ void rec_wing_change(const point_hit& wing, const wing_change& change) {
     if (const std::string text = control_point_path(wing); !text.empty()) handle_rec_wing_change(nullptr, text, change);
 }
 
-#define PLACES_HANDLER(name) \
-    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) { \
-        return handle_places(token_##name, mode, channel, header, cursor); \
+#define PLACES_HANDLER(name)                                                                                           \
+    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {              \
+        return handle_places(token_##name, mode, channel, header, cursor);                                             \
     }
 PLACES_HANDLER(shape_dig)
 PLACES_HANDLER(curve_move)
@@ -113,10 +126,12 @@ PLACES_HANDLER(control_point_sub)
 PLACES_HANDLER(scissors_click)
 
 bool proc_delete_back(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_delete_back, mode, channel, header, cursor, alternate, [] { delete_last_shapes_point(); });
+    return handle_command(token_delete_back, mode, channel, header, cursor, alternate,
+                          [] { delete_last_shapes_point(); });
 }
 
-bool proc_delete_control_points(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_delete_control_points(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                bool alternate) {
     int16_t sever = 0;
     if (!handle_fields(token_delete_control_points, kDeleteFields, &sever, mode, channel, header, cursor, alternate))
         return false;

@@ -35,8 +35,11 @@ std::vector<fixed_pair> follow_pen(const DocEvent& e) {
     const DrawingOverPicture drawing(*e.area);
     PenMode(patXor);
     const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
-    const auto trace = [&](fixed_pair a, fixed_pair b) { MoveTo(whole(a[0]), whole(a[1])), LineTo(whole(b[0]), whole(b[1])); };
-    const fixed_pair origin((e.globalPoint.h - e.localPoint.h) * kFixedOne, (e.globalPoint.v - e.localPoint.v) * kFixedOne);
+    const auto trace = [&](fixed_pair a, fixed_pair b) {
+        MoveTo(whole(a[0]), whole(a[1])), LineTo(whole(b[0]), whole(b[1]));
+    };
+    const fixed_pair origin((e.globalPoint.h - e.localPoint.h) * kFixedOne,
+                            (e.globalPoint.v - e.localPoint.v) * kFixedOne);
     CSpooler& spooler = CSpooler::getInstance();
     spooler.mouseDown(e.localPoint, e.when);
     std::vector<fixed_pair> samples;
@@ -150,14 +153,16 @@ void quick_curve_step(PointStep step) {
     rec_full_selection_path();
 }
 
-bool proc_quick_curve_close(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_quick_curve_close(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
     return handle_command(token_quick_curve_close, mode, channel, header, cursor, alternate, quick_curve_close);
 }
 
 bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     std::string data;
     if (mode == kParseMode)
-        return parse_token_body(cursor, BodyForm::hex, data) && (rec_body_token(channel, token_quick_curve_data, 0, data), true);
+        return parse_token_body(cursor, BodyForm::hex, data) &&
+               (rec_body_token(channel, token_quick_curve_data, 0, data), true);
     if (!get_token_body(channel, header, 0, data)) return false;
     if (mode == kPrintMode) print_token_body("quick_curve_data", BodyForm::hex, data);
     if (mode != kPlayMode) return true;

@@ -9,8 +9,20 @@
 
 // In the order of scripts.
 enum ShapeAttribute : int {
-    kHasStroke, kStrokeColor, kStrokeWidth, kStrokeOpacity, kCap, kJoin, kMiterLimit,
-    kHasFill, kFillColor, kFillOpacity, kEvenOddFill, kFlatness, kShapeName, kShapeAttributeCount
+    kHasStroke,
+    kStrokeColor,
+    kStrokeWidth,
+    kStrokeOpacity,
+    kCap,
+    kJoin,
+    kMiterLimit,
+    kHasFill,
+    kFillColor,
+    kFillOpacity,
+    kEvenOddFill,
+    kFlatness,
+    kShapeName,
+    kShapeAttributeCount
 };
 using attribute_set = std::bitset<kShapeAttributeCount>;
 

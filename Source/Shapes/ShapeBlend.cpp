@@ -28,12 +28,15 @@ constexpr token_field kFields[] = {
     {"align_starts", kShortField, offsetof(blend_options, align_starts), 0, 1, {357}},
 };
 
-queue& parts_of(cruiser* item) { return as_shape(item) ? as_shape(item)->children : static_cast<cruiser_group*>(item)->children; }
+queue& parts_of(cruiser* item) {
+    return as_shape(item) ? as_shape(item)->children : static_cast<cruiser_group*>(item)->children;
+}
 
 // Visits the paths of two items side by side; false when they are not built alike, or the visitor says so.
 bool for_each_pair(cruiser* a, cruiser* b, const std::function<bool(shape*, shape*)>& visit) {
     if (a->kind != b->kind || (a->kind != CruiserKind::Group && !as_shape(a))) return false;
-    if (countqueue(&parts_of(a)) != countqueue(&parts_of(b)) || (as_shape(a) && !visit(as_shape(a), as_shape(b)))) return false;
+    if (countqueue(&parts_of(a)) != countqueue(&parts_of(b)) || (as_shape(a) && !visit(as_shape(a), as_shape(b))))
+        return false;
     queue* other = &parts_of(b);
     for (cruiser* part : listed<cruiser>(parts_of(a)))
         if (!for_each_pair(part, static_cast<cruiser*>(other = other->next), visit)) return false;
@@ -132,7 +135,9 @@ uint32_t tween_color(uint32_t from, uint32_t to, Fixed t, int16_t space) {
     return by_hue ? hsv2rgb(mixed << 8) & 0xFFFFFF : mixed;
 }
 
-Fixed mix(Fixed from, Fixed to, Fixed part) { return from == to ? from : ZFixMul(from, kFixedOne - part) + ZFixMul(to, part); }
+Fixed mix(Fixed from, Fixed to, Fixed part) {
+    return from == to ? from : ZFixMul(from, kFixedOne - part) + ZFixMul(to, part);
+}
 
 // Sizes follow the ramp r, colours the even part t.
 void tween_path(shape* step, const shape* to, Fixed r, Fixed t, int16_t space) {
@@ -167,7 +172,8 @@ std::unique_ptr<cruiser_group> tween(cruiser* back, cruiser* front, const blend_
         step->selected = false;
         const double f = i / (options.count + 1.0);
         for_each_pair(step, b.get(), [&](shape* path, shape* to) {
-            return tween_path(path, to, tween_fraction(f, options), RoundHalfUp(f * kFixedOne), options.color_space), true;
+            return tween_path(path, to, tween_fraction(f, options), RoundHalfUp(f * kFixedOne), options.color_space),
+                   true;
         });
     }
     for_each_shape(group.get(), [](shape* item) { orient_shape(item, kPathClockwise), shape_bounds(item); });

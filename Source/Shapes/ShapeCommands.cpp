@@ -13,7 +13,8 @@
 
 namespace {
 
-constexpr token_field kAverageFields[] = {{"x", kShortField, 0, 0, 1, {106}}, {"y", kShortField, sizeof(int16_t), 0, 1, {106}}};
+constexpr token_field kAverageFields[] = {{"x", kShortField, 0, 0, 1, {106}},
+                                          {"y", kShortField, sizeof(int16_t), 0, 1, {106}}};
 
 template <int16_t token, uint32_t shape::*colour>
 void take_default_colour() {
@@ -50,7 +51,8 @@ void do_average(bool x, bool y) {
     }
     for (const auto& [path, index, part] : points)
         for (const int axis : {0, 1})
-            if (axis ? y : x) path->at(index).point[axis] = Truncate(sum[axis] / static_cast<double>(points.size()) + 0.5);
+            if (axis ? y : x)
+                path->at(index).point[axis] = Truncate(sum[axis] / static_cast<double>(points.size()) + 0.5);
     for (const shape* shown = nullptr; const point_hit& point : points)
         if (std::exchange(shown, point.path) != point.path) path_changed(point.path);
     const int16_t values[] = {x, y};
@@ -60,7 +62,8 @@ void do_average(bool x, bool y) {
 
 bool make_compound_legal(const UmbrEditArea*) {
     const std::vector<cruiser*> items = selected_items();
-    return items.size() == 2 && std::ranges::all_of(items, [](cruiser* item) { return as_shape(item) && !as_shape(item)->is_open(); });
+    return items.size() == 2 &&
+           std::ranges::all_of(items, [](cruiser* item) { return as_shape(item) && !as_shape(item)->is_open(); });
 }
 
 bool release_compound_legal(const UmbrEditArea*) {
@@ -70,8 +73,9 @@ bool release_compound_legal(const UmbrEditArea*) {
 
 bool join_legal() {
     const std::vector<point_hit> points = control_point_scan();
-    return points.size() == 2 &&
-           std::ranges::none_of(points, [](const point_hit& p) { return p.path->before(p.index) && p.path->after(p.index); });
+    return points.size() == 2 && std::ranges::none_of(points, [](const point_hit& p) {
+               return p.path->before(p.index) && p.path->after(p.index);
+           });
 }
 
 bool convert_shapes_to_selections_legal() {
@@ -83,11 +87,13 @@ bool convert_shapes_to_selections_legal() {
 void shapes_fill_hit() { on_double_click<take_fill_colour>(); }
 void shapes_stroke_hit() { on_double_click<take_stroke_colour>(); }
 
-bool proc_shape_fill_color(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_shape_fill_color(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     return handle_command(token_shape_fill_color, mode, channel, header, cursor, alternate, take_fill_colour);
 }
 
-bool proc_shape_stroke_color(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_shape_stroke_color(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
     return handle_command(token_shape_stroke_color, mode, channel, header, cursor, alternate, take_stroke_colour);
 }
 
@@ -107,6 +113,7 @@ bool proc_make_compound(int16_t mode, session_channel* channel, token_header* he
     return handle_bare_token(token_make_compound, mode, channel, header, cursor, alternate);
 }
 
-bool proc_release_compound(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_release_compound(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     return handle_bare_token(token_release_compound, mode, channel, header, cursor, alternate);
 }

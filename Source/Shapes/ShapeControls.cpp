@@ -1,6 +1,6 @@
 // The property bars of the shape tools, and their commands.
-#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/Selectors.h"
@@ -23,7 +23,8 @@ void add_paint_rows(ControlTables& t, const std::string& paint, ShapeAttribute o
         t, "PB Shape " + paint + " Color", [colour] { return static_cast<uint32_t>(current_shape_value(colour)); },
         [colour](uint32_t rgb) { set_pb_shape_value(colour, static_cast<int32_t>(rgb)); });
     add_colour_selector_row(
-        t, "PB Default Shape " + paint + " Color", [colour] { return static_cast<uint32_t>(default_shape_values().number[colour]); },
+        t, "PB Default Shape " + paint + " Color",
+        [colour] { return static_cast<uint32_t>(default_shape_values().number[colour]); },
         [colour](uint32_t rgb) { set_pb_shape_default(colour, static_cast<int32_t>(rgb)); });
 }
 
@@ -43,13 +44,17 @@ void add_shape_controls(ControlTables& t) {
     add_paint_rows(t, "Stroke", kHasStroke, kStrokeColor);
     add_paint_rows(t, "Fill", kHasFill, kFillColor);
     t.choice("Set Shape Design Tool", [](int16_t n) { choose_tool({QuickCurve, Pen, OvalShape, RectShape}, n); });
-    t.choice("Set Shape Edit Tool", [](int16_t n) { choose_tool({ConvertPoint, RemovePoint, AddPoint, Scissors, ShapeSelection}, n); });
+    t.choice("Set Shape Edit Tool", [](int16_t n) {
+        choose_tool({ConvertPoint, RemovePoint, AddPoint, Scissors, ShapeSelection}, n);
+    });
     t.button("Set Def Shape Attributes", [] { shape_name_dialog(true); });
     t.button("Set Cur Shape Attributes", [] { shape_name_dialog(false); });
     t.button("Close Selection", quick_curve_close);
     t.button("Reset Shape Tool", ResetShapePB);
-    t.programHit("Set Shape Fill Color", [](rect_program_object*, const EventRecord&) { return shapes_fill_hit(), true; });
-    t.programHit("Set Shape Stroke Color", [](rect_program_object*, const EventRecord&) { return shapes_stroke_hit(), true; });
+    t.programHit("Set Shape Fill Color",
+                 [](rect_program_object*, const EventRecord&) { return shapes_fill_hit(), true; });
+    t.programHit("Set Shape Stroke Color",
+                 [](rect_program_object*, const EventRecord&) { return shapes_stroke_hit(), true; });
 }
 
 void CMDSetDirectSelectionTool(const CMDParams&) { set_tool(ToolNumber::ShapeSelection); }
@@ -57,4 +62,6 @@ void CMDSetPointTool(const CMDParams&) { set_tool(ToolNumber::AddPoint); }
 void CMDKeyHome(const CMDParams&) { leaf(PointStep::first, frame_goto_start); }
 void CMDKeyEnd(const CMDParams&) { leaf(PointStep::last, frame_goto_end); }
 void CMDKeyPageDown(const CMDParams&) { leaf(PointStep::next, frame_page_down); }
-void CMDKeyPageUp(const CMDParams&) { leaf(PointStep::previous, [] { return frame_page_up(true); }); }
+void CMDKeyPageUp(const CMDParams&) {
+    leaf(PointStep::previous, [] { return frame_page_up(true); });
+}

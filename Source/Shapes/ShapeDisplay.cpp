@@ -16,7 +16,9 @@ namespace {
 Point window_point(const UmbrEditArea& area, fixed_pair place) {
     fixed_pair at;
     area.picture_fixed_to_window_fixed(place, at);
-    const auto whole = [](int64_t v) { return static_cast<int16_t>(std::clamp<int64_t>((v + 0x8000) >> 16, -32000, 32000)); };
+    const auto whole = [](int64_t v) {
+        return static_cast<int16_t>(std::clamp<int64_t>((v + 0x8000) >> 16, -32000, 32000));
+    };
     return {whole(at[1]), whole(at[0])};
 }
 
@@ -25,8 +27,10 @@ void draw_line(const UmbrEditArea& area, Point from, Point to) {
     const Rect view = area.GetCanvas()->view_rect;
     const double dx = to.h - from.h, dy = to.v - from.v;
     double enter = 0, leave = 1;
-    for (const auto& [step, room] : {std::pair{-dx, from.h - view.left}, {dx, view.right - from.h},
-                                     {-dy, from.v - view.top}, {dy, view.bottom - from.v}}) {
+    for (const auto& [step, room] : {std::pair{-dx, from.h - view.left},
+                                     {dx, view.right - from.h},
+                                     {-dy, from.v - view.top},
+                                     {dy, view.bottom - from.v}}) {
         if (step == 0 && room < 0) return;
         if (step < 0) enter = std::max(enter, room / step);
         if (step > 0) leave = std::min(leave, room / step);

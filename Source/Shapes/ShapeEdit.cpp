@@ -112,7 +112,8 @@ fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {
 }
 
 void put_dig_point(fixed_pair place) {
-    InfoPal_SetMousePt({static_cast<int16_t>((place[1] + 0x8000) >> 16), static_cast<int16_t>((place[0] + 0x8000) >> 16)});
+    InfoPal_SetMousePt(
+        {static_cast<int16_t>((place[1] + 0x8000) >> 16), static_cast<int16_t>((place[0] + 0x8000) >> 16)});
     update_void_dispatcher(UpdateCategory::InfoPosition, false);
 }
 

@@ -35,8 +35,12 @@ constexpr bar_control kBarControls[] = {
     {kStrokeColor, UpdateCategory::PBShapeStrokeColor, UpdateCategory::PBDefaultShapeStrokeColor},
     {kFillColor, UpdateCategory::PBShapeFillColor, UpdateCategory::PBDefaultShapeFillColor}};
 
-bool draws_paths() { return CToolSelector::CurrentTool() == ToolNumber::Pen || CToolSelector::CurrentTool() == ToolNumber::QuickCurve; }
-bool draws_shapes() { return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape; }
+bool draws_paths() {
+    return CToolSelector::CurrentTool() == ToolNumber::Pen || CToolSelector::CurrentTool() == ToolNumber::QuickCurve;
+}
+bool draws_shapes() {
+    return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape;
+}
 
 uint32_t tool_flags_of(ShapeAttribute which) {
     return which == kHasFill ? shapes_prefs::kOpenFilled | shapes_prefs::kClosedFilled
@@ -53,15 +57,26 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (draws_shapes())
         set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    else if (is_shape_tool(CToolSelector::CurrentTool()) && !setting_defaults && !global_pbs) // scripts say it themselves
+    else if (is_shape_tool(CToolSelector::CurrentTool()) && !setting_defaults &&
+             !global_pbs) // scripts say it themselves
         set_pb_shape_value(which, static_cast<int32_t>(rgb));
 }
 
 } // namespace
 
 shape_values::shape_values(const shape& s) : name(TextOf(s.name)) {
-    number = {s.is_stroked(), static_cast<int32_t>(s.stroke_color), s.stroke_width, s.stroke_opacity, s.cap(), s.join(), s.miter_limit,
-              s.is_filled(), static_cast<int32_t>(s.fill_color), s.fill_opacity, s.is_even_odd(), s.flatness * kFixedOne};
+    number = {s.is_stroked(),
+              static_cast<int32_t>(s.stroke_color),
+              s.stroke_width,
+              s.stroke_opacity,
+              s.cap(),
+              s.join(),
+              s.miter_limit,
+              s.is_filled(),
+              static_cast<int32_t>(s.fill_color),
+              s.fill_opacity,
+              s.is_even_odd(),
+              s.flatness * kFixedOne};
 }
 
 void shape_values::apply(shape* item, attribute_set which) const {
@@ -127,7 +142,8 @@ void set_shape_defaults(const shape_values& values) {
         set_pb_shape_default(which, values.number[which]);
     const RecordingPause pause;
     setting_defaults = true;
-    set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]), static_cast<uint32_t>(values.number[kFillColor]));
+    set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
+                     static_cast<uint32_t>(values.number[kFillColor]));
     setting_defaults = false;
     values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
     const shape& s = *shape_defaults;
@@ -152,7 +168,8 @@ void set_pb_shape_value(ShapeAttribute which, int32_t value) {
     attribute_set shared;
     if (!scan_selected_shapes(values, shared)) return;
     // The steps of a dragged colour are not recorded, but its last one comes again.
-    if (shared[which] && values.number[which] == value) return rec_set_shape_attributes(values, attribute_set().set(which));
+    if (shared[which] && values.number[which] == value)
+        return rec_set_shape_attributes(values, attribute_set().set(which));
     values.number[which] = value;
     // A colour that is dragged makes one step of undo.
     static const void* colour_step = nullptr;

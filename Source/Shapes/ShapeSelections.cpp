@@ -90,7 +90,7 @@ void convert_sel_proc() {
         const RecordingPause pause;
         begin_shape_edit(token_convert_sel);
         save_frisket_undo(doc);
-        for (auto style = SelectionStyle::replace; shape* item : shapes)
+        for (auto style = SelectionStyle::replace; shape * item : shapes)
             shape_to_selection(doc, item, std::exchange(style, SelectionStyle::add), true, false);
         deselect_all_floaters(doc);
         set_floating_picture(doc, nullptr);

@@ -23,10 +23,14 @@ class CShapeTool : public CTool {
         if (id >= ToolNumber::AddPoint || DropperDownIfOptionKey(e)) return;
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);
         switch (id) {
-        case ToolNumber::Pen: return shapes_pen_down(e);
-        case ToolNumber::QuickCurve: return quick_curve_down(e);
-        case ToolNumber::Scissors: return scissors_click(*e.area, picture_place(e));
-        default: return shape_tool_down(e, id == ToolNumber::OvalShape ? kOvalShape : kRectangleShape);
+        case ToolNumber::Pen:
+            return shapes_pen_down(e);
+        case ToolNumber::QuickCurve:
+            return quick_curve_down(e);
+        case ToolNumber::Scissors:
+            return scissors_click(*e.area, picture_place(e));
+        default:
+            return shape_tool_down(e, id == ToolNumber::OvalShape ? kOvalShape : kRectangleShape);
         }
     }
     void OnTrackCursor(const DocEvent& e) override {
@@ -43,10 +47,13 @@ class CShapeTool : public CTool {
 } // namespace
 
 bool is_shape_tool(int16_t id) {
-    return (id >= ToolNumber::Pen && id <= ToolNumber::ConvertPoint && id != ToolNumber::Text) || shows_control_points(id);
+    return (id >= ToolNumber::Pen && id <= ToolNumber::ConvertPoint && id != ToolNumber::Text) ||
+           shows_control_points(id);
 }
 
-std::unique_ptr<CTool> MakeShapeTool(int16_t id) { return is_shape_tool(id) ? std::make_unique<CShapeTool>() : nullptr; }
+std::unique_ptr<CTool> MakeShapeTool(int16_t id) {
+    return is_shape_tool(id) ? std::make_unique<CShapeTool>() : nullptr;
+}
 
 bool delete_with_shape_tool() {
     const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();

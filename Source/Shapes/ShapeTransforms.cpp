@@ -31,7 +31,8 @@ struct adjustment {
 
     fixed_pair operator()(fixed_pair p) const {
         const fixed_pair d = p - anchor;
-        return anchor + fixed_pair(x_apply ? FixedProduct(d[0], factor[0]) : d[0], y_apply ? FixedProduct(d[1], factor[1]) : d[1]);
+        return anchor + fixed_pair(x_apply ? FixedProduct(d[0], factor[0]) : d[0],
+                                   y_apply ? FixedProduct(d[1], factor[1]) : d[1]);
     }
 };
 struct rotation {
@@ -41,7 +42,8 @@ struct rotation {
     fixed_pair operator()(fixed_pair p) const {
         const fixed_pair d = p - anchor;
         const auto times = [](Fixed v, Fract k) { return Truncate(1.0 * v * k / kFractOne); };
-        return anchor + fixed_pair(times(d[0], m[0]), times(d[0], m[1])) + fixed_pair(times(d[1], m[2]), times(d[1], m[3]));
+        return anchor + fixed_pair(times(d[0], m[0]), times(d[0], m[1])) +
+               fixed_pair(times(d[1], m[2]), times(d[1], m[3]));
     }
 };
 struct skew {
@@ -85,7 +87,8 @@ public:
 
     fixed_pair Handle(int number) const {
         static constexpr int kColumn[] = {0, 0, 0, 1, 2, 2, 2, 1}, kRow[] = {2, 1, 0, 0, 0, 1, 2, 2};
-        const fixed_pair least(bounds[0], bounds[1]), most(bounds[2], bounds[3]), places[] = {least, halfway(least, most), most};
+        const fixed_pair least(bounds[0], bounds[1]), most(bounds[2], bounds[3]),
+            places[] = {least, halfway(least, most), most};
         return {places[kColumn[number & 7]][0], places[kRow[number & 7]][1]};
     }
     fixed_pair Size() const { return Handle(6) - Handle(2); }
@@ -172,8 +175,9 @@ bool handle_transform(int16_t token, std::span<const token_field> fields, int16_
 } // namespace
 
 void shapes_adjust_down(const DocEvent& e, int16_t handle) {
-    static constexpr int kCursors[] = {kScaleLeftBottomCursor, kScaleWidthCursor, kScaleLeftTopCursor, kScaleHeightCursor,
-                                       kScaleRightTopCursor, kScaleWidthCursor, kScaleRightBottomCursor, kScaleHeightCursor};
+    static constexpr int kCursors[] = {kScaleLeftBottomCursor,  kScaleWidthCursor,    kScaleLeftTopCursor,
+                                       kScaleHeightCursor,      kScaleRightTopCursor, kScaleWidthCursor,
+                                       kScaleRightBottomCursor, kScaleHeightCursor};
     Transformer shapes(token_adjust_shape_handles);
     adjustment now{handle % 4 != 3, handle % 4 != 1, {}, shapes.Handle(handle + 4)};
     const fixed_pair start = picture_place(e) - now.anchor;
@@ -204,13 +208,14 @@ void shapes_skew_down(const DocEvent& e, int16_t handle) {
     const int axis = handle % 4 == 3; // along which the grabbed side lies away from the one that stays
     const fixed_pair start = picture_place(e), anchor = shapes.Handle(handle + 4);
     const Fixed extent = (shapes.Handle(handle) - anchor)[axis];
-    shapes.Drag(e, axis ? kSlantSidewaysCursor : kSlantUpwardsCursor, kMatrixFields, [&](fixed_pair place) -> std::optional<skew> {
-        skew now{.anchor = anchor};
-        now.m[axis] += share((place - start)[0], extent, 0);
-        now.m[axis + 2] += share((place - start)[1], extent, 0);
-        if (FixedProduct(now.m[0], now.m[3]) == FixedProduct(now.m[1], now.m[2])) return {};
-        return now;
-    });
+    shapes.Drag(e, axis ? kSlantSidewaysCursor : kSlantUpwardsCursor, kMatrixFields,
+                [&](fixed_pair place) -> std::optional<skew> {
+                    skew now{.anchor = anchor};
+                    now.m[axis] += share((place - start)[0], extent, 0);
+                    now.m[axis + 2] += share((place - start)[1], extent, 0);
+                    if (FixedProduct(now.m[0], now.m[3]) == FixedProduct(now.m[1], now.m[2])) return {};
+                    return now;
+                });
 }
 
 void duplicate_shapes() {
@@ -247,7 +252,8 @@ bool proc_shape_skews(int16_t mode, session_channel* channel, token_header* head
 
 // Stored like a slant, but its matrix is 2.30.
 bool proc_shape_rots(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
-    if (mode == kPlayMode) return handle_transform<rotation>(token_shape_rots, kMatrixFields, mode, channel, header, cursor);
+    if (mode == kPlayMode)
+        return handle_transform<rotation>(token_shape_rots, kMatrixFields, mode, channel, header, cursor);
     int32_t values[std::size(kMatrixFields)] = {};
     std::string line = keyword_of_token(token_shape_rots, false);
     for (size_t i = 0; i < std::size(values); ++i) {
@@ -258,7 +264,8 @@ bool proc_shape_rots(int16_t mode, session_channel* channel, token_header* heade
             values[i] = Truncate(read * one + 0.5);
             continue;
         }
-        if (mode == kListMode) (i < 4 ? add_sl_Fract : add_sl_Fixed)(field.row.label, get_session_offset(channel), 1, 0);
+        if (mode == kListMode)
+            (i < 4 ? add_sl_Fract : add_sl_Fixed)(field.row.label, get_session_offset(channel), 1, 0);
         if (session_get_bytes(channel, &values[i], sizeof values[i], kItemLongs) != kSessionRead) return false;
         char text[48];
         std::snprintf(text, sizeof text, " %s %8.5f", field.keyword, values[i] / one);

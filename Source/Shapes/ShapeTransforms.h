@@ -1,4 +1,5 @@
-// Scaling, turning, slanting and duplicating the selected shapes. Handles count clockwise from the bottom left one, 0 to 7.
+// Scaling, turning, slanting and duplicating the selected shapes. Handles count clockwise from the bottom left one, 0
+// to 7.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"

@@ -4,8 +4,8 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shapes/ShapeEdit.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shapes/ShapeSelections.h"
 

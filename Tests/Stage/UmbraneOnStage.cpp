@@ -8,12 +8,16 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextReader.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
+
+#include <fstream>
 
 namespace {
 
@@ -54,18 +58,22 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
     return {content.left + local.h, content.top + local.v};
 }
 
+void PlayLines(Stage&, StageWords& words) {
+    constexpr const char* kFile = "lines.txt";
+    for (std::ofstream text(kFile); !words.AtEnd();)
+        text << words.Text() << '\n';
+    const std::unique_ptr<session_channel> session(token_start(kResourceSession, kScriptSession));
+    const bool read = text_file_to_session(session.get(), kFile);
+    token_end(session.get());
+    const bool played = read && playback_session(session->first_chunk_id, kScriptSession);
+    delete_last_recording(session.get());
+    if (!played) throw StageFailure{"the script has stopped"};
+}
+
 constexpr NamedVerb kVerbs[] = {
-    {"colour", TakeColours},
-    {"brush", TakeBrush},
-    {"new", NewPicture},
-    {"discard", Discard},
-    {"layers", ChooseLayers},
-    {"start", StartRoundTrip},
-    {"round-trip", CheckRoundTrip},
-    {"control", WorkControl},
-    {"pick", PickItem},
-    {"card", ShowCard},
-    {"bare", HidePalettes},
+    {"script", PlayLines},    {"colour", TakeColours},  {"brush", TakeBrush},      {"new", NewPicture},
+    {"discard", Discard},     {"layers", ChooseLayers}, {"start", StartRoundTrip}, {"round-trip", CheckRoundTrip},
+    {"control", WorkControl}, {"pick", PickItem},       {"card", ShowCard},        {"bare", HidePalettes},
 };
 
 } // namespace

@@ -47,7 +47,8 @@ double Ink(const std::vector<uint32_t>& pixels) {
 }
 
 std::vector<uint32_t> Rendered(shape* item, const Rect& part = {0, 0, 200, 200}) {
-    const auto rows = static_cast<int16_t>(part.bottom - part.top), columns = static_cast<int16_t>(part.right - part.left);
+    const auto rows = static_cast<int16_t>(part.bottom - part.top),
+               columns = static_cast<int16_t>(part.right - part.left);
     std::vector<uint32_t> pixels(static_cast<size_t>(rows * columns), kWhite);
     const Rect whole{0, 0, rows, columns};
     shape_bounds(item);
@@ -77,7 +78,8 @@ TEST(Shapes, FillsCoverTheirAreaEitherWayRound) {
 }
 
 TEST(Shapes, APathInsideIsAHoleByTheRule) {
-    for (const auto& [rule, reversed, area] : {std::tuple{kPathEvenOdd, false, 2100}, {0u, true, 2100}, {0u, false, 2500}}) {
+    for (const auto& [rule, reversed, area] :
+         {std::tuple{kPathEvenOdd, false, 2100}, {0u, true, 2100}, {0u, false, 2500}}) {
         const auto ring = Oval(0, 0, 100, 100);
         shape* inner = Oval(30, 30, 70, 70).release();
         if (reversed) reverse_boundary(inner);
@@ -88,7 +90,8 @@ TEST(Shapes, APathInsideIsAHoleByTheRule) {
 }
 
 TEST(Shapes, StrokesCoverTheAreaOfTheirCapsAndJoins) {
-    const std::vector<fixed_pair> line{At(30, 50.5), At(130, 50.5)}, square{At(30, 30), At(130, 30), At(130, 130), At(30, 130)};
+    const std::vector<fixed_pair> line{At(30, 50.5), At(130, 50.5)},
+        square{At(30, 30), At(130, 30), At(130, 130), At(30, 130)};
     const struct {
         const std::vector<fixed_pair>& corners;
         int cap_join;
@@ -149,7 +152,8 @@ TEST(Shapes, AnAddedPointKeepsTheCurve) {
     ASSERT_TRUE(add_point(item.get(), 3, kFixedOne / 4));
     for (const double t : {0.2, 0.5, 0.9}) {
         EXPECT_LT(GetDistance(PointOn(segment_between(item->at(3), item->at(4)), t), PointOn(old, t / 4)), 130);
-        EXPECT_LT(GetDistance(PointOn(segment_between(item->at(4), item->at(5)), t), PointOn(old, 0.25 + 0.75 * t)), 130);
+        EXPECT_LT(GetDistance(PointOn(segment_between(item->at(4), item->at(5)), t), PointOn(old, 0.25 + 0.75 * t)),
+                  130);
     }
 }
 
