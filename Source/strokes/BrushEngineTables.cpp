@@ -1,3 +1,4 @@
+#include "Source/Colour/MedianCut.h"
 #include "Source/strokes/BrushStartUp.h"
 
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -260,6 +261,7 @@ void add_messages(UmbraneGlobalFunctions& f) {
     f.wk_start = wk_start;
     f.wk_fraction = [](uint16_t done, bool force) { return wk_fraction(uint32_t{done}, force); };
     f.wk_done = wk_done;
+    HostInfoStorage::quantizer = {init_quantize, add_popularity, do_median_cut, term_quantize};
     f.stop_alert = [](int16_t message) { stop_alert(message); };
     f.error = error;
 }

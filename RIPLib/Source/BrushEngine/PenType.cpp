@@ -168,6 +168,7 @@ void install_color(const BrushDefinitionRecord& brush) {
 } // namespace
 
 void set_pen_type() {
+    if (!glbUmbrane.bdef) return; // there is no brush yet
     BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const bool known = brush.pen_type > 0 && brush.pen_type < static_cast<int>(std::size(kMethods));
     warpproc = nullptr;

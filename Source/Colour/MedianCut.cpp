@@ -1,0 +1,162 @@
+#include "Source/Colour/MedianCut.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <list>
+#include <new>
+#include <optional>
+#include <vector>
+
+namespace {
+
+std::vector<uint16_t> popularity; // of each cell, red slowest
+int64_t total_popularity = 0;
+
+using Cell = std::array<int, 3>;
+using Triple = std::array<float, 3>;
+
+struct Box {
+    Cell low, high; // both belong to it
+    int64_t population = 0, cost = 0;
+    int axis = -1; // along which it will be split; -1 when it can't be
+    std::array<std::vector<int64_t>, 3> slices = {};
+};
+
+Triple RGB_to_UVW(const Triple& rgb) {
+    const auto [r, g, b] = rgb;
+    const float x = 0.476f * r + 0.299f * g + 0.175f * b, y = 0.262f * r + 0.656f * g + 0.082f * b, z = 0.02f * r + 0.161f * g + 0.909f * b;
+    const double d = x + 15.0 * y + 3.0 * z, w = 2 * std::pow(y, 0.33333f);
+    const double u = d >= 0.001 ? 4 * x / d : 0, v = d >= 0.001 ? 6 * y / d : 0;
+    return {static_cast<float>((w + 0.6) * u), static_cast<float>((w + 0.6) * v), static_cast<float>(w)};
+}
+
+class MedianCut {
+public:
+    explicit MedianCut(int bits) : cells_(1 << bits), size_(256 >> bits) {}
+
+    // The boxes that are left, low halves first.
+    std::list<Box> Leaves(size_t count) const {
+        std::list<Box> leaves{Measured({{0, 0, 0}, {cells_ - 1, cells_ - 1, cells_ - 1}})};
+        while (leaves.size() < count) {
+            auto biggest = leaves.end();
+            for (auto leaf = leaves.begin(); leaf != leaves.end(); ++leaf)
+                if (leaf->axis >= 0 && (biggest == leaves.end() || leaf->cost >= biggest->cost)) biggest = leaf;
+            if (biggest == leaves.end()) break;
+            Box lower = *biggest, upper = *biggest;
+            upper.low[lower.axis] = (lower.high[lower.axis] = Median(*biggest)) + 1;
+            leaves.insert(biggest, Measured(lower));
+            *biggest = Measured(upper);
+        }
+        return leaves;
+    }
+
+    uint32_t ColourOf(const Box& box) const {
+        if (std::ranges::max(box.low) == 0) return 0;
+        if (std::ranges::min(box.high) == cells_ - 1) return 0xFFFFFF;
+        std::optional<Cell> dominant;
+        ForCells(box, [&](const Cell& cell, int pixels) {
+            if (!dominant && pixels > box.population * 4 / 10) dominant = cell;
+        });
+        uint32_t colour = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            double mean = 0;
+            for (int i = box.low[axis]; i <= box.high[axis]; ++i)
+                mean += static_cast<double>(i * box.slices[axis][i]) / static_cast<double>(box.population);
+            colour = colour << 8 | (dominant ? (*dominant)[axis] * size_ + size_ / 2 : std::min(static_cast<int>(mean * 255 / (cells_ - 1) + 0.5), 255));
+        }
+        return colour;
+    }
+
+private:
+    void ForCells(const Box& box, const auto& visit) const {
+        for (int r = box.low[0]; r <= box.high[0]; ++r)
+            for (int g = box.low[1]; g <= box.high[1]; ++g)
+                for (int b = box.low[2]; b <= box.high[2]; ++b)
+                    visit(Cell{r, g, b}, popularity[(r * cells_ + g) * cells_ + b]);
+    }
+
+    // Squeezed round its pixels, with its cost and its axis.
+    Box Measured(Box box) const {
+        box.slices.fill(std::vector<int64_t>(cells_));
+        box.population = box.cost = 0;
+        box.axis = -1;
+        ForCells(box, [&](const Cell& cell, int pixels) {
+            box.population += pixels;
+            for (int axis = 0; axis < 3; ++axis)
+                box.slices[axis][cell[axis]] += pixels;
+        });
+        if (box.population == 0) return box;
+        for (int axis = 0; axis < 3; ++axis) {
+            while (!box.slices[axis][box.low[axis]]) ++box.low[axis];
+            while (!box.slices[axis][box.high[axis]]) --box.high[axis];
+        }
+        int64_t inner[3] = {};
+        double best = -1;
+        for (int axis = 0; axis < 3; ++axis) {
+            if (box.low[axis] == box.high[axis]) continue;
+            inner[axis] = box.population - std::max(box.slices[axis][box.low[axis]], box.slices[axis][box.high[axis]]);
+            if (const double score = static_cast<double>(inner[axis]) * SeenLength(box, axis); score > best) best = score, box.axis = axis;
+        }
+        if (box.axis < 0) return box;
+        const auto volume = static_cast<int64_t>(std::sqrt(double(inner[0]) * double(inner[1]) * double(inner[2])));
+        box.cost = inner[0] + inner[1] + inner[2] + inner[box.axis] + std::min(total_popularity, volume);
+        return box;
+    }
+
+    // How different the two ends of its middle line look.
+    float SeenLength(const Box& box, int axis) const {
+        const auto end = [&](const Cell& corner) {
+            Triple rgb;
+            for (int i = 0; i < 3; ++i)
+                rgb[i] = static_cast<float>(i == axis ? corner[i] * size_ : (box.low[i] + box.high[i]) * size_ / 2) / 255;
+            return RGB_to_UVW(rgb);
+        };
+        const Triple a = end(box.low), b = end(box.high);
+        return std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+    }
+
+    // The last cell of the lower half.
+    static int Median(const Box& box) {
+        const std::vector<int64_t>& slices = box.slices[box.axis];
+        int cell = box.low[box.axis];
+        for (int64_t sum = slices[cell]; sum <= box.population / 2; sum += slices[cell]) ++cell;
+        return std::min(cell, box.high[box.axis] - 1);
+    }
+
+    int cells_, size_; // on an axis, and levels in one
+};
+
+} // namespace
+
+bool init_quantize(int16_t bits) try {
+    total_popularity = 0;
+    popularity.assign(size_t{1} << 3 * bits, 0);
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
+void add_popularity(const uint32_t* pixels, int32_t count, int16_t bits) {
+    for (int32_t i = 0; i < count; ++i) {
+        const auto cell = [&](int shift) { return (pixels[i] >> shift & 255) >> (8 - bits); };
+        uint16_t& counter = popularity[(cell(16) << bits | cell(8)) << bits | cell(0)];
+        if (counter < UINT16_MAX) ++counter, ++total_popularity;
+    }
+}
+
+bool do_median_cut(uint32_t* colours, int16_t count, int16_t bits) try {
+    constexpr int kFromTheStart = 128;
+    if (count < 1) return true;
+    const MedianCut cut(bits);
+    int found = 0;
+    for (const Box& leaf : cut.Leaves(count)) {
+        colours[found < kFromTheStart ? found : count - 1 - (found - kFromTheStart)] = cut.ColourOf(leaf);
+        ++found;
+    }
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
+void term_quantize() { popularity = std::vector<uint16_t>(); }
