@@ -25,7 +25,8 @@ struct Box {
 
 Triple RGB_to_UVW(const Triple& rgb) {
     const auto [r, g, b] = rgb;
-    const float x = 0.476f * r + 0.299f * g + 0.175f * b, y = 0.262f * r + 0.656f * g + 0.082f * b, z = 0.02f * r + 0.161f * g + 0.909f * b;
+    const float x = 0.476f * r + 0.299f * g + 0.175f * b, y = 0.262f * r + 0.656f * g + 0.082f * b,
+                z = 0.02f * r + 0.161f * g + 0.909f * b;
     const double d = x + 15.0 * y + 3.0 * z, w = 2 * std::pow(y, 0.33333f);
     const double u = d >= 0.001 ? 4 * x / d : 0, v = d >= 0.001 ? 6 * y / d : 0;
     return {static_cast<float>((w + 0.6) * u), static_cast<float>((w + 0.6) * v), static_cast<float>(w)};
@@ -63,7 +64,8 @@ public:
             double mean = 0;
             for (int i = box.low[axis]; i <= box.high[axis]; ++i)
                 mean += static_cast<double>(i * box.slices[axis][i]) / static_cast<double>(box.population);
-            colour = colour << 8 | (dominant ? (*dominant)[axis] * size_ + size_ / 2 : std::min(static_cast<int>(mean * 255 / (cells_ - 1) + 0.5), 255));
+            colour = colour << 8 | (dominant ? (*dominant)[axis] * size_ + size_ / 2
+                                             : std::min(static_cast<int>(mean * 255 / (cells_ - 1) + 0.5), 255));
         }
         return colour;
     }
@@ -88,15 +90,18 @@ private:
         });
         if (box.population == 0) return box;
         for (int axis = 0; axis < 3; ++axis) {
-            while (!box.slices[axis][box.low[axis]]) ++box.low[axis];
-            while (!box.slices[axis][box.high[axis]]) --box.high[axis];
+            while (!box.slices[axis][box.low[axis]])
+                ++box.low[axis];
+            while (!box.slices[axis][box.high[axis]])
+                --box.high[axis];
         }
         int64_t inner[3] = {};
         double best = -1;
         for (int axis = 0; axis < 3; ++axis) {
             if (box.low[axis] == box.high[axis]) continue;
             inner[axis] = box.population - std::max(box.slices[axis][box.low[axis]], box.slices[axis][box.high[axis]]);
-            if (const double score = static_cast<double>(inner[axis]) * SeenLength(box, axis); score > best) best = score, box.axis = axis;
+            if (const double score = static_cast<double>(inner[axis]) * SeenLength(box, axis); score > best)
+                best = score, box.axis = axis;
         }
         if (box.axis < 0) return box;
         const auto volume = static_cast<int64_t>(std::sqrt(double(inner[0]) * double(inner[1]) * double(inner[2])));
@@ -109,7 +114,8 @@ private:
         const auto end = [&](const Cell& corner) {
             Triple rgb;
             for (int i = 0; i < 3; ++i)
-                rgb[i] = static_cast<float>(i == axis ? corner[i] * size_ : (box.low[i] + box.high[i]) * size_ / 2) / 255;
+                rgb[i] =
+                    static_cast<float>(i == axis ? corner[i] * size_ : (box.low[i] + box.high[i]) * size_ / 2) / 255;
             return RGB_to_UVW(rgb);
         };
         const Triple a = end(box.low), b = end(box.high);
@@ -120,7 +126,8 @@ private:
     static int Median(const Box& box) {
         const std::vector<int64_t>& slices = box.slices[box.axis];
         int cell = box.low[box.axis];
-        for (int64_t sum = slices[cell]; sum <= box.population / 2; sum += slices[cell]) ++cell;
+        for (int64_t sum = slices[cell]; sum <= box.population / 2; sum += slices[cell])
+            ++cell;
         return std::min(cell, box.high[box.axis] - 1);
     }
 

@@ -45,16 +45,29 @@ constexpr struct {
                {"AutoPaint Length Rnd", 425, &RandomStrokes::random_length},
                {"AutoPaint Direction Rnd", 426, &RandomStrokes::random_rotation}};
 
+void for_saved_strokes(const std::function<void(const unsigned char* name)>& visit) {
+    for (int16_t item = 1; stroke_resource_menu && item <= CountMenuItems(stroke_resource_menu); ++item) {
+        Str255 name;
+        GetMenuItemText(stroke_resource_menu, item, name);
+        visit(name);
+    }
+}
+
+// The card's own list of them, brought up to date: the one in the menu bar goes with the bar.
+MenuRef saved_strokes_menu() {
+    constexpr int16_t kStrokes = 216;
+    static const MenuRef menu = NewMenu(kStrokes, PStr(""));
+    DeleteMenuItems(menu, 1, CountMenuItems(menu));
+    for_saved_strokes([](const unsigned char* name) { AppendMenuItemText(menu, name); });
+    return menu;
+}
+
 struct RandomStrokesDialog : LiveDialog {
     explicit RandomStrokesDialog(RandomStrokes& s) : LiveDialog(800) {
         if (!Dialog()) return;
         constexpr int16_t kEmptyMenu = 534;
         Popup& shapes = AddPopup(4, kEmptyMenu, s.shape);
-        for (int16_t item = 1; stroke_resource_menu && item <= CountMenuItems(stroke_resource_menu); ++item) {
-            Str255 name;
-            GetMenuItemText(stroke_resource_menu, item, name);
-            shapes.Append(name);
-        }
+        for_saved_strokes([&](const unsigned char* name) { shapes.Append(name); });
         shapes.Modify();
         recheck_popup(&shapes, false);
         AddSlider(6, 0, 1, s.randomness, 200, percent_sign_report_proc);
@@ -111,6 +124,7 @@ void show_auto_painting_state() {
     update_bool_dispatcher(kSmartSettings, p.smart_settings, true);
     update_fixed_dispatcher(kSpeed, p.speed, true);
     update_short_dispatcher(kStyle, auto_painting_style_item(), true);
+    saved_strokes_menu();
     update_short_dispatcher(kShape, static_cast<int16_t>(p.random.shape - 1), true);
     update_short_dispatcher(kColour, current_auto_painting_style().color_scheme, true);
     for (const auto& row : kSliders)
@@ -150,7 +164,7 @@ void add_auto_painting_controls(ControlTables& t) {
     t.onOff("AP Enable Smart Stroke", SetEnableSmartStroke);
     t.onOff("AP Enable Smart Settings", SetEnableSmartSettings);
     t.onOff("AP Random Strokes", SetEnableRandomStrokes);
-    t.menu("AutoPaint Stroke", [](popup_record* popup) { popup->menu = stroke_resource_menu; });
+    t.menu("AutoPaint Stroke", [](popup_record* popup) { popup->menu = saved_strokes_menu(); });
     t.choice("AutoPaint Stroke", [](int16_t item) { painting().random.shape = static_cast<int16_t>(item + 1); });
     t.menu("Auto Painting Style", [](popup_record* popup) { popup->menu = auto_painting_style_menu(); });
     t.choice("Auto Painting Style", choose_auto_painting_style);

@@ -11,6 +11,7 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/autopainting/AutoPaintingPalette.h"
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <cstring>
@@ -60,6 +61,7 @@ void redo_stroke_menu() {
             AppendMenuItemText(stroke_resource_menu, shown);
         }
     }
+    show_auto_painting_state();
 }
 
 // Old records lack the rotation.

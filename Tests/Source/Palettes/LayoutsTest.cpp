@@ -77,6 +77,8 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Toggle Palette Closed State", "no palette has a second size"},
     {"Toggle Display Color Set Grid", "the Colour Sets menu has its command"},
     {"Toggle Display Color Set Text", "the Colour Sets menu has its command"},
+    {"Printable Colors", "no menu or card has it; custom palettes may"},
+    {"UP Color Scheme", "the Automatic Painting card offers the same list"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
 };
 
