@@ -338,5 +338,4 @@ void execute_recording() {
 }
 
 void CMDPlaybackScript(const CMDParams&) { do_playback_script(); }
-void CMDRecordScript(const CMDParams&) { toggle_full_recording(); }
 void CMDScriptOptions(const CMDParams&) { session_options(); }

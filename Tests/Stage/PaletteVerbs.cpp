@@ -111,8 +111,13 @@ void WorkControl(Stage& stage, StageWords& words) {
 }
 
 void PickItem(Stage& stage, StageWords& words) {
-    const std::string utf8 = words.Text(), name = MacRomanFromUTF8(utf8);
     auto* list = dynamic_cast<CDropDownListControl*>(GetSelectorWindowObject()->selector);
+    if (words.Take("menu")) {
+        if (!list || !list->IsListShown()) throw StageFailure{"no drop-down list is open"};
+        MoveTo(stage, GetSelectorWindow(), list->MenuButton());
+        return ChooseInPopUp(stage, list->GetSelectorMenu(), words.Text());
+    }
+    const std::string utf8 = words.Text(), name = MacRomanFromUTF8(utf8);
     for (int i = 0; list && list->IsListShown() && i < list->GetCellCount(); ++i)
         if (list->GetShownName(i) == name) return MoveTo(stage, GetSelectorWindow(), list->RevealCell(i)), Click(stage);
     for (palette_obj* control : ControlsInSight()) {

@@ -143,6 +143,9 @@ public:
     int map_point_to_cell(Point where) const;
     Rect RevealCell(int index); // scrolls the open list to it; answers its place in the window
 
+    MenuRef GetSelectorMenu() const { return selector_menu; }
+    Rect MenuButton() const; // that opens it; empty without one
+
     void GetState(ControlState& state) const;
     void SetState(const ControlState& state);
     void ReadSettings();
@@ -188,7 +191,7 @@ private:
     int Columns() const { return CurrentLayout().columns; }
     void FitView();
     Point WindowSize() const;
-    Rect MenuButton() const;
+    
     void CloseList();
     void DisposeList();
 

@@ -77,8 +77,10 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Toggle Palette Closed State", "no palette has a second size"},
     {"Toggle Display Color Set Grid", "the Colour Sets menu has its command"},
     {"Toggle Display Color Set Text", "the Colour Sets menu has its command"},
-    {"Printable Colors", "no menu or card has it; custom palettes may"},
     {"UP Color Scheme", "the Automatic Painting card offers the same list"},
+    {"AP Stop Script", "any click stops automatic painting"},
+    {"Set Shape Edit Tool", "the toolbox has these tools"},
+    {"Set Shape Design Tool", "the toolbox has these tools"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
 };
 
@@ -120,6 +122,9 @@ TEST_F(Layouts, EveryFunctionIsOffered) {
             for (const char* what :
                  {" Color Set Cols", " Color Set Rows", " Color Square Height", " Color Square Width"})
                 offered.insert(NameToCommand(step + what + (step.ends_with("ment") ? " By One" : "")));
+        // The dialog of random strokes sets these.
+        for (int16_t number = NameToCommand("AutoPaint Stroke"); number <= NameToCommand("AutoPaint Size"); ++number)
+            offered.insert(number);
         std::string missing;
         for (const auto& [number, row] : control_tables().functions.rows)
             if (!offered.contains(number)) missing += ' ' + std::to_string(number);
