@@ -191,7 +191,7 @@ private:
     int Columns() const { return CurrentLayout().columns; }
     void FitView();
     Point WindowSize() const;
-    
+
     void CloseList();
     void DisposeList();
 

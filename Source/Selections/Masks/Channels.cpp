@@ -23,6 +23,7 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -201,7 +202,10 @@ user_mask* new_user_mask(canvas* doc, picture* p, const unsigned char* name) {
     return mask;
 }
 
-void dispose_user_mask(user_mask* mask) { delete mask; }
+void dispose_user_mask(user_mask* mask) {
+    CThumbnails::Forget(mask);
+    delete mask;
+}
 
 void dispose_mask_params(picture* p) {
     if (!p) return;
