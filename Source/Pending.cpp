@@ -61,14 +61,6 @@
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/AttributesDialog.h"
-#include "Source/Shapes/PointEditing.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeCommands.h"
-#include "Source/Shapes/ShapeDisplay.h"
-#include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shapes/ShapePanel.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/Welcome/Help.h"
@@ -232,8 +224,6 @@ void paint_bucket_options() {}
 void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 void refresh_mask_list() {}
-
-// Shapes
 
 // Shell
 void do_html_help(int16_t, int16_t, bool) {}

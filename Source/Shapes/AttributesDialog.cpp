@@ -187,6 +187,7 @@ bool shape_name_dialog(bool defaults) {
     shape_values values = default_shape_values();
     attribute_set shared = ~attribute_set();
     if (!defaults && !scan_selected_shapes(values, shared)) return false;
+    const bool was_dirty = !defaults && canvas::main_buffer->dirty;
     if (!defaults) save_shape_attributes_for_undo();
     AttributesDialog dialog(defaults, values, shared);
     const bool confirmed = dialog.DoModal();
@@ -199,6 +200,7 @@ bool shape_name_dialog(bool defaults) {
     } else if (!canvas::main_buffer->undo_off) {
         const RecordingPause pause;
         undo(true);
+        canvas::main_buffer->dirty = was_dirty;
         canvas::main_buffer->Invalidate();
     }
     layers_changed();

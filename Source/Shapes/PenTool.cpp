@@ -297,6 +297,8 @@ void shape_tool_down(const DocEvent& e, int16_t kind) {
         if (const Fixed side = std::max(std::abs(size[0]), std::abs(size[1])); e.modifiers & shiftKey)
             size = {size[0] < 0 ? -side : side, size[1] < 0 ? -side : side};
         bezier_bounds({anchor, anchor, anchor, anchor + size}, bounds);
+        for (Fixed& side : bounds)
+            side = (side + kFixedOne / 2) & -kFixedOne;
         (kind == kOvalShape ? bounds_to_oval_shape : bounds_to_rect_shape)(bounds, &preview);
     };
     follow_pointer(e, {.snap = true}, move, [&] {

@@ -61,13 +61,16 @@ void inval_shape_with_wings(shape* item) {
     area->Invalidate(r);
 }
 
+static void remeasure(shape* item) {
+    shape_bounds(item);
+    cruiser* outer = canvas::main_buffer ? real_find_enclosing_group(canvas::main_buffer, item) : nullptr;
+    if (outer && outer->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(outer));
+}
+
 void path_changed(shape* path) {
-    canvas* doc = canvas::main_buffer;
     path->repeat_first();
     shape* owner = owner_of(path);
-    shape_bounds(owner);
-    if (cruiser* outer = real_find_enclosing_group(doc, owner); outer && outer->kind == CruiserKind::Group)
-        compute_group_rect(static_cast<cruiser_group*>(outer));
+    remeasure(owner);
     inval_shape_with_wings(owner);
 }
 
@@ -94,6 +97,12 @@ std::vector<cruiser*> selected_items() {
     };
     if (canvas::main_buffer) collect(canvas::main_buffer);
     return items;
+}
+
+void calculate_union_floater_rect(Rect* out) {
+    *out = {};
+    for (const cruiser* item : selected_items())
+        UnionRect(out, &item->bounds, out);
 }
 
 void for_each_selected_shape(const std::function<void(shape*)>& visit) {
@@ -143,4 +152,26 @@ void follow_pointer(const DocEvent& e, drag_options options, const std::function
         show(true);
     }
     show(false);
+}
+
+void plugin_touched_art(shape* item, bool recompute_bounds, bool invalidate, bool flush_now, bool allow_bounds) {
+    struct touched {
+        shape* path;
+        bool measure = false, redraw = false;
+    };
+    static std::vector<touched> noted;
+    if (flush_now || noted.size() == 2) {
+        for (const auto& [path, measure, redraw] : std::exchange(noted, {})) {
+            if (path->is_open() && path->n_points > 1) path->points().back().flags &= ~kPointType;
+            path->repeat_first();
+            if (measure && allow_bounds) remeasure(owner_of(path));
+            if (redraw) inval_shape_with_wings(path);
+            if (canvas::main_buffer) canvas::main_buffer->dirty = true;
+        }
+    }
+    if (!item) return;
+    auto entry = std::ranges::find(noted, item, &touched::path);
+    if (entry == noted.end()) entry = noted.insert(entry, {item});
+    entry->measure |= recompute_bounds;
+    entry->redraw |= invalidate;
 }

@@ -23,6 +23,7 @@ inline bool can_be_picked(const shape* item) { return !(item->flags & (kCruiserH
 void for_each_document_path(const std::function<void(shape*)>& visit);
 void for_each_selected_shape(const std::function<void(shape*)>& visit); // also those in selected groups
 std::vector<cruiser*> selected_items();                                 // a selected group stands for its members
+void calculate_union_floater_rect(Rect* out);                           // of all of them
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap = false);
 inline fixed_pair picture_place(const DocEvent& e) { return picture_place(*e.area, e.localPoint); }
@@ -35,3 +36,7 @@ struct drag_options {
 // Calls `move` for each new place until the button is up. `feedback` draws in exclusive or, and is taken off before.
 void follow_pointer(const DocEvent& e, drag_options options, const std::function<void(fixed_pair)>& move,
                     const std::function<void()>& feedback);
+
+// For plug-ins that change paths: notes a shape, which may be null. The noted ones are brought up to date with
+// `flush_now`, or when there are two.
+void plugin_touched_art(shape* item, bool recompute_bounds, bool invalidate, bool flush_now, bool allow_bounds);

@@ -12,7 +12,9 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <numbers>
+#include <random>
 
 namespace {
 
@@ -104,6 +106,53 @@ TEST(Shapes, StrokesCoverTheAreaOfTheirCapsAndJoins) {
         item->cap_join = static_cast<uint8_t>(cap_join);
         EXPECT_NEAR(Ink(Rendered(item.get())), area, 2) << cap_join;
     }
+}
+
+// Ghostscript draws the same paths at sixteen times the size.
+TEST(Shapes, RandomPathsLookAsInPostScript) {
+    constexpr int kPaths = 36, kFine = 16, kSide = 200 * kFine;
+    const std::string file = testing::TempDir() + "paths" + std::to_string(getpid()) + ".ps";
+    std::ofstream text(file);
+    std::mt19937 random(17);
+    std::vector<std::vector<uint32_t>> ours;
+    for (int n = 0; n < kPaths; ++n) {
+        const bool stroked = n % 4 > 1, odd = n % 2;
+        const auto item =
+            Polygon(std::vector<fixed_pair>(4), stroked ? kCruiserStroked | odd * kPathOpen : odd * kPathEvenOdd);
+        map_shape(item.get(), [&](fixed_pair) { return At(30 + random() % 1400 / 10.0, 30 + random() % 1400 / 10.0); });
+        item->stroke_width = 7 * kFixedOne;
+        item->cap_join = static_cast<uint8_t>(n / 4 % 3 << 4 | n / 12);
+        ours.push_back(Rendered(item.get()));
+
+        const auto put = [&](fixed_pair p) -> std::ostream& {
+            return text << p[0] / 65536.0 << ' ' << 200 - p[1] / 65536.0 << ' ';
+        };
+        put(item->at(0).point) << "moveto ";
+        for (int i = 0; i < item->n_points && item->after(i); ++i)
+            put(item->at(i).out_wing), put(item->at(i).next_in_wing), put(item->at(i + 1).point) << "curveto ";
+        text << (item->is_open() ? "" : "closepath ") << item->cap() << " setlinecap " << item->join()
+             << " setlinejoin 7 setmiterlimit 7 setlinewidth "
+             << (stroked ? "stroke"
+                 : odd   ? "eofill"
+                         : "fill")
+             << " showpage\n";
+    }
+    text.close();
+    const std::string command = "gs -q -dBATCH -dNOPAUSE -sDEVICE=bit -r1152 -g3200x3200 -sOutputFile=- " + file;
+    const std::unique_ptr<FILE, int (*)(FILE*)> pages(popen(command.c_str(), "r"), pclose);
+    std::vector<uint8_t> bits(kSide * kSide / 8);
+    for (int n = 0; n < kPaths; ++n) {
+        ASSERT_EQ(std::fread(bits.data(), 1, bits.size(), pages.get()), bits.size());
+        double difference = 0;
+        for (int i = 0; i < 200 * 200; ++i) {
+            int black = 0;
+            for (int k = 0; k < 2 * kFine; ++k)
+                black += std::popcount(bits[(i / 200 * kFine + k / 2) * (kSide / 8) + i % 200 * 2 + k % 2]);
+            difference += std::abs(255 - black * 255 / 256.0 - (ours[n][i] & 0xFF));
+        }
+        EXPECT_LT(difference / (200 * 200), 1) << "path " << n;
+    }
+    std::remove(file.c_str());
 }
 
 TEST(Shapes, ACuspLeavesNoSpike) {
