@@ -7,6 +7,7 @@ namespace Renderer {
 namespace {
 
 constexpr int kEvenPaint = 65; // the top byte of wet paint away from its edge
+constexpr int kDarkestRim = 3; // times more pigment; a rim lies under few dabs
 
 // How much of its pigment the paint shows by its top byte: 4096 where it is even.
 int edge_strength(int edge, int fringe) {
@@ -15,7 +16,7 @@ int edge_strength(int edge, int fringe) {
 
 class WetMix {
 public:
-    explicit WetMix(float fringe) : fringe_(Truncate(4096 * std::clamp(fringe, 0.0f, 1.0f))) {}
+    explicit WetMix(float fringe) : fringe_(Truncate(kDarkestRim * 4096 * std::clamp(fringe, 0.0f, 1.0f))) {}
 
     uint32_t operator()(uint32_t channel, uint32_t paint, uint32_t edge) const {
         const int sum =

@@ -390,7 +390,8 @@ void commit_all_layers() {
     commit_step_open = false;
     if (canvas::main_buffer)
         for_all_floaters_no_text(canvas::main_buffer, [](cruiser* item) {
-            if (!as_shape(item)) commit_item(item);
+            const bool wet = item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk;
+            if (!as_shape(item) && !wet) commit_item(item);
         });
 }
 

@@ -300,6 +300,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
         } else if (!unite(item->depth_plane, kAllBits)) {
             unite(item->digital_wet_plane, kAllBits);
         }
+        if (item->kind == CruiserKind::LiquidInk) unite(item->wet_plane, kAllBits); // colour waits there for ink
     }
     if (EmptyRect(&found)) {
         const Rect plane = item->whole(), here = moved(page, -item->offset_h, -item->offset_v);

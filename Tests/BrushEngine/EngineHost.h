@@ -13,6 +13,7 @@
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "Tests/BrushEngine/PlainBrush.h"
 
 // The engine knows pictures only as pointers, so any record will do behind them.

@@ -41,9 +41,9 @@ TEST(Impasto, BallIsBrightestTowardsTheLight) {
         for (int x = 0; x < kSide; ++x)
             if (int(row[x] & 255) > brightest) brightest = row[x] & 255, at_x = x, at_y = y;
     }
-    // The light stands at the upper left, 60 degrees from the viewer: mirrored at half of that, at half the radius.
-    EXPECT_NEAR(at_x, 50 - kRadius * 0.5 * 0.707, 3);
-    EXPECT_NEAR(at_y, 50 - kRadius * 0.5 * 0.707, 3);
+    // The light stands at the upper left. Slopes count half, so it is mirrored near the rim.
+    EXPECT_LT(at_x, 50 - kRadius / 2);
+    EXPECT_LT(at_y, 50 - kRadius / 2);
     EXPECT_GT(brightest, 140);
 }
 

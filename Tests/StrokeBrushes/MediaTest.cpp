@@ -98,9 +98,9 @@ TEST_F(Media, InkDropsAreDiscs) {
 TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     host.layer.make_watercolour();
     host.paint_on(host.layer);
-    brush.opacity = 0.02f, brush.wetness = 30, brush.dry_rate = 0.05f, brush.evaporation_threshold = 0.01f;
+    brush.opacity = 0.1f, brush.wetness = 20, brush.dry_rate = 0.05f, brush.evaporation_threshold = 0.01f;
     brush.diffusion_amount = 0.4f, brush.pickup = 0.02f, brush.diffuse_direction = 4.712f,
-    brush.diffuse_direction_amount = 0.5f;
+    brush.diffuse_direction_amount = 1;
     Take(DabType::WaterColorCamelHair, 0x4080C0);
     Line(200, 230, 280, 230);
     const PictureView& view = host.layer.view;

@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/Colour/MedianCut.h"
 #include "Source/Colour/Mixer/MixerFiles.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -175,6 +176,22 @@ void CMDChangeMixerBack(const CMDParams&) {
 
 void CMDAddSwatchToColorSet(const CMDParams&) {
     if (pad().current_swatch >= 0) add_color_to_color_set(pad().swatches[static_cast<size_t>(pad().current_swatch)]);
+}
+
+void CMDMakeMixerColorSet(const CMDParams&) {
+    constexpr int16_t kBits = 5;
+    if (!init_quantize(kBits)) return;
+    std::array<uint32_t, CColorMixCanvas::kSide> seen;
+    for (int y = 0; y < CColorMixCanvas::kSide; ++y) {
+        std::transform(pad().Row(y), pad().Row(y) + seen.size(), seen.begin(),
+                       [](uint32_t paint) { return gPixelBlend(paint, g_ColorMixCanvas.background) & 0xFFFFFF; });
+        add_popularity(seen.data(), CColorMixCanvas::kSide, kBits);
+    }
+    std::array<uint32_t, 256> colours;
+    colours.fill(pad().background & 0xFFFFFF);
+    const bool found = do_median_cut(colours.data(), colours.size(), kBits);
+    term_quantize();
+    if (found) add_colors_to_set(colours);
 }
 
 void CMDSubtractiveColorMixing(const CMDParams&) { g_ColorMixCanvas.ToggleMixingMode(); }

@@ -119,8 +119,7 @@ void CColorMixCanvas::RenderPart(const MixerDisplay& display, const CRect& part,
         for (int h = part.left; h < part.right; ++h) {
             const float x = corner.x + static_cast<float>(h) / scale;
             const uint32_t paint = quick || scale >= 1 ? row[on_pad(RoundReal(x))] : Average(on_pad(Truncate(x)), y);
-            uint32_t& shown = display.pixels[v * display.width + h];
-            shown = (shown & 0xFF000000) | (gPixelBlend(paint, background) & 0xFFFFFF);
+            display.pixels[v * display.width + h] = gPixelBlend(paint, background) & 0xFFFFFF;
         }
     }
 }

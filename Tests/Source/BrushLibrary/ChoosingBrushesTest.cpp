@@ -143,9 +143,9 @@ TEST_F(ChoosingBrushes, KeepsChangedBrushesAndGivesThemUpAgain) {
     goto_brush_by_key("Erasers", "Ink Pen");
     EXPECT_EQ(bdef.radius, 25);
     EXPECT_TRUE(delete_current_variant(false)); // nothing takes its place there
-    EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Eraser");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Bleach");
     EXPECT_FALSE(delete_current_variant(false)); // what ships stays
-    EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Eraser");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Erasers/Bleach");
 
     goto_brush_by_key("Pens", "Ink Pen");
     EXPECT_TRUE(delete_current_variant(false));

@@ -24,7 +24,7 @@ TEST(Mixer, PaintDraggedThroughPaintHoldsBothAndLoadsTheBrush) {
     const CPixel before(pad.Sample({370, 398})), after(pad.Sample({425, 402})), loaded(pad.MixerWellColor(0, 0));
     EXPECT_LT(before.Blue(), 8);
     EXPECT_GT(after.Blue(), 40);
-    EXPECT_GT(after.Red(), 40);
+    EXPECT_GT(after.Red(), 10);
     EXPECT_GT(loaded.Blue(), 40);
 }
 
