@@ -81,7 +81,6 @@ using Tessary::Umbrane::Tools::CTool;
 
 // BrushLibrary
 void UpdateBrushPropBar() {}
-bool brush_can_paint_by_itself() { return false; }
 bool has_brush_look() { return false; }
 
 // CanvasOps

@@ -12,5 +12,4 @@ bool try_reuse_dab_from_current_variant();
 bool brush_uses_clone_color();
 bool brush_clones(); // its colour or, by its method, the picture
 bool brush_is_computed();
-bool brush_can_paint_by_itself(); // automatic painting works with it
 bool has_brush_look();            // one is current

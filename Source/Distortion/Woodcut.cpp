@@ -17,7 +17,7 @@ constexpr int kMostColours = 256;
 // As presets store it.
 struct woodcut_preset {
     int16_t black = true, colour = true;
-    int16_t colours = 12;
+    int16_t colours = 32;
     int16_t source = kFromPicture;
     float edge = 20;          // the size of the details that the block follows
     float erosion = 2;        // how often its edges are worn

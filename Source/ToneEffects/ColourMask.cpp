@@ -135,7 +135,7 @@ bool make_channel(const EffectPass& pass) {
         made = false;
     }
     if (made) {
-        open_undo_step->mask = channel;
+        open_undo_step->mask_position = channel;
         select_mask(doc, entry);
         set_mask_visibility(doc, entry, true);
     } else {

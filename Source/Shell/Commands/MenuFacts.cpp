@@ -349,7 +349,7 @@ std::optional<int> program_fact(int16_t category) {
     case MenuFact::AutoBuildBrush:
         return prefs.auto_build_brush;
     case MenuFact::BrushCanAutoPaint:
-        return brush_can_paint_by_itself() || brush_uses_clone_color();
+        return brush_clones();
     case MenuFact::PluginBrushOptions:
         return plugin_brush_has_options();
     case MenuFact::ComputedBrush:
