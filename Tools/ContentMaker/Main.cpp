@@ -8,7 +8,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Tools/ContentMaker/Keys.h"
-#include "Tools/ContentMaker/LightingPictures.h"
+#include "Tools/ContentMaker/Presets.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
@@ -63,7 +63,7 @@ void copy_colour_sets(const fs::path& sources, const fs::path& resources) {
 
 int make_keys(const std::string& resources) {
     try {
-        add_lighting_pictures(resources + "/Umbrane Presets.rsrc");
+        complete_presets(resources + "/Umbrane Presets.rsrc");
         const std::string keys = resources + "/Umbrane Keys.keys";
         if (!WriteResourceFile(keys, key_records(resources), 'KVKY', 'KVPC')) throw CannotWrite(keys);
     } catch (const std::exception& fault) {
