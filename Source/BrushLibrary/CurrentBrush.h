@@ -12,4 +12,4 @@ bool try_reuse_dab_from_current_variant();
 bool brush_uses_clone_color();
 bool brush_clones(); // its colour or, by its method, the picture
 bool brush_is_computed();
-bool has_brush_look();            // one is current
+bool has_brush_look(); // one is current

@@ -24,7 +24,8 @@ EffectPass whole_picture() {
     uint32_t noise = 1;
     change_rows(pass, {}, [&](int row, std::span<uint32_t> pixels) {
         for (uint32_t x = 0; x < pixels.size(); ++x)
-            pixels[x] = with_colour(pixels[x], (x / 25 << 16 | row / 17 << 8 | 100) + ((noise = noise * 1664525 + 1013904223) >> 8 & 0x070707));
+            pixels[x] = with_colour(pixels[x], (x / 25 << 16 | row / 17 << 8 | 100) +
+                                                   ((noise = noise * 1664525 + 1013904223) >> 8 & 0x070707));
     });
     return pass;
 }

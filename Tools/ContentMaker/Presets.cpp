@@ -38,7 +38,8 @@ static void add_strokes() {
     constexpr struct {
         const char* name;
         double length, swing, half_waves;
-    } kStrokes[] = {{"Dab", 60, 4, 1}, {"Curve", 120, 24, 1}, {"Hatch", 140, 0, 0}, {"Wave", 160, 14, 2}, {"Zigzag", 70, 36, 6}};
+    } kStrokes[] = {
+        {"Dab", 60, 4, 1}, {"Curve", 120, 24, 1}, {"Hatch", 140, 0, 0}, {"Wave", 160, 14, 2}, {"Zigzag", 70, 36, 6}};
     const auto fixed = [](double value) { return static_cast<Fixed>(std::lround(value * kFixedOne)); };
     int16_t id = 127;
     for (const auto& stroke : kStrokes) {
@@ -46,7 +47,9 @@ static void add_strokes() {
         BrushSavePnt points[kPoints];
         for (int i = 0; i < kPoints; ++i) {
             const double along = i / (kPoints - 1.0), phase = along * std::numbers::pi;
-            points[i] = {fixed((along - 0.5) * stroke.length), fixed(stroke.swing * std::sin(phase * stroke.half_waves)), i, fixed(0.4 + 0.6 * std::sin(phase))};
+            points[i] = {fixed((along - 0.5) * stroke.length),
+                         fixed(stroke.swing * std::sin(phase * stroke.half_waves)), i,
+                         fixed(0.4 + 0.6 * std::sin(phase))};
         }
         const Handle record = NewHandle(sizeof kPoints + sizeof points);
         std::memcpy(*record, &kPoints, sizeof kPoints);
