@@ -9,19 +9,11 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Place.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/ContentLibraries/CapturedDab.h"
-#include "Source/ContentLibraries/Gradients.h"
-#include "Source/ContentLibraries/ImagePortfolio.h"
-#include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
-#include "Source/ContentLibraries/LibraryTokens.h"
-#include "Source/ContentLibraries/Nozzles.h"
-#include "Source/ContentLibraries/Patterns.h"
-#include "Source/ContentLibraries/PortfolioFile.h"
-#include "Source/ContentLibraries/Weaving.h"
+#include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Picture.h"
@@ -99,7 +91,6 @@ bool place_image_reference(canvas*, const unsigned char*) { return false; }
 void redo_reference(layer*) {}
 void dispose_pyramid(pyramid*) {}
 void share_pyramid(pyramid*) {}
-void pattern_shift_down(const DocEvent&) {}
 bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
 bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 
@@ -107,22 +98,9 @@ bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return fals
 int colorset_visibility() { return 2; }
 
 // ContentLibraries
-void ramp_scan(uint32_t*, int, int, int) {}
-bool handle_lost_lib_item(LibraryKind, const std::string&, int) { return false; }
 void build_brush_notify_change() {}
-void update_global_ramp() {}
-portfolio_folder::~portfolio_folder() = default;
-portfolio_port* portfolio_folder::GetCurrentPort() const { return nullptr; }
-bool open_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
-void rec_current_library_items() {}
-picture* structured_clone_source = nullptr;
-StructuredCloneParams CurrentNozzle() { return {}; }
-void structured_clone_open() {}
-picture* GetCurrentPatternFromLibrary() { return nullptr; }
-void set_clone_to_pattern(picture*) {}
-portfolio_port* open_port_file(const unsigned char*, int16_t, int32_t) { return nullptr; }
-void close_port_file(portfolio_port*) {}
-bool weaving_changed = false;
+bool open_other_library_file(OSType, const FSSpec&) { return stop_alert(19), false; }
+OwnedHandle other_library_icon(LibraryKind, int16_t, const std::string&) { return nullptr; }
 
 // Distortion
 
@@ -227,6 +205,7 @@ void refresh_mask_list() {}
 // Shell
 void do_html_help(int16_t, int16_t, bool) {}
 void do_html_help(const std::wstring&, const std::wstring&, bool) {}
+void goto_zelk_online(const char*) {}
 void do_video_browser(const std::string&) {}
 void DisposeSplash() {}
 void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
@@ -274,17 +253,11 @@ WAITING_COMMAND(CMDVuvudAzo, LoadVuvudAzoMenus)
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
-PENDING_COMMAND(CMDAddImageToLibrary)
-PENDING_COMMAND(CMDAddNozzleToLibrary)
 PENDING_COMMAND(CMDCanvasCheckeredBox)
 PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDCaptureGrad)
-PENDING_COMMAND(CMDCapturePattern)
-PENDING_COMMAND(CMDCheckOutNozzle)
-PENDING_COMMAND(CMDCheckOutPattern)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDCommitPluginFloater)
@@ -292,58 +265,38 @@ PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCutScriptListItem)
-PENDING_COMMAND(CMDDefinePattern)
 PENDING_COMMAND(CMDDeselectScriptListItem)
 PENDING_COMMAND(CMDEditLook)
-PENDING_COMMAND(CMDEditWeave)
 PENDING_COMMAND(CMDEscapeMode)
 PENDING_COMMAND(CMDExportLook)
-PENDING_COMMAND(CMDExpressInImage)
-PENDING_COMMAND(CMDExpressTexture)
 PENDING_COMMAND(CMDFeatherMask)
 PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFineArtPrints)
 PENDING_COMMAND(CMDFloaterLayerMaskAttr)
-PENDING_COMMAND(CMDGetWeaveColorSet)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDMakeFractalPattern)
-PENDING_COMMAND(CMDMakeNozzleFromGroup)
 PENDING_COMMAND(CMDMakeNozzleFromMovie)
 PENDING_COMMAND(CMDMaskAttributes)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
-PENDING_COMMAND(CMDOpenDefaultGradLibrary)
-PENDING_COMMAND(CMDOpenDefaultNozzleLibrary)
-PENDING_COMMAND(CMDOpenDefaultPatternLibrary)
-PENDING_COMMAND(CMDOpenDefaultWeavingLibrary)
-PENDING_COMMAND(CMDOpenGradLibrary)
-PENDING_COMMAND(CMDOpenImagesLib)
-PENDING_COMMAND(CMDOpenNozzleLibrary)
-PENDING_COMMAND(CMDOpenPaperLibrary)
-PENDING_COMMAND(CMDOpenPatternLibrary)
 PENDING_COMMAND(CMDOpenScript)
 PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
-PENDING_COMMAND(CMDOpenWeavingLibrary)
 PENDING_COMMAND(CMDPageSetup)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDPrint)
-PENDING_COMMAND(CMDPutColorSetInWeave)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
-PENDING_COMMAND(CMDSaveWeave)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSetNozzleScale)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDTearOffMenu)
@@ -361,28 +314,16 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(annotation)
-PENDING_SCRIPT(capture_gradation)
-PENDING_SCRIPT(capture_pattern)
-PENDING_SCRIPT(check_out_nozzle)
-PENDING_SCRIPT(check_out_pattern)
 PENDING_SCRIPT(clear_mask)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(compositing_method)
 PENDING_SCRIPT(convert_to_shape)
-PENDING_SCRIPT(define_pattern)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(distort)
 PENDING_SCRIPT(drop_selection)
 PENDING_SCRIPT(drop_with_mask)
-PENDING_SCRIPT(express_in_image)
-PENDING_SCRIPT(express_texture)
 PENDING_SCRIPT(feather_mask)
-PENDING_SCRIPT(fiber_h_scale)
-PENDING_SCRIPT(fiber_h_thick)
-PENDING_SCRIPT(fiber_type)
-PENDING_SCRIPT(fiber_v_scale)
-PENDING_SCRIPT(fiber_v_thick)
 PENDING_SCRIPT(fill)
 PENDING_SCRIPT(float)
 PENDING_SCRIPT(float_delta_move)
@@ -393,7 +334,6 @@ PENDING_SCRIPT(float_kill)
 PENDING_SCRIPT(float_name)
 PENDING_SCRIPT(float_open_close_group)
 PENDING_SCRIPT(float_select)
-PENDING_SCRIPT(floater_body)
 PENDING_SCRIPT(floater_list_attributes)
 PENDING_SCRIPT(floater_move)
 PENDING_SCRIPT(floatwin_dropall)
@@ -407,32 +347,14 @@ PENDING_SCRIPT(frisket_body)
 PENDING_SCRIPT(frisket_library_change)
 PENDING_SCRIPT(frisket_place)
 PENDING_SCRIPT(generate_mask)
-PENDING_SCRIPT(gradation_body)
-PENDING_SCRIPT(gradation_change)
-PENDING_SCRIPT(gradation_options)
 PENDING_SCRIPT(grid_paper)
-PENDING_SCRIPT(hose_add_to_mask_check_box)
-PENDING_SCRIPT(hose_use_brush_grid_check_box)
 PENDING_SCRIPT(invert_mask)
 PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(liquid_ink_options)
-PENDING_SCRIPT(make_fractal_texture)
 PENDING_SCRIPT(mask_attributes)
-PENDING_SCRIPT(new_express_gradation)
-PENDING_SCRIPT(nozzle_body)
-PENDING_SCRIPT(nozzle_change)
-PENDING_SCRIPT(nozzle_load)
-PENDING_SCRIPT(nozzle_scale_slider)
 PENDING_SCRIPT(paintbucket_down)
 PENDING_SCRIPT(paintbucket_option)
-PENDING_SCRIPT(paper_body)
-PENDING_SCRIPT(pattern_body)
-PENDING_SCRIPT(pattern_change)
-PENDING_SCRIPT(pattern_options)
-PENDING_SCRIPT(pattern_scale_slider)
 PENDING_SCRIPT(place)
-PENDING_SCRIPT(portfolio_change)
-PENDING_SCRIPT(portfolio_place)
 PENDING_SCRIPT(rectangle_fill)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
@@ -441,9 +363,7 @@ PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(set_transform)
 PENDING_SCRIPT(shape_fill)
-PENDING_SCRIPT(shift_pattern)
 PENDING_SCRIPT(show_selection_marquee)
-PENDING_SCRIPT(super_soften)
 PENDING_SCRIPT(text_backspace)
 PENDING_SCRIPT(text_char)
 PENDING_SCRIPT(text_clear)
@@ -456,14 +376,8 @@ PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_to_layers)
 PENDING_SCRIPT(text_to_shapes)
 PENDING_SCRIPT(threshold_slider)
-PENDING_SCRIPT(toggle_pattern)
 PENDING_SCRIPT(trim)
 PENDING_SCRIPT(type_character)
 PENDING_SCRIPT(umbrane3_fill)
 PENDING_SCRIPT(umbrane3_paintbucket_options)
 PENDING_SCRIPT(umbrane5_paintbucket_options)
-PENDING_SCRIPT(weave_body)
-PENDING_SCRIPT(weaving_change)
-PENDING_SCRIPT(weaving_draft)
-PENDING_SCRIPT(weaving_get_color)
-PENDING_SCRIPT(weaving_put_color)

@@ -2,6 +2,7 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/FileReplacement.h"
+#include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/OpenFiles.h"
 #include "Platform/Basics/OpenResources.h"
 
@@ -346,6 +347,10 @@ void CloseResFile(int16_t refNum) {
     chain.erase(at);
     FreeFileNumber(refNum);
     Result(error);
+}
+
+bool IsResourceFileOpen(const std::string& path) {
+    return std::ranges::any_of(The().chain, [&](const auto& file) { return PathOfOpenFile(file->refNum) == path; });
 }
 
 void UpdateResFile(int16_t refNum) {

@@ -1,6 +1,11 @@
+// Moving the picture of a pattern document round its edges, so that its seams can be painted over.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"
 
-// Shifts the repeating picture of a document in pattern mode by a drag.
-void pattern_shift_down(const DocEvent& e);
+class IPictureDatabase;
+struct picture;
+
+// One of the picture's planes. What leaves an edge comes back as the neighbouring tile would show it.
+void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int dy);
+void pattern_shift_down(const DocEvent& e); // by a drag

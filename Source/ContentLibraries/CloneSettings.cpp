@@ -3,6 +3,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "Platform/Basics/Rounding.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/Patterns.h"
@@ -32,9 +33,9 @@ Point marker;
 
 void clear_deltas() { clone_delta_h = clone_delta_v = master_clone_delta_h = master_clone_delta_v = 0; }
 
-void set_source_point(int i, int h, int v) {
-    clone_org_h[i] = static_cast<int16_t>(h);
-    clone_org_v[i] = static_cast<int16_t>(v);
+void set_source_point(int i, double h, double v) {
+    clone_org_h[i] = RoundHalfUp<int16_t>(h);
+    clone_org_v[i] = RoundHalfUp<int16_t>(v);
     clone_src[i][0] = h;
     clone_src[i][1] = v;
 }
@@ -136,7 +137,12 @@ void reset_clone_cp() {
 
 void set_clone_src_cp_to_corners() {
     if (!clone_source) return reset_clone_cp();
-    const int right = clone_source->width - 1, bottom = clone_source->height - 1;
+    // A pattern's corners are those that it has at its own size.
+    const auto far = [](int side) {
+        const bool scaled = clone_source == GetCurrentPatternFromLibrary();
+        return scaled ? (side - 1.0) * kFixedOne / pattern_scale - 1 : side - 1;
+    };
+    const double right = far(clone_source->width), bottom = far(clone_source->height);
     clone_cnt = clone_max;
     set_source_point(0, 0, 0);
     set_source_point(1, right, 0);

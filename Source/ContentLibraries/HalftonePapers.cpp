@@ -50,7 +50,7 @@ struct Place {
 } // namespace
 
 PaperCells make_halftone(int16_t spot, double wavelength, double angle) {
-    constexpr int kLargestSide = 1024;
+    constexpr int kLargestSide = 2048; // beyond it the preview could not follow its sliders
     // The cells are squares with the sides (b, a) and (a, -b).
     int a = static_cast<int>(std::lround(wavelength * std::cos(angle)));
     const int b = static_cast<int>(std::lround(wavelength * std::sin(angle)));
@@ -127,21 +127,7 @@ private:
 
     void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
-        const Rect area = ItemArea(Dialog(), kPreview);
-        const PaperCells paper = screen.paper();
-        const int width = area.right - area.left, height = area.bottom - area.top;
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < height; ++y)
-            for (int x = 0; x < width; ++x)
-                pixels.push_back(0xFF000000u |
-                                 paper.cells[static_cast<size_t>(y % paper.rows * paper.columns + x % paper.columns)] *
-                                     0x010101u);
-        const PixMapHandle map = make_empty_pixmap();
-        dummy_up_pixmap(map, static_cast<int16_t>(height), static_cast<int16_t>(width), pixels.data());
-        const Rect whole{0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
-        CopyBits(reinterpret_cast<const BitMap*>(*map), GetPortBitMapForCopyBits(GetDialogPort(Dialog())), &whole,
-                 &area, srcCopy, nullptr);
-        DisposePixMap(map);
+        image_grain(screen.paper(), ItemArea(Dialog(), kPreview));
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kSpot) screen.spot = GetControlValue(ItemControl(Dialog(), kSpot));
@@ -159,6 +145,7 @@ private:
 } // namespace
 
 void do_make_paper_texture() {
+    if (!paper_library_takes_more()) return;
     HalftoneDialog dialog;
     if (dialog.DoModal()) keep_paper(last_screen.paper(), dialog.name);
 }

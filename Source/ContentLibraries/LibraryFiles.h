@@ -1,8 +1,50 @@
-// Libraries that are opened as files.
+// Which library of each kind is current, and changing to another. Papers, gradients and weaves are worked on in the
+// user's own copies of what ships. Patterns and nozzles come from two libraries at once: one that is only read, and
+// the user's, which takes what is added.
 #pragma once
 
-#include "Platform/Basics/Files.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/ContentLibraries/PortfolioItems.h"
 
-// Makes a library of brushes, papers and so on the current one of its kind; takes over colours and workspaces. False
-// after a message.
+class PortfolioFolder;
+class ResourceFile;
+
+// At the start, after the papers: opens all but the weaves, which wait until they are first shown, and takes the first
+// item of each. A library that cannot be had is reported and stays empty.
+void init_libraries();
+void init_weaves();
+
+// Of papers, gradients, weaves, patterns, nozzles and the portfolio. Scripts know a library by this name; those that
+// they bring along lie beside it.
+LibraryPlace current_library(LibraryKind kind);
+std::string current_item_name(LibraryKind kind);
+
+// Makes a file the current library of its kind, and shows its items. Of patterns and nozzles it takes the place of the
+// user's own. False after a message; the library before is then still current.
+bool switch_library(LibraryKind kind, const LibraryPlace& file);
+// The same for a file of any type that the desktop hands over.
 bool open_library_file(OSType type, const FSSpec& file);
+// Libraries of brushes, looks, selections and scripts, colours and workspaces.
+bool open_other_library_file(OSType type, const FSSpec& file);
+
+// What the user does: chooses a file, or goes back to what shipped. True when a library was made current.
+bool choose_library(LibraryKind kind);
+bool restore_default_library(LibraryKind kind);
+
+// --- Resource files; -1 when none is open
+
+int16_t GetRampRsrcid();
+int16_t GetWeavingRsrcid();
+int16_t library_rsrcid(LibraryKind kind);
+// Puts a copy of a file in place of the user's own of that name, and opens it. The one before is kept beside it as
+// "Previous ...", and stays in use when anything fails.
+bool replace_user_library(ResourceFile& content, const std::string& name, const LibraryPlace& source);
+
+// --- Patterns and nozzles
+
+PortfolioFolder& library_pair(LibraryKind kind);
+// Looks in both libraries, in the user's first when asked to.
+StoredItem find_in_pair(LibraryKind kind, const std::string& name, bool users_first = false);
+portfolio_port* writable_user_port(LibraryKind kind); // null when nothing can be added
+// Whether the user's library has no item of this name, or the user answers the alert by having it replaced.
+bool may_take_name(LibraryKind kind, const std::string& name, int16_t question);

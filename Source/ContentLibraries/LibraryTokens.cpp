@@ -1,53 +1,332 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Basics/ResourceQueries.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/GradientOptions.h"
+#include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/ContentLibraries/PaperSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/ScriptList.h"
+#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/ChangedSettings.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 namespace {
 
+using enum LibraryKind;
+
+struct KindTokens {
+    LibraryKind kind;
+    int16_t change, body;
+    int16_t change_label, body_label; // of the library in the script list; the item's is the next
+    uint16_t changed_setting = 0;
+};
+constexpr KindTokens kTokens[] = {
+    {Papers, token_paper_change, token_paper_body, 225, 225},
+    {Gradients, token_gradation_change, token_gradation_body, 157, 157, ChangedSetting::Gradient},
+    {Weaves, token_weaving_change, token_weave_body, 135, 135, ChangedSetting::Weave},
+    {Patterns, token_pattern_change, token_pattern_body, 340, 340, ChangedSetting::Pattern},
+    {Nozzles, token_nozzle_change, token_nozzle_body, 337, 340},
+    {Portfolio, token_portfolio_change, token_floater_body, 233, 340},
+};
+const KindTokens& tokens_of(LibraryKind kind) { return *std::ranges::find(kTokens, kind, &KindTokens::kind); }
+bool in_container(LibraryKind kind) { return !get_library_item_ostype(kind); }
+
 struct item_names {
     Str255 library = {}, item = {};
-};
-constexpr token_field kPaper[] = {
-    {nullptr, kStringField, offsetof(item_names, library), 1, 0, {225}},
-    {nullptr, kStringField, offsetof(item_names, item), 1, 0, {226}},
+
+    std::string library_name() const { return std::string(TextOf(library)); }
+    std::string item_name() const { return std::string(TextOf(item)); }
+    void convert_for_script(LibraryKind kind) { SetPascal(library, library_name_for_script(kind, library_name())); }
 };
 
-// The recorded library is no longer asked for: the user has one set of papers, which others are copied over.
-bool play_paper(const std::string& paper, const playback_state& state) {
-    constexpr int16_t kNoPaper = 15;
-    if (CPaperSelector::getInstance()->GetIndexByKey(paper) < 0) {
-        stop_alert(kNoPaper);
-        aborted = true;
+std::vector<token_field> change_fields(LibraryKind kind) {
+    const int16_t label = tokens_of(kind).change_label;
+    std::vector<token_field> fields{{nullptr, kStringField, offsetof(item_names, library), 1, 0, {label}}};
+    if (kind != Portfolio)
+        fields.push_back({nullptr, kStringField, offsetof(item_names, item), 1, 0, {static_cast<int16_t>(label + 1)}});
+    return fields;
+}
+
+// --- The library that a script names
+
+// Is the current one, or a file beside it that stays open as long as this lives.
+class NamedLibrary {
+public:
+    NamedLibrary(LibraryKind kind, const std::string& script_name) : kind(kind) {
+        if (kind == Weaves) init_weaves();
+        const LibraryPlace current = current_library(kind);
+        place = current.beside(library_name_from_script(kind, script_name));
+        const std::string standard = in_container(kind) ? "" : default_name();
+        if (!standard.empty() && place.name == standard) {
+            const ContentsManager& contents = *ContentsManager::GetInstance();
+            place = {standard, contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User)};
+        }
+        // Whatever paper library was chosen lives on in the user's copy of the default one.
+        is_current = place == current || (kind == Papers && place.name == standard);
+        Open();
+    }
+    ~NamedLibrary() {
+        if (!is_current && file != -1 && !was_open) CloseResFile(file);
+    }
+    NamedLibrary(const NamedLibrary&) = delete;
+    NamedLibrary& operator=(const NamedLibrary&) = delete;
+
+    bool Has(const std::string& item) const {
+        if (is_current && (kind == Patterns || kind == Nozzles)) return static_cast<bool>(find_in_pair(kind, item));
+        if (in_container(kind)) return static_cast<bool>(lookup_FLOT_resource(Port(), item));
+        return has_library_record(file, get_library_item_ostype(kind), item) ||
+               (kind == Papers && has_library_record(file, kColouredPaper, item));
+    }
+
+    bool Add(const std::string& item, std::span<const uint8_t> record) {
+        constexpr int16_t kNotStored = 246;
+        if (!is_current && !place.exists()) Create();
+        if (in_container(kind) && Port()) return save_item_payload(*Port(), item, record);
+        if (!in_container(kind) && store_library_item(kind, file, item, record)) return true;
+        stop_alert(kNotStored);
         return false;
     }
-    if (paper != cur_grain_name) new_paper_grain(paper);
-    if (state.mapping) {
-        paper_state.scale = state.scale_x;
-        load_fill_pattern(paper);
+
+    LibraryPlace place;
+    bool is_current = false;
+
+private:
+    std::string default_name() const {
+        return ContentsManager::DefaultFileName(kind == Papers      ? ContentType::Papers
+                                                : kind == Gradients ? ContentType::Gradients
+                                                                    : ContentType::Weaves);
     }
-    rec_paper_change(grain_file_name, cur_grain_name);
+    portfolio_port* Port() const {
+        if (!is_current) return port.get();
+        return kind == Portfolio ? GetImagePortfolioPort() : library_pair(kind).GetUserPortfolioPort();
+    }
+    void Open() {
+        if (in_container(kind)) {
+            if (!is_current) port = open_library_port(place, get_library_ostype(kind));
+            return;
+        }
+        was_open = IsResourceFileOpen(place.path());
+        file = is_current ? library_rsrcid(kind) : open_library_rsrc_file(place);
+    }
+    void Create() {
+        if (create_library(kind, place)) Open();
+    }
+
+    LibraryKind kind;
+    OwnedPort port;
+    int16_t file = -1;
+    bool was_open = false;
+};
+
+std::optional<std::string> find_in(const NamedLibrary& library, LibraryKind kind, const std::string& item) {
+    if (library.Has(item)) return item;
+    const std::string key = legacy_item_key(kind, item);
+    return !key.empty() && library.Has(key) ? std::optional(key) : std::nullopt;
+}
+
+// --- Changes
+
+bool switch_for_script(LibraryKind kind, const std::string& script_name) {
+    constexpr int16_t kNoGradients = 340, kNoWeaves = 342;
+    LibraryPlace place;
+    {
+        const NamedLibrary library(kind, script_name);
+        if (library.is_current) return true;
+        place = library.place;
+    }
+    if (switch_library(kind, place)) return true;
+    if (kind == Gradients || kind == Weaves) stop_alert(kind == Gradients ? kNoGradients : kNoWeaves);
+    return false;
+}
+
+void take_gradient(const std::string& name) {
+    constexpr int16_t kNotListed = 341;
+    if (goto_library_item(Gradients, name)) return;
+    ParamText(nullptr, PStr(item_display_name(name)), PStr(current_library(Gradients).name), nullptr);
+    stop_alert(kNotListed);
+    set_library_item_by_index(Gradients, 1);
+}
+
+void take_item(LibraryKind kind, const std::string& name, const playback_state& state) {
+    const bool other = name != current_item_name(kind);
+    if (kind == Gradients) return take_gradient(name);
+    if (kind == Weaves) return static_cast<void>(goto_library_item(Weaves, name));
+    if (kind == Papers) {
+        if (other) new_paper_grain(name);
+        if (state.mapping) {
+            set_paper_scale(state.scale_x);
+            reload_paper(false);
+        }
+        rec_library_change(Papers);
+    } else if (kind == Patterns) {
+        if (other || clone_source != GetCurrentPatternFromLibrary()) new_pattern(name);
+        if (state.mapping) rescale_pattern(state.scale_x);
+    } else {
+        if (other || structured_clone_source != GetCurrentNozzleFromLibrary()) new_nozzle(name);
+        if (state.mapping) rescale_nozzle(state.scale_x);
+    }
+    show_current_item(kind);
+}
+
+bool play_change(LibraryKind kind, const item_names& names, const playback_state& state) {
+    if (kind == Portfolio) {
+        switch_for_script(kind, names.library_name());
+        return true;
+    }
+    const bool old = pre_ver7_script_playing(state);
+    if (old && kind != Gradients && kind != Weaves) return abort_playback();
+    const auto item = find_library_item(kind, names.library_name(), names.item_name());
+    if (!item) {
+        if ((old && kind == Gradients) || !handle_lost_lib_item(kind, names.item_name())) return abort_playback();
+        if (!in_container(kind)) rec_library_change(kind);
+        return true;
+    }
+    if (!switch_for_script(kind, names.library_name())) return abort_playback();
+    take_item(kind, *item, state);
+    return true;
+}
+
+bool handle_change(LibraryKind kind, int16_t mode, session_channel* channel, token_header* header, char** cursor) {
+    const std::vector<token_field> fields = change_fields(kind);
+    item_names names;
+    if (mode == kParseMode) {
+        if (!input_qstring(cursor, names.library) || (kind != Portfolio && !input_qstring(cursor, names.item)) ||
+            !assure_eol(cursor))
+            return false;
+        names.convert_for_script(kind);
+        rec_fields(tokens_of(kind).change, fields, &names, false, channel);
+        return true;
+    }
+    if (!handle_fields(tokens_of(kind).change, fields, &names, mode, channel, header, cursor, false)) return false;
+    return mode != kPlayMode || play_change(kind, names, played_state(cursor));
+}
+
+// --- Bodies
+
+constexpr int32_t kBodyStart = kTokenHeaderSize + sizeof(int16_t); // which holds the size of both names
+constexpr size_t kPiece = 32000;
+constexpr const char* kHexKeyword = "hex_data";
+
+int32_t padded_size(const unsigned char* name) { return (name[0] + 2) & ~1; }
+
+// Text shows the 32-bit values of pictures with their lowest byte first.
+void turn_for_text(LibraryKind kind, std::vector<uint8_t>& payload) {
+    if (!in_container(kind)) return;
+    for (size_t i = 0; i + 4 <= payload.size(); i += 4)
+        std::reverse(&payload[i], &payload[i] + 4);
+}
+
+bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& payload) {
+    char line[257];
+    char* at = *cursor;
+    while (payload.size() < size) {
+        if (!continuation_line(&at, line, kHexKeyword)) return false;
+        for (skwhit(&at); *at != '\r' && payload.size() < size; skwhit(&at))
+            if (!gethexbyte(&at, &payload.emplace_back())) {
+                text_error(kTextBadHex);
+                return false;
+            }
+    }
+    return assure_eol(&at);
+}
+
+bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
+    constexpr int32_t kLargestPayload = 1 << 30; // the largest picture fits
+    item_names names;
+    int32_t size = 0;
+    std::vector<uint8_t> payload;
+    if (!input_qstring(cursor, names.library) || !input_qstring(cursor, names.item) ||
+        !kw_long(cursor, "size", &size, 0, kLargestPayload) || !assure_eol(cursor) ||
+        !parse_hex_lines(cursor, static_cast<size_t>(size), payload))
+        return false;
+    names.convert_for_script(kind);
+    turn_for_text(kind, payload);
+    const auto names_size = static_cast<int16_t>(padded_size(names.library) + padded_size(names.item));
+    const token_header header{tokens_of(kind).body, 0, kBodyStart + names_size + size};
+    token_put_inner(channel, &header, kTokenHeaderSize, kItemHeader);
+    token_put_inner(channel, &names_size, sizeof names_size, kItemShorts);
+    for (const unsigned char* name : {names.library, names.item}) {
+        const std::string padded = std::string(1, static_cast<char>(name[0])) + std::string(TextOf(name)) + '\0';
+        token_put_inner(channel, padded.data(), padded_size(name), kItemBytes);
+    }
+    for (size_t at = 0; at < payload.size(); at += kPiece)
+        token_put_inner(channel, &payload[at], static_cast<int32_t>(std::min(kPiece, payload.size() - at)), kItemBytes);
+    return true;
+}
+
+void print_body(LibraryKind kind, const item_names& names, std::vector<uint8_t>& payload) {
+    constexpr size_t kBytesInLine = 64;
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    script_output((std::string(keyword_of_token(tokens_of(kind).body, false)) + " \"" + names.library_name() + "\" \"" +
+                   names.item_name() + "\" size " + std::to_string(payload.size()) + '\n')
+                      .c_str());
+    turn_for_text(kind, payload);
+    for (size_t at = 0; at < payload.size(); at += kBytesInLine) {
+        std::string line = std::string("  ") + kHexKeyword + "  ";
+        for (const uint8_t byte : std::span(payload).subspan(at, std::min(kBytesInLine, payload.size() - at)))
+            line += {kDigits[byte >> 4], kDigits[byte & 15]};
+        script_output((line + '\n').c_str());
+    }
+}
+
+bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token_header* header, char** cursor) {
+    if (mode == kParseMode) return parse_body(kind, channel, cursor);
+    item_names names;
+    if (session_get_bytes(channel, nullptr, sizeof(int16_t), kItemShorts) != kSessionRead) return false;
+    int32_t left = header->length - kBodyStart;
+    int16_t label = tokens_of(kind).body_label;
+    for (unsigned char* name : {names.library, names.item}) {
+        const int32_t offset = get_session_offset(channel);
+        if (session_get_pstring2(channel, name) != kSessionRead) return false;
+        if (mode == kListMode) add_sl_pascal_string(label++, offset, padded_size(name));
+        left -= padded_size(name);
+    }
+    // It grows with what is really there, whatever a damaged header says.
+    std::vector<uint8_t> payload;
+    while (left > 0) {
+        const int32_t piece = std::min<int32_t>(left, kPiece);
+        payload.resize(payload.size() + static_cast<size_t>(piece));
+        if (session_get_bytes(channel, &payload.back() + 1 - piece, piece, kItemBytes) != kSessionRead) return false;
+        left -= piece;
+    }
+    if (left < 0) return false;
+    if (mode == kPrintMode) print_body(kind, names, payload);
+    if (mode == kPlayMode) assure_library_item(kind, names.library_name(), names.item_name(), payload);
     return true;
 }
 
 } // namespace
 
-void rec_paper_change(const std::string& library, const std::string& paper) {
+void rec_library_change(LibraryKind kind) {
     item_names names;
-    SetPascal(names.library, library);
-    SetPascal(names.item, paper);
-    rec_fields(token_paper_change, kPaper, &names);
+    SetPascal(names.library, current_library(kind).name);
+    SetPascal(names.item, current_item_name(kind));
+    if (!names.library[0] || (kind != Portfolio && !names.item[0])) return;
+    names.convert_for_script(kind);
+    rec_fields(tokens_of(kind).change, change_fields(kind), &names);
+    changed_mask |= tokens_of(kind).changed_setting;
 }
 
 void rec_current_paper() {
     if (cur_grain_name.empty()) return;
-    rec_paper_change(grain_file_name, cur_grain_name);
+    rec_library_change(Papers);
     rec_short_parameter_change(parameter_invert_check_box, paper_state.inverted);
     rec_short_parameter_change(parameter_dirgrain_checkbox, directional_grain);
     rec_long_parameter_change(parameter_scale_slider, paper_state.scale);
@@ -55,8 +334,59 @@ void rec_current_paper() {
     rec_long_parameter_change(parameter_pp_contrast_slider, paper_state.contrast);
 }
 
-bool proc_paper_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    item_names names;
-    if (!handle_fields(token_paper_change, kPaper, &names, mode, channel, header, cursor, alternate)) return false;
-    return mode != kPlayMode || play_paper(std::string(TextOf(names.item)), played_state(cursor));
+void rec_current_library_items() {
+    for (const LibraryKind kind : {Portfolio, Gradients, Weaves, Patterns})
+        rec_library_change(kind);
+    rec_current_nozzle();
 }
+
+void rec_current_library_options() {
+    rec_gradation_options();
+    rec_pattern_options();
+}
+
+std::optional<std::string> find_library_item(LibraryKind kind, const std::string& library, const std::string& item) {
+    return find_in(NamedLibrary(kind, library), kind, item);
+}
+
+bool assure_library_item(LibraryKind kind, const std::string& library, const std::string& item,
+                         std::span<const uint8_t> record) {
+    NamedLibrary named(kind, library);
+    if (find_in(named, kind, item)) return true;
+    if (item.empty() ||
+        !(in_container(kind) ? is_item_payload(get_library_ostype(kind), record) : library_item_icon(kind, record) != nullptr)) {
+        library_alert(LibraryMessage::DamagedItem);
+        return false;
+    }
+    if (!named.Add(item, record)) return false;
+    if (named.is_current && kind != Portfolio) refill_library_selector(kind);
+    return true;
+}
+
+bool pre_ver7_script_playing(const playback_state& state) { return state.version_seen && state.version < kScriptVersion; }
+
+Fixed played_size(const playback_state& state, Fixed recorded) {
+    return state.mapping ? RoundHalfUp(1.0 * recorded * state.scale_x / kFixedOne) : recorded;
+}
+
+bool abort_playback() {
+    aborted = true;
+    return false;
+}
+
+#define LIBRARY_HANDLER(name, handle, kind)                                                                            \
+    bool proc_##name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {              \
+        return handle(kind, mode, channel, header, cursor);                                                            \
+    }
+LIBRARY_HANDLER(paper_change, handle_change, Papers)
+LIBRARY_HANDLER(gradation_change, handle_change, Gradients)
+LIBRARY_HANDLER(weaving_change, handle_change, Weaves)
+LIBRARY_HANDLER(pattern_change, handle_change, Patterns)
+LIBRARY_HANDLER(nozzle_change, handle_change, Nozzles)
+LIBRARY_HANDLER(portfolio_change, handle_change, Portfolio)
+LIBRARY_HANDLER(paper_body, handle_body, Papers)
+LIBRARY_HANDLER(gradation_body, handle_body, Gradients)
+LIBRARY_HANDLER(weave_body, handle_body, Weaves)
+LIBRARY_HANDLER(pattern_body, handle_body, Patterns)
+LIBRARY_HANDLER(nozzle_body, handle_body, Nozzles)
+LIBRARY_HANDLER(floater_body, handle_body, Portfolio)

@@ -1,9 +1,27 @@
-// Papers, gradients, weaves, patterns, nozzles and other library items in scripts.
+// Papers, gradients, weaves, patterns, nozzles and portfolio items in scripts. One kind of token names the item that
+// becomes current, with its library; another carries a whole item, for libraries that lack it.
 #pragma once
 
-#include <string>
+#include "Source/ContentLibraries/LibraryKinds.h"
 
-void rec_paper_change(const std::string& library, const std::string& paper);
-void rec_current_paper(); // with its settings
-// Records which of the other libraries' items are current, with their settings.
+#include <optional>
+#include <span>
+
+struct playback_state;
+
+// Records the current library of a kind with its current item.
+void rec_library_change(LibraryKind kind);
+// What a recording begins with: the paper with its settings; the other libraries' items; and those items' options.
+void rec_current_paper();
 void rec_current_library_items();
+void rec_current_library_options();
+
+// The library is named as scripts do. Gives the name or key under which it holds the item; nothing when it does not.
+std::optional<std::string> find_library_item(LibraryKind kind, const std::string& library, const std::string& item);
+// Adds an item from its stored record unless it is there, to a new library if need be. False after a message.
+bool assure_library_item(LibraryKind kind, const std::string& library, const std::string& item,
+                         std::span<const uint8_t> record);
+
+bool pre_ver7_script_playing(const playback_state& state);
+bool abort_playback(); // for a handler to return
+Fixed played_size(const playback_state& state, Fixed recorded); // as large as the script is played

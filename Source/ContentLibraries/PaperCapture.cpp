@@ -3,6 +3,9 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -42,17 +45,6 @@ uint8_t grey(uint32_t pixel) {
     return static_cast<uint8_t>(((pixel >> 16 & 255) * 30 + (pixel >> 8 & 255) * 59 + (pixel & 255) * 11 + 50) / 100);
 }
 
-template <typename T>
-void append(std::vector<uint8_t>& record, T value) {
-    const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
-    record.insert(record.end(), bytes, bytes + sizeof value);
-}
-
-bool add_to_library(ResType type, const std::string& name, const std::vector<uint8_t>& record, int16_t& id) {
-    return add_resource(GetGrainRsrcid(), static_cast<int32_t>(record.size()), record.data(), type, id, PStr(name),
-                        true);
-}
-
 } // namespace
 
 PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
@@ -86,42 +78,30 @@ PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
 }
 
 bool save_texture(const PaperCells& paper, const std::string& name) {
-    constexpr ResType kPaper = 'KVPG', kIcon = 'KVPI';
-    constexpr int32_t kHeaderSize = 22, kResolution = 72;
-    int16_t id = -1;
-    {
-        const ResFileScope library(GetGrainRsrcid());
-        if (const Handle old = Get1NamedResource(kPaper, PStr(name))) GetResInfo(old, &id, nullptr, nullptr);
-    }
-    std::vector<uint8_t> record;
-    for (const int value : {2, paper.columns, paper.rows, 0, 1})
-        append(record, static_cast<int16_t>(value));
-    for (const int32_t value : {kResolution * kFixedOne, 0, kHeaderSize})
-        append(record, value);
-    record.insert(record.end(), paper.cells.begin(), paper.cells.end());
-    if (!add_to_library(kPaper, name, record, id)) return false;
-
-    constexpr int16_t kSide = 30;
-    std::vector<uint8_t> icon;
-    for (const int16_t edge : {int16_t{0}, int16_t{0}, kSide, kSide})
-        append(icon, edge);
-    for (int row = 0; row < kSide; ++row)
-        for (int column = 0; column < kSide; ++column)
-            append(icon, paper.cells[static_cast<size_t>(row % paper.rows * paper.columns + column % paper.columns)] *
-                             0x01010101u);
-    grain_modified = true;
-    return add_to_library(kIcon, name, icon, id);
+    if (!store_library_item(LibraryKind::Papers, GetGrainRsrcid(), name, pack_paper(paper))) return false;
+    const int32_t nothing = 0;
+    int16_t id = 1;
+    if (!std::exchange(grain_modified, true)) add_resource(GetGrainRsrcid(), sizeof nothing, &nothing, 'MODI', id, PStr(""), true);
+    return true;
 }
 
-void keep_paper(const PaperCells& paper, const std::string& name) {
+bool keep_paper(const PaperCells& paper, const std::string& name) {
     enum : int16_t { kReplacePaper = 97, kNotAdded = 562 };
-    if (CPaperSelector::getInstance()->GetIndexByKey(name) >= 0 && caution_alrt(kReplacePaper) != 1) return;
-    if (!save_texture(paper, name)) {
+    if (!may_take_name(LibraryKind::Papers, name, kReplacePaper)) return false;
+    const bool saved = save_texture(paper, name);
+    if (saved)
+        change_paper_lib();
+    else
         stop_alert(kNotAdded);
-        return;
-    }
-    update_paper_selector();
-    goto_texture_by_key(name);
+    return saved;
+}
+
+bool paper_library_takes_more() {
+    constexpr int16_t kLockedOrFull = 563;
+    const int16_t volume = current_library(LibraryKind::Papers).vRefNum;
+    if (free_space(volume) > 0 && !is_locked_by_hw(volume)) return true;
+    stop_alert(kLockedOrFull);
+    return false;
 }
 
 void do_capture_texture() {
@@ -129,7 +109,9 @@ void do_capture_texture() {
     bool is_rect = false;
     const bool selected = is_selection(doc, &is_rect);
     if (!doc || (selected && !is_rect) || is_floating(doc)) return;
+    if (!paper_library_takes_more()) return;
     PaperName dialog;
-    if (dialog.DoModal())
-        keep_paper(capture_texture(*doc, selected ? doc->effect_rect : doc->bounds, chosen_crossfade), dialog.name);
+    if (dialog.DoModal() &&
+        keep_paper(capture_texture(*doc, selected ? doc->effect_rect : doc->bounds, chosen_crossfade), dialog.name))
+        goto_library_item(LibraryKind::Papers, dialog.name);
 }

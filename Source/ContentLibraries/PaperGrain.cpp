@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/CanvasOps/PaperResize.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
@@ -76,7 +77,7 @@ void grain_get_expanded(int16_t row, int16_t column, int16_t count, uint32_t* ou
 
 namespace {
 
-constexpr ResType kPaper = 'KVPG', kColouredPaper = 'KVFP';
+constexpr ResType kPaper = 'KVPG';
 
 struct PaperRecord {
     int columns = 0, rows = 0;
@@ -134,7 +135,6 @@ void update_grain_stats() {
     gGrainMedian = gGrainMin;
     while ((below -= counts[gGrainMedian]) >= 0)
         ++gGrainMedian;
-    grain_modified = true;
 }
 
 void update_size_controls() {
@@ -271,7 +271,7 @@ void choose_paper(const std::string& name) {
     set_arrow_cursor();
     update_setting_controls();
     update_bool_dispatcher(UpdateCategory::PaperInverted, paper_state.inverted, false);
-    update_text_dispatcher(UpdateCategory::PaperName, PStr(cur_grain_name), false);
+    update_text_dispatcher(UpdateCategory::PaperName, PStr(item_display_name(cur_grain_name)), false);
     update_void_dispatcher(UpdateCategory::PaperSquare, false);
 }
 
@@ -290,6 +290,7 @@ void new_paper_grain(const std::string& name) {
 
 void set_paper(const std::string& name) {
     choose_paper(name);
-    rec_paper_change(grain_file_name, cur_grain_name);
+    rec_library_change(LibraryKind::Papers);
+    update_selector_picture(LibraryKind::Papers, cur_grain_name);
     auto_painting_follows_paper();
 }

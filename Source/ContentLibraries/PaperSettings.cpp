@@ -1,7 +1,8 @@
 #include "Source/ContentLibraries/PaperSettings.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Source/ContentLibraries/PaperGrain.h"
+#include "Source/ContentLibraries/GradientPreviews.h"
+#include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -35,9 +36,7 @@ bool handle_slider(const PaperSlider& slider, int16_t mode, session_channel* cha
     if (mode != kPlayMode) return true;
     const playback_state& state = played_state(cursor);
     if (&slider == &kScale && state.mapping) value = FixedProduct(value, state.scale_x);
-    set(slider, value);
-    reload_paper(false);
-    rec_long_parameter_change(slider.parameter, value);
+    paper_slider_respond(slider.value, value);
     return true;
 }
 
@@ -62,6 +61,34 @@ void reload_paper(bool dragging) {
     load_fill_pattern(cur_grain_name);
     update_void_dispatcher(UpdateCategory::PaperSquare, dragging);
     set_arrow_cursor();
+}
+
+void paper_slider_respond(Fixed grain_state::*setting, Fixed value) {
+    const PaperSlider& slider = setting == kScale.value ? kScale : setting == kContrast.value ? kContrast : kBrightness;
+    set(slider, value);
+    reload_paper(false);
+    rec_long_parameter_change(slider.parameter, value);
+}
+
+static Point square_origin;
+
+void compute_paper_square(Handle pic, const Rect&, int16_t message) {
+    if (message != kComputePixels) return;
+    const PicView view(pic);
+    for (int y = 0; y < view.height; ++y)
+        grain_get_expanded(static_cast<int16_t>(y + square_origin.v + grain_row_org), static_cast<int16_t>(square_origin.h + grain_col_org),
+                           static_cast<int16_t>(view.width), view.row(y));
+    for (uint32_t& pixel : view.all())
+        pixel &= 0x00FFFFFF;
+}
+
+void drag_paper_square() { drag_preview(square_origin, UpdateCategory::PaperSquare); }
+
+void init_paper_textures() {
+    for (const PaperSlider& slider : {kScale, kContrast, kBrightness})
+        set(slider, paper_state.*slider.value);
+    update_bool_dispatcher(UpdateCategory::PaperInverted, paper_state.inverted, false);
+    update_bool_dispatcher(UpdateCategory::DirectionalGrain, directional_grain, false);
 }
 
 void set_grain_inverted(bool inverted) {
@@ -115,6 +142,12 @@ bool proc_grain_position_change(int16_t mode, session_channel* channel, token_he
         {"row", kShortField, offsetof(position, row), 0, kFarthest, {228}},
         {"column", kShortField, offsetof(position, column), 0, kFarthest, {229}},
     };
+    // Older texts say "col".
+    if (mode == kParseMode && std::string_view(*cursor, std::strcspn(*cursor, "\r")).find("column") == std::string_view::npos) {
+        token_field fields[] = {kFields[0], kFields[1], kFields[2]};
+        fields[2].keyword = "col";
+        return handle_fields(token_grain_position_change, fields, &place, mode, channel, header, cursor, alternate);
+    }
     if (!handle_fields(token_grain_position_change, kFields, &place, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;

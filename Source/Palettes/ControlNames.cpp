@@ -159,9 +159,10 @@ constexpr const char* command_names[] = {
     "Set Nozzle Scale", "", "Set Oil Load", "Set Oil Viscosity", "Set Oil Blend",
     // 440
     "Set Oil Bristling", "Set Oil Clumpiness", "Set Oil Trail-off", "Set Oil Wetness", "", "Set Palette Layout",
-    "Set Paper", "", "Set Paper Color", "",
+    "Set Paper", "Set Paper Brightness", "Set Paper Color", "Set Paper Contrast",
     // 450
-    "Set Paper Scale", "Set Pattern", "", "Set Pattern Scale", "", "Set Plugin Floater",
+    "Set Paper Scale", "Set Pattern", "Set Pattern Offset", "Set Pattern Scale", "Set Pattern Type",
+    "Set Plugin Floater",
     "Set Plugin Floater Composite Method", "Set Plugin Floater Opacity", "Set Rake Brush Scale",
     "Set Rake Contact Angle",
     // 460
@@ -187,7 +188,7 @@ constexpr const char* command_names[] = {
     // 530
     "Toggle Color Set Lock", "Toggle Color Set Palette", "Toggle Continuous Time Deposition",
     "Toggle Controls Palette", "Toggle Copy Source Selection", "Toggle Crop Aspect Ratio", "Toggle Custom Palette",
-    "", "Toggle Display Color Set Grid", "Toggle Display Color Set Text",
+    "Toggle Directional Paper Grain", "Toggle Display Color Set Grid", "Toggle Display Color Set Text",
     // 540
     "Toggle Display Floater Marquee", "Toggle Diffuse Accurate", "Toggle Delayed Diffuse",
     "Toggle Drop Floater With Mask", "Toggle Expression Angle Invert", "Toggle Expression Bleed Invert",
@@ -198,9 +199,10 @@ constexpr const char* command_names[] = {
     "Toggle Expression Resaturation Invert", "Toggle Expression Size Invert", "Toggle Expression Volume Invert",
     "Toggle Floater Lock", "Toggle Grid", "Toggle Guides", "Toggle HSV RGB Square",
     // 560
-    "Canvas Toggle Impasto", "Toggle Impasto Invert", "Toggle Impasto Negative Depth", "", "Toggle Quick Guide",
+    "Canvas Toggle Impasto", "Toggle Impasto Invert", "Toggle Impasto Negative Depth", "Toggle Invert Paper Grain",
+    "Toggle Quick Guide",
     "Toggle Nozzle Add To Mask", "Toggle Nozzle Rank 1 Invert", "Toggle Nozzle Rank 2 Invert",
-    "Toggle Nozzle Rank 3 Invert", "",
+    "Toggle Nozzle Rank 3 Invert", "Toggle Nozzle Use Brush Grid",
     // 570
     "Toggle Obey Source Selection", "", "Toggle Oil Dirty Mode", "Toggle Palette Closed State", "Toggle Palettes",
     "", "Toggle Playback Stroke", "", "Toggle Random Brush Stroke Grain", "Toggle Random Clone Source",

@@ -158,6 +158,7 @@ void record_state_stuff() {
     rec_current_paper();
     rec_current_library_items();
     rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool());
+    rec_current_library_options();
     rec_short_parameter_change(parameter_preserve_transparency, get_prefs_preserve_transparency());
     if (prefs.pick_up_underlying_color) rec_short_parameter_change(parameter_pick_up_underlying_color, 1);
     rec_wind_direction_change();

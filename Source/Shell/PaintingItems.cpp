@@ -5,7 +5,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
@@ -33,7 +33,7 @@ void append_name(MenuRef menu, const std::string& name, bool checked) {
 void clear(MenuRef menu) { DeleteMenuItems(menu, 1, CountMenuItems(menu)); }
 
 void list_papers(MenuRef menu) {
-    const CPaperSelector& papers = *CPaperSelector::getInstance();
+    const CDropDownListControl& papers = library_selector(LibraryKind::Papers);
     clear(menu);
     for (int i = 0; i < papers.GetCellCount(); ++i)
         append_name(menu, papers.GetDisplayName(i), i == papers.GetSelectedIndex());
@@ -119,7 +119,7 @@ void choose_painting_item(MenuID id, int16_t item) {
     }
     if (id == kPapersMenu) {
         if (choose_command(id, item, kPaperCommands)) return;
-        CPaperSelector& papers = *CPaperSelector::getInstance();
+        CDropDownListControl& papers = library_selector(LibraryKind::Papers);
         if (papers.SelectByIndex(item - 1)) papers.OnSelectionChanged();
         return;
     }

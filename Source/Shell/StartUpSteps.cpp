@@ -1,6 +1,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourState.h"
@@ -136,6 +137,7 @@ constexpr StartUpStep kSteps[] = {
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"papers and brushes", Do<init_papers, init_brushes>},
+    {"other libraries", Do<init_libraries>},
     {"colour set", open_default_color_set},
     {"layouts", Do<ShowLayouts>},
     {"automatic painting", Do<start_auto_painting>},

@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/ContentLibraries/PaperLibrary.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/EditArea.h"
@@ -132,7 +132,7 @@ void auto_painting_follows_brush() {
 
 void auto_painting_follows_paper() {
     change_style([](AutoPaintingStyle& style) {
-        style.paper = static_cast<int16_t>(CPaperSelector::getInstance()->GetSelectedIndex());
+        style.paper = static_cast<int16_t>(library_selector(LibraryKind::Papers).GetSelectedIndex());
     });
 }
 

@@ -1,14 +1,16 @@
 // Turns the readable sources of `Content/` into the brushes and papers that ship with the program.
 //     content_maker <resources folder> <content sources>
+//     content_maker --libraries <resources folder> <sources of the libraries>
 //     content_maker --keys <resources folder>
 //     content_maker --sheet <picture.png> <resources folder> <content sources> [category]
-// The second form makes the digests by which the program knows its content, when all of it is there. The third paints a
+// The form with --keys makes the digests by which the program knows its content, when all of it is there. --sheet paints a
 // sample of every brush, for those who tune them; with --papers it paints the category's first brush on every paper.
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/Presets.h"
+#include "Tools/ContentMaker/Libraries/Libraries.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
@@ -78,6 +80,7 @@ int make_keys(const std::string& resources) {
 int main(int argc, char** argv) {
     std::vector<std::string> arguments(argv + 1, argv + argc);
     if (arguments.size() == 2 && arguments[0] == "--keys") return make_keys(arguments[1]);
+    if (arguments.size() == 3 && arguments[0] == "--libraries") return make_libraries(arguments[1], arguments[2]);
     std::string sheet;
     const bool on_papers = !arguments.empty() && arguments[0] == "--papers";
     if (arguments.size() >= 2 && (arguments[0] == "--sheet" || on_papers)) {

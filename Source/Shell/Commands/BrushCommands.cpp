@@ -8,10 +8,6 @@
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/CapturedDab.h"
-#include "Source/ContentLibraries/HalftonePapers.h"
-#include "Source/ContentLibraries/PaperCapture.h"
-#include "Source/ContentLibraries/PaperLibrary.h"
-#include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -78,8 +74,6 @@ void CMDRestoreDefaultVariant(const CMDParams& params) {
 }
 void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true); }
 void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
-void CMDCaptureTexture(const CMDParams&) { do_capture_texture(); }
-void CMDMakePaperTexture(const CMDParams&) { do_make_paper_texture(); }
 void CMDCaptureBrush(const CMDParams&) { capture_penpic(); }
 void CMDSaveBrush(const CMDParams&) { do_save_brush(); }
 void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }
@@ -89,11 +83,6 @@ void CMDImportBrushLibrary(const CMDParams&) {
 }
 
 // --- Papers
-
-void CMDToggleInvertPaperGrain(const CMDParams&) { toggle_invert_grain(); }
-void CMDOpenDefaultPaperLibrary(const CMDParams&) {
-    if (caution_alrt(token_wet_entire_water_color_layer) == 1) paper_library_default_proc();
-}
 
 // --- Wet paint
 

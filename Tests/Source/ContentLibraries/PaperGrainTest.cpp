@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/ContentLibraries/HalftonePapers.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/PaperCapture.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ByteSwappers.h"
@@ -110,8 +111,8 @@ TEST_F(Papers, OfAnotherLibraryReplaceTheUsersOwn) {
     ASSERT_EQ(CopyFile(ShippedFile("Umbrane.papers"), other), noErr);
     const FSSpec spec = SpecOf(other);
     ASSERT_TRUE(open_grain_file("Others.papers", spec.vRefNum, spec.parID));
-    update_paper_selector();
-    EXPECT_EQ(CPaperSelector::getInstance()->GetIndexByKey("Artist Canvas") >= 0, true);
+    change_paper_lib();
+    EXPECT_EQ(library_selector(LibraryKind::Papers).GetIndexByKey("Artist Canvas") >= 0, true);
     EXPECT_FALSE(load_fill_pattern("Four"));
     EXPECT_EQ(grain_file_name, "Others.papers");
 
@@ -135,12 +136,12 @@ TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
     dispose_picture(doc);
 
     ASSERT_TRUE(save_texture(paper, "Slope"));
-    update_paper_selector();
-    const int count = CPaperSelector::getInstance()->GetCellCount();
+    change_paper_lib();
+    const int count = library_selector(LibraryKind::Papers).GetCellCount();
     ASSERT_TRUE(save_texture(paper, "Slope")); // in its own place
-    update_paper_selector();
-    EXPECT_EQ(CPaperSelector::getInstance()->GetCellCount(), count);
-    goto_texture_by_key("Slope");
+    change_paper_lib();
+    EXPECT_EQ(library_selector(LibraryKind::Papers).GetCellCount(), count);
+    goto_library_item(LibraryKind::Papers, "Slope");
     EXPECT_EQ(Row(20, 82, 4), (Cells{102, 103, 104, 104})); // over its edge
 }
 

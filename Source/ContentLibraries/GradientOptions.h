@@ -1,0 +1,20 @@
+// What the user sets for the current gradient: its type, order, angle and spirality. Each change makes the gradient the
+// fill and is recorded.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+void external_set_ramp_type(int16_t type);
+void external_set_ramp_grad_order(int16_t order);
+void rec_gradation_options();
+
+// Follows a drag that began at a point of the angle's ring, in the current port. With `twist` a spiral is wound
+// instead, by one turn for each of the pointer's.
+void drag_grad_ring(const Rect& ring, Point start, bool twist);
+Point grad_ring_indicator(const Rect& ring); // where the middle of its knob belongs
+void animate_grad_square();                  // turns the preview until the button is let go
+
+// Have the controls show the gradient's name and colours; its type, order and angle; and that it is the fill.
+void select_two_point_ramp();
+void init_grads();
+void fill_with_gradient();

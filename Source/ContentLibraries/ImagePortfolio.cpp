@@ -1,0 +1,147 @@
+#include "Source/ContentLibraries/ImagePortfolio.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Core/FileTypeMap.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Workspaces/ContentsManager.h"
+
+// --- Files
+
+OwnedPort open_library_port(const LibraryPlace& file, OSType kind) {
+    OwnedPort port(open_port_file(PStr(file.name), file.vRefNum, file.dirID, file.is_shipped()));
+    return port && port->header.kind == kind ? std::move(port) : nullptr;
+}
+
+LibraryPlace place_of(const portfolio_port* port) {
+    return port ? LibraryPlace{port->name, port->vRefNum, port->dirID} : LibraryPlace{};
+}
+
+portfolio_port* GetImagePortfolioPort() { return ContentsManager::GetInstance()->GetImagePortfolio()->GetPortfolioPort(); }
+
+bool open_portfolio(const LibraryPlace& file) {
+    OwnedPort port = open_library_port(file, kImagePortfolioType);
+    if (!port) return false;
+    ContentsManager::GetInstance()->GetImagePortfolio()->SetPortfolioPort(port.release());
+    return true;
+}
+
+portfolio_folder::portfolio_folder(const LibraryPlace& folder, OSType kind, const std::string& default_name) {
+    const std::string path = folder.path();
+    LibraryPlace file{default_name};
+    std::vector<FolderEntry> entries;
+    if (ListFolder(path, &entries) != noErr || FolderFromPath(path, &file.vRefNum, &file.dirID) != noErr) return;
+    const auto first = std::ranges::find_if(entries, [&](const FolderEntry& entry) {
+        FInfo info;
+        OSType by_name = 0;
+        GetFileTypeFromExt(PStr(ShortFileName(entry.name)), by_name);
+        return !entry.isFolder && GetFileInfo(path + '/' + entry.name, &info) == noErr &&
+               (info.fdType == kind || by_name == kind);
+    });
+    if (first != entries.end())
+        file.name = ShortFileName(first->name);
+    else if (!file.exists())
+        create_port_file(PStr(file.name), file.vRefNum, file.dirID, kind);
+    port = open_library_port(file, kind);
+}
+
+// --- Placing
+
+namespace {
+
+std::string cur_floater_name; // of the item that was placed last
+
+struct placement {
+    int16_t x = 0, y = 0;
+    Str255 name = {};
+};
+constexpr token_field kPlacement[] = {
+    {"x", kShortField, offsetof(placement, x), -INT16_MAX, INT16_MAX, {234}},
+    {"y", kShortField, offsetof(placement, y), -INT16_MAX, INT16_MAX, {235}},
+    {.keyword = nullptr, .type = kStringField, .offset = offsetof(placement, name), .row = {236}, .leads = true},
+};
+
+// Behind the current layer, which is let go. What floats over a layer is dropped, and the new item floats in its place.
+void link_into(canvas& doc, cruiser& item) {
+    constexpr int16_t kTexts = 400, kFloatingObject = 115;
+    cruiser* current = doc.current_layer;
+    insqueue(current ? current : doc.children.prev, &item);
+    if (!current) return;
+    cruiser_group* holder = find_tightest_enclosing_group(&doc, current);
+    if (current->kind == CruiserKind::Layer && holder && holder != &doc && holder->kind == CruiserKind::Layer) {
+        remqueue(&item);
+        drop_floater_on_layer(&doc, static_cast<picture*>(current), false);
+        const bool can_float = item.kind == CruiserKind::Layer;
+        if (can_float) SetPascal(item.name, IndexedString(kTexts, kFloatingObject), sizeof item.name - 1);
+        insqueue(can_float ? holder->children.prev : holder, &item);
+    }
+    deselect_floater(&doc, false);
+}
+
+bool place(canvas& doc, Point where, const std::string& name) {
+    const RecordingPause pause;
+    cruiser* item = floating_item_instance(lookup_FLOT_resource(GetImagePortfolioPort(), name), where);
+    if (!item) return false;
+    SetPascal(item->name, item_display_name(name), sizeof item->name - 1);
+    doc.floater_mask_on = doc.floater_mask_inverted = false;
+    if (auto* image = dynamic_cast<layer*>(item)) {
+        image->selection_masks = image->selection_inverted = false;
+        convert_selected_to_rendered(image->friskets);
+    }
+    link_into(doc, *item);
+    item->selected = true;
+    set_floating_picture(&doc, item);
+    if (init_other_undo(&doc, kUndoLayerInserted, token_portfolio_place, false)) {
+        newest_undo_step(&doc)->item = item;
+        done_with_undo();
+    }
+    doc.dirty = true;
+    inval_picture_rect(&doc, &item->bounds);
+    set_tool(ToolNumber::LayerAdjuster);
+    mask_list_reset();
+    flo_reset(true);
+    return true;
+}
+
+} // namespace
+
+bool place_portfolio_item(Point where, const std::string& name) {
+    if (!canvas::main_buffer || !place(*canvas::main_buffer, where, name)) return false;
+    cur_floater_name = name;
+    placement values{where.h, where.v};
+    SetPascal(values.name, name);
+    rec_fields(token_portfolio_place, kPlacement, &values);
+    menu_update();
+    return true;
+}
+
+bool proc_portfolio_place(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    placement values;
+    if (!handle_fields(token_portfolio_place, kPlacement, &values, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    const playback_state& state = played_state(cursor);
+    Point where{values.y, values.x};
+    if (state.mapping) xform_pnt(&state, &where);
+    if (pre_ver7_script_playing(state)) return abort_playback();
+    const std::string name(TextOf(values.name));
+    const auto found = find_library_item(LibraryKind::Portfolio, place_of(GetImagePortfolioPort()).name, name);
+    if (!found && !handle_lost_lib_item(LibraryKind::Portfolio, name)) return abort_playback();
+    place_portfolio_item(where, found.value_or(cur_floater_name));
+    return true;
+}

@@ -1,0 +1,201 @@
+#include "Source/ContentLibraries/ItemCapture.h"
+
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NameDialog.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/SelectionState.h"
+
+namespace {
+
+constexpr int16_t kUntitled = 6, kNotStored = 246;
+
+// --- Gradients
+
+struct ramp_name {
+    Str255 name = {};
+};
+constexpr token_field kRampName[] = {{nullptr, kStringField, offsetof(ramp_name, name), 1, 0, {171}}};
+
+void capture_ramp(canvas& doc, const std::string& name) {
+    bool whole = false, on_layer = false;
+    is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
+    Rect line;
+    if (!SectRect(&doc.effect_rect, &doc.bounds, &line)) return;
+    if (RectWidthOf(line) > RectHeightOf(line))
+        line.bottom = static_cast<int16_t>(line.top + 1);
+    else
+        line.right = static_cast<int16_t>(line.left + 1);
+    const ramp_record& before = current_ramp();
+    ramp_record ramp{ramp_record::kCaptured, false, before.type, before.order, before.angle, before.spirality};
+    ramp.colors.resize(static_cast<size_t>(RectWidthOf(line) * RectHeightOf(line)));
+    doc.color_plane->pb_get_rect(&line, ramp.colors.data());
+    if (!store_library_item(LibraryKind::Gradients, GetRampRsrcid(), name, pack_ramp(ramp))) {
+        stop_alert(kNotStored);
+        return;
+    }
+    {
+        const RecordingPause pause; // the item is not there yet when a script comes to this place
+        show_new_library_item(LibraryKind::Gradients, name);
+    }
+    ramp_name recorded;
+    SetPascal(recorded.name, name);
+    rec_fields(token_capture_gradation, kRampName, &recorded);
+}
+
+// --- Patterns
+
+struct pattern_capture {
+    int16_t type = PatternType::Rectangular;
+    float offset = 0;
+    Str255 name = {};
+};
+constexpr token_field kCapture[] = {
+    {"wrap_around", kShortField, offsetof(pattern_capture, type), 0, 2, {440, list_row::kRadioButtons, 3}, true},
+    {"half_drop_offset", kFloatField, offsetof(pattern_capture, offset), 0, 1, {443, list_row::kSlider}, true, "%8.4f"},
+    {"name", kStringField, offsetof(pattern_capture, name), 1, 0, {444}, true},
+};
+pattern_capture last_capture;
+
+using OwnedLayer = std::unique_ptr<layer, decltype([](layer* p) { dispose_picture_scrap(p); })>;
+
+// The current layer's own pixels, or all that the canvas shows.
+OwnedLayer copy_selected(canvas& doc, bool from_script) {
+    bool whole = false, on_layer = false;
+    is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
+    const Rect area = doc.effect_rect;
+    if (cruiser* item = doc.current_layer; on_layer && (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()))
+        if (item->kind == CruiserKind::Group || !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item))) return nullptr;
+    if (EmptyRect(&area)) return nullptr;
+    OwnedLayer copy(make_picture_scrap(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area)), 0xFF000000));
+    if (!copy) {
+        stop_alert(kNoMemoryMessage);
+        return nullptr;
+    }
+    copy->bounds = copy->whole();
+    auto* image = on_layer ? static_cast<picture*>(doc.current_layer) : nullptr;
+    std::vector<uint32_t> row(static_cast<size_t>(copy->width));
+    composite_start();
+    for (int16_t y = area.top; y < area.bottom; ++y) {
+        if (image)
+            image->color_plane->pb_get_extended(y - image->offset_v, area.left - image->offset_h, copy->width, row.data());
+        else
+            pb_get_composited(&doc, y, area.left, copy->width, row.data(), false);
+        copy->color_plane->pb_put(y - area.top, 0, copy->width, row.data());
+    }
+    return copy;
+}
+
+class PatternDialog : public NameDialog {
+public:
+    explicit PatternDialog(const picture& tile) : NameDialog(39, IndexedString(1, kUntitled)) {
+        constexpr int16_t kTitles = 2, kOffsetTitle = 101, kTitleWidth = 50, kNumberWidth = 40;
+        constexpr int kLongerSide = 48;
+        if (!Dialog()) return;
+        const int longer = std::max(tile.height, tile.width);
+        const auto reduced = [&](int side) { return static_cast<int16_t>(std::max((side * kLongerSide + longer / 2) / longer, 1)); };
+        small.reset(make_picture_scrap(reduced(tile.height), reduced(tile.width), 0));
+        if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false, false);
+        open = this;
+        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle), percent_report_proc, kTitleWidth, kNumberWidth))
+            s->changed = [] { open->HandleItem(kPreview); };
+        SetControlValue(static_cast<int16_t>(kFirstType + type), 1);
+        AddHandler(kPreview);
+    }
+
+private:
+    enum Item : int16_t { kFirstType = 4, kOffset = 7, kPreview };
+    static inline PatternDialog* open = nullptr;
+
+    void HandleItem(int16_t) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        const Rect area = ItemArea(Dialog(), kPreview);
+        const OwnedHandle pic(make_new_pic(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area))));
+        const PicView view(pic.get());
+        if (!small || !view) return;
+        const PictureView tiles{.height = small->height, .width = small->width, .wrap_on = true, .wrap_kind = static_cast<int16_t>(type + 1),
+                                .wrap_shift = pattern_shift(type, offset, small->height, small->width)};
+        const auto read = [&](int y, int x, int count, uint32_t* out) { small->color_plane->pb_get(y, x, count, out); };
+        for (int y = 0; y < view.height; ++y)
+            read_repeating_row(tiles, y, 0, view.width, view.row(y), read, std::nullopt);
+        draw_pic(pic.get(), area);
+    }
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item >= kFirstType && item < kOffset) {
+            SetControlValue(static_cast<int16_t>(kFirstType + std::exchange(type, static_cast<int16_t>(item - kFirstType))), 0);
+            SetControlValue(item, 1);
+            HandleItem(kPreview);
+        }
+        return DialogChoice::None;
+    }
+    bool OnOk() override {
+        if (!NameDialog::OnOk()) return false;
+        last_capture = {type, static_cast<float>(offset) / kFixedOne};
+        SetPascal(last_capture.name, name);
+        return true;
+    }
+
+    OwnedLayer small;
+    int16_t type = last_capture.type;
+    Fixed offset = to_fixed(last_capture.offset);
+};
+
+void capture_pattern(bool from_script) {
+    constexpr int16_t kReplace = 131, kLocked = 563;
+    constexpr LibraryKind kKind = LibraryKind::Patterns;
+    if (!canvas::main_buffer) return;
+    if (!writable_user_port(kKind)) return static_cast<void>(stop_alert(kLocked));
+    const OwnedLayer tile = copy_selected(*canvas::main_buffer, from_script);
+    if (!tile || (!from_script && !PatternDialog(*tile).DoModal())) return;
+    const std::string name(TextOf(last_capture.name));
+    tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
+    tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);
+    if ((!from_script && !may_take_name(kKind, name, kReplace)) || !save_floating_item(*writable_user_port(kKind), *tile, name)) return;
+    rec_fields(token_capture_pattern, kCapture, &last_capture);
+    const RecordingPause pause;
+    show_new_library_item(kKind, name);
+}
+
+} // namespace
+
+void do_capture_ramp() {
+    constexpr int16_t kNameDialog = 173, kProposal = 267, kReplace = 174;
+    if (!canvas::main_buffer) return;
+    NameDialog dialog(kNameDialog, IndexedString(1, kProposal));
+    if (dialog.DoModal() && may_take_name(LibraryKind::Gradients, dialog.name, kReplace)) capture_ramp(*canvas::main_buffer, dialog.name);
+}
+
+void do_capture_pattern() { capture_pattern(false); }
+
+bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    ramp_name read;
+    if (!handle_fields(token_capture_gradation, kRampName, &read, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) capture_ramp(*canvas::main_buffer, std::string(TextOf(read.name)));
+    return true;
+}
+
+bool proc_capture_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    pattern_capture read;
+    SetPascal(read.name, IndexedString(1, kUntitled));
+    if (!handle_fields(token_capture_pattern, kCapture, &read, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    last_capture = read;
+    last_capture.type = std::clamp<int16_t>(read.type, PatternType::Rectangular, PatternType::ColumnsShifted);
+    capture_pattern(true);
+    return true;
+}

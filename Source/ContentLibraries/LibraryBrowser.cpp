@@ -1,0 +1,262 @@
+#include "Source/ContentLibraries/LibraryBrowser.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Controls/Lists.h"
+#include "Platform/Look/Look.h"
+#include "Platform/Basics/ResourceQueries.h"
+#include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Workspaces/ContentFiles.h"
+
+namespace {
+
+using enum LibraryKind;
+
+constexpr int16_t kTexts = 400;
+constexpr OSType kPresets = 'PPRE';
+
+struct BrowserFacts {
+    int16_t title, new_prompt;
+    bool can_be_new;
+    OSType second_type = 0;
+};
+constexpr BrowserFacts kBrowsers[] = {
+    {148, 141, false},           {149, 142, true},           {143, 204, false, kPresets}, {151, 205, true, 'KVSE'},
+    {144, 237, true},            {145, 323, false, kPresets}, {152, 322, false, kPresets}, {146, 321, true, kPresets},
+    {150, 489, false},           {147, 490, true},
+};
+const BrowserFacts& facts(LibraryKind kind) { return kBrowsers[static_cast<size_t>(kind) - 1]; }
+SFDirectory& remembered_folder(LibraryKind kind) { return *SavedSFState::GetInstance()->GetDefaultFolder(static_cast<int16_t>(kind)); }
+
+// --- What a library holds
+
+struct ShownItem {
+    std::string name;
+    OwnedHandle icon; // may be null
+};
+
+OwnedHandle resource_icon(LibraryKind kind, int16_t file, const std::string& name) {
+    if (kind == Papers) return library_item_icon(kind, library_record(file, get_library_item_ostype(kind), name));
+    if (kind == Gradients || kind == Weaves) return library_picture(file, get_library_item_icon_ostype(kind), name);
+    return other_library_icon(kind, file, name);
+}
+
+// The file is open only for this moment.
+std::vector<ShownItem> items_of(LibraryKind kind, const LibraryPlace& place) {
+    std::vector<ShownItem> items;
+    if (!get_library_item_ostype(kind)) {
+        const OwnedPort port = open_library_port(place, get_library_ostype(kind));
+        for (const StoredItem& item : portfolio_items(port.get()))
+            items.push_back({item.name, stored_item_icon(item)});
+        return items;
+    }
+    const bool was_open = IsResourceFileOpen(place.path());
+    const int16_t file = open_library_rsrc_file(place);
+    for (const LibraryEntry& entry : library_entries(file, get_library_item_icon_ostype(kind)))
+        items.push_back({entry.name, resource_icon(kind, file, entry.name)});
+    if (file != -1 && !was_open) CloseResFile(file);
+    return items;
+}
+
+void draw_library_item_icon(const ShownItem* item, const Rect& cell) {
+    constexpr int kMargin = 5, kLabelTop = 37, kLabelBottom = 51;
+    Look::fill(cell, Look::colours().field);
+    if (!item) return;
+    const int top = cell.top + kMargin, left = cell.left + kMargin;
+    const Rect icon = make_rect(top, left, top + kLibraryIconSide, left + kLibraryIconSide);
+    item->icon ? draw_pic(item->icon.get(), icon) : Look::fill(icon, Look::colours().control);
+    Look::text(make_rect(cell.top + kLabelTop, cell.left + 1, cell.top + kLabelBottom, cell.right - 1),
+               UTF8FromMacRoman(item_display_name(item->name)), Look::panelFont(), Look::colours().quiet, Look::Align::centre);
+}
+
+// --- The chooser
+
+struct Browser {
+    enum Button : int16_t { kNone, kNewLibrary, kBrowseWeb };
+
+    LibraryKind kind;
+    Button pressed = kNone;
+    int16_t first_item = 0;
+    std::string selected, shown; // paths
+    std::vector<ShownItem> items;
+    ListHandle list = nullptr;
+    bool covered = false; // by an update of the window
+
+    ~Browser() { DropGrid(); }
+    void DropGrid() {
+        if (list) LDispose(std::exchange(list, nullptr));
+    }
+
+    static void DrawCell(int16_t message, bool, Rect* area, Cell cell, int16_t, int16_t, ListHandle list) {
+        const auto* browser = static_cast<const Browser*>((*list)->userHandle);
+        const auto index = static_cast<size_t>(cell.v * (*list)->dataBounds.right + cell.h);
+        if (message == lDrawMsg && browser)
+            draw_library_item_icon(index < browser->items.size() ? &browser->items[index] : nullptr, *area);
+    }
+
+    void MakeGrid(const NavCBRec& chooser) {
+        constexpr Point kCell{55, 40};
+        FSSpec file;
+        items.clear();
+        if (!selected.empty() && SpecFromPath(selected, &file) == noErr) items = items_of(kind, LibraryPlace::of(file));
+        shown = selected;
+        Rect view = chooser.previewRect;
+        view.right -= Look::kScrollBarWidth;
+        const int columns = std::max(1, (RectWidthOf(view) + 1) / kCell.h);
+        const Rect cells = make_rect(0, 0, (static_cast<int>(items.size()) + columns - 1) / columns, columns);
+        const ListDefSpec drawing{DrawCell};
+        DropGrid();
+        if (CreateCustomList(&view, &cells, kCell, &drawing, chooser.window, true, false, false, true, &list) == noErr)
+            (*list)->userHandle = this;
+    }
+
+    void Draw(const NavCBRec& chooser) {
+        const PortGuard port(GetWindowPort(chooser.window));
+        if (!list || shown != selected) MakeGrid(chooser);
+        if (!list) return;
+        Look::fill((*list)->rView, Look::colours().field);
+        LUpdate(nullptr, list);
+    }
+
+    void Start(const NavCBRec& chooser, Handle buttons) {
+        NavCustomControl(chooser.context, kNavCtlAddControlList, buttons);
+        NavCustomControl(chooser.context, kNavCtlGetFirstControlID, &first_item);
+        if (!facts(kind).can_be_new)
+            DeactivateControl(ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + kNewLibrary)));
+    }
+
+    void Handle(const NavCBRec& chooser, const EventRecord& event) {
+        const int button = chooser.eventData.itemHit - first_item;
+        const PortGuard port(GetWindowPort(chooser.window));
+        Point where = event.where;
+        GlobalToLocal(&where);
+        if (button == kNewLibrary || button == kBrowseWeb) {
+            pressed = static_cast<Button>(button);
+            NavCustomControl(chooser.context, kNavCtlCancel, nullptr);
+        } else if (event.what == mouseDown && list && PtInRect(where, &chooser.previewRect)) {
+            LClick(where, event.modifiers, list);
+        } else if (std::exchange(covered, event.what == updateEvt) && list) {
+            Draw(chooser);
+        }
+    }
+
+    void Select(const AEDescList& chosen) {
+        FSRef file;
+        const bool one = AEGetNthPtr(&chosen, 1, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr) == noErr;
+        selected = one ? PathFromRef(file) : std::string();
+    }
+};
+
+void LBGetNavEventProc(NavEventCallbackMessage message, NavCBRec* chooser, void* data) {
+    constexpr int16_t kButtons = 906, kButtonsWidth = 260, kButtonsHeight = 28;
+    Browser& browser = *static_cast<Browser*>(data);
+    if (message == kNavCBCustomize) {
+        Rect& room = chooser->customRect;
+        room.right = std::max(room.right, static_cast<int16_t>(room.left + kButtonsWidth));
+        room.bottom = std::max(room.bottom, static_cast<int16_t>(room.top + kButtonsHeight));
+    }
+    if (message == kNavCBStart) browser.Start(*chooser, GetResource('DITL', kButtons));
+    if (message == kNavCBSelectEntry) browser.Select(*static_cast<AEDescList*>(chooser->eventData.eventDataParms.param));
+    if (message == kNavCBEvent && chooser->eventData.eventDataParms.event)
+        browser.Handle(*chooser, *chooser->eventData.eventDataParms.event);
+    if (message == kNavCBTerminate) browser.DropGrid();
+}
+
+bool lib_browser_PreviewProc(NavCBRec* chooser, void* data) {
+    static_cast<Browser*>(data)->Draw(*chooser);
+    return true;
+}
+
+bool LBFilterProc(AEDesc* item, void* info, void* data, NavFilterModes) {
+    const LibraryKind kind = static_cast<Browser*>(data)->kind;
+    const OSType types[] = {get_library_ostype(kind), facts(kind).second_type};
+    return is_shown_in_chooser(item, *static_cast<NavFileOrFolderInfo*>(info), std::span(types, types[1] ? 2u : 1u));
+}
+
+bool is_in_use(LibraryKind kind, const LibraryPlace& place) {
+    if (kind == Portfolio) return place == current_library(kind);
+    if (kind == Nozzles) return place == place_of(library_pair(kind).GetUserPortfolioPort());
+    return IsResourceFileOpen(place.path());
+}
+
+bool new_library(LibraryKind kind, FSSpec& file) {
+    constexpr int16_t kUntitled = 6;
+    const OSType type = get_library_ostype(kind);
+    if (!PSaveFileDialog(&file, PStr(IndexedString(1, facts(kind).new_prompt)), PStr(IndexedString(1, kUntitled)), nullptr,
+                         nullptr, type, &remembered_folder(kind)))
+        return false;
+    const bool in_use = is_in_use(kind, LibraryPlace::of(file));
+    if (!in_use && create_library(kind, LibraryPlace::of(file))) return true;
+    library_alert(in_use ? LibraryMessage::InUse : LibraryMessage::NotCreated);
+    return false;
+}
+
+class LostItemDialog : public CDialogHandler {
+public:
+    LostItemDialog(const std::string& message, int16_t first_title) : CDialogHandler(152, nullptr) {
+        constexpr int16_t kMessage = 3;
+        if (!Dialog()) return;
+        SetText(kMessage, PStr(message));
+        for (const int16_t button : {kStdOkItemIndex, kStdCancelItemIndex})
+            SetControlTitle(ItemControl(Dialog(), button), PStr(IndexedString(kTexts, static_cast<int16_t>(first_title + button - 1))));
+    }
+};
+
+} // namespace
+
+bool library_browser(LibraryKind kind, FSSpec& chosen) {
+    constexpr int16_t kLibraryTexts = 1901, kWebAddress = 3;
+    if (!get_library_ostype(kind)) return false;
+    NavDialogOptions options;
+    options.dialogOptionFlags = kNavNoTypePopup | kNavDontAutoTranslate | kNavAllowPreviews;
+    SetPascal(options.windowTitle, IndexedString(kTexts, facts(kind).title));
+    SFDirectory& folder = remembered_folder(kind);
+    AEDesc start;
+    if (folder.volume) set_stdfile_location(static_cast<int16_t>(-folder.volume), folder.folder, &start);
+    Browser browser{kind};
+    NavReplyRecord reply;
+    NavGetFile(folder.volume ? &start : nullptr, &reply, &options, LBGetNavEventProc, lib_browser_PreviewProc, LBFilterProc, nullptr, &browser);
+    const bool found = reply.validRecord && SpecFromPath(reply.path, &chosen) == noErr;
+    NavDisposeReply(&reply);
+    AEDisposeDesc(&start);
+    if (browser.pressed == browser.kBrowseWeb) goto_zelk_online(IndexedString(kLibraryTexts, kWebAddress).c_str());
+    if (browser.pressed == browser.kNewLibrary) return new_library(kind, chosen);
+    if (found) folder = {chosen.parID, static_cast<int16_t>(-chosen.vRefNum)};
+    return found;
+}
+
+bool create_library(LibraryKind kind, const LibraryPlace& file) {
+    const PStr name(file.name);
+    if (file.path().empty() || file.is_shipped()) return false;
+    if (!get_library_item_ostype(kind)) return create_port_file(name, file.vRefNum, file.dirID, get_library_ostype(kind));
+    DeleteFile(file.path());
+    if (kind == Scripts)
+        create_script_file(name, file.vRefNum, file.dirID);
+    else
+        create_resource_file(name, file.vRefNum, file.dirID, get_library_ostype(kind), 'KVPC', true, nullptr);
+    return file.exists();
+}
+
+bool handle_lost_lib_item(LibraryKind kind, const std::string& name, int mode) {
+    constexpr int16_t kItemMissing = 30, kBrushMissing = 31, kGoOn = 32, kUseCurrentBrush = 34;
+    if (NoAlerts) return true;
+    const std::string word = get_library_item_str(kind), shown = item_display_name(name);
+    std::string message = IndexedString(kTexts, mode ? kBrushMissing : kItemMissing);
+    size_t at = 0;
+    for (const std::string& part : {mode ? shown : word, shown, word})
+        if ((at = message.find("%s", at)) != message.npos) {
+            message.replace(at, 2, part);
+            at += part.size();
+        }
+    return LostItemDialog(message, mode ? kUseCurrentBrush : kGoOn).DoModal();
+}

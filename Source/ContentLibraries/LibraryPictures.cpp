@@ -1,0 +1,117 @@
+#include "Source/ContentLibraries/LibraryPictures.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Document/DocumentFile.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/Dialogs/NameDialog.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/ContentFiles.h"
+
+namespace {
+
+constexpr uint32_t kClear = 0xFF000000;
+
+int64_t scaled(int measure, Fixed scale) { return (int64_t{measure} * scale + kFixedOne / 2) >> 16; }
+
+// Of a picture with so many items along it.
+int16_t scaled_side(int item_side, int items, Fixed scale) {
+    constexpr int64_t kLongest = 8191;
+    return static_cast<int16_t>(std::min(std::max<int64_t>(scaled(item_side, scale), 1) * items, kLongest));
+}
+
+void copy_attributes(const picture& from, picture& to, Fixed scale) {
+    to.selected = from.selected;
+    std::ranges::copy(from.name, to.name);
+    if (from.note) to.AddNote(from.note.get());
+    to.feather = from.feather;
+    to.feather_state = from.feather_state;
+    to.wrap_on = from.wrap_on;
+    to.wrap_kind = from.wrap_kind;
+    to.wrap_shift = static_cast<int16_t>(scaled(from.wrap_shift, scale));
+    to.bounds = to.whole();
+    const auto* old_layer = dynamic_cast<const layer*>(&from);
+    if (auto* new_layer = dynamic_cast<layer*>(&to); new_layer && old_layer) {
+        new_layer->mask_on = old_layer->mask_on;
+        new_layer->mask_inverted = old_layer->mask_inverted;
+        new_layer->method = old_layer->method;
+        new_layer->opacity = old_layer->opacity;
+    }
+}
+
+// Takes over `own`. `make` gives an empty picture of a height and width.
+template <class Picture, class Make>
+Picture* rescaled(Picture* own, Fixed scale, NozzleLayout* nozzle, Make make) {
+    if (!own || scale == kFixedOne) return own;
+    const int rows = nozzle ? own->height / nozzle->item_height : 1, columns = nozzle ? own->width / nozzle->item_width : 1;
+    const int16_t height = scaled_side(nozzle ? nozzle->item_height : own->height, rows, scale);
+    const int16_t width = scaled_side(nozzle ? nozzle->item_width : own->width, columns, scale);
+    const WaitCursor wait;
+    Picture* made = height >= rows && width >= columns ? make(height, width) : nullptr;
+    if (!made) return own;
+    // What lies beyond a nozzle's last whole item would push the others out of their cells.
+    const Rect used = nozzle ? Rect{0, 0, static_cast<int16_t>(rows * nozzle->item_height),
+                                    static_cast<int16_t>(columns * nozzle->item_width)}
+                             : own->whole();
+    resize_vars from{own->color_plane, 0, used.bottom, used.right}, to{made->color_plane, 0, height, width};
+    resizepic(true, used.bottom, used.right, height, width, getscan, &from, putscan, &to, false, kPixelData, 0, 0);
+    copy_attributes(*own, *made, scale);
+    if (nozzle) {
+        nozzle->item_height = static_cast<int16_t>(height / rows);
+        nozzle->item_width = static_cast<int16_t>(width / columns);
+    }
+    auto measures = pattern_measures(*own);
+    for (int16_t& measure : measures)
+        measure = static_cast<int16_t>(scaled(measure, scale));
+    prepare_library_picture(*made, nozzle, measures);
+    dispose_picture(own);
+    return made;
+}
+
+} // namespace
+
+PairItem PairItem::of(LibraryKind kind, const StoredItem& item) {
+    return {item.name, item.port == library_pair(kind).GetUserPortfolioPort()};
+}
+
+StoredItem PairItem::find(LibraryKind kind) const { return find_in_pair(kind, name, users); }
+
+layer* scaled_library_picture(const StoredItem& item, Fixed scale, NozzleLayout* nozzle) {
+    return rescaled(floating_item_picture(item, nozzle), scale, nozzle,
+                    [](int16_t height, int16_t width) { return make_picture_scrap(height, width, kClear); });
+}
+
+canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* nozzle) {
+    canvas* doc = rescaled(floating_item_document(item, nozzle), scale, nozzle, [](int16_t height, int16_t width) {
+        return make_picture(height, width, nullptr, kClear, false);
+    });
+    if (!doc) return nullptr;
+    constexpr uint32_t kWhitePaper = 0xFFFFFF;
+    Str255 file_name;
+    mac2filename(PStr(item_display_name(item.name)), file_name);
+    doc->setFileName(file_name);
+    // Beside the user's library, since what ships cannot be written to.
+    const LibraryPlace folder = current_library(nozzle ? LibraryKind::Nozzles : LibraryKind::Patterns);
+    setCanvasParentFromFSSpec(doc, folder.vRefNum, folder.dirID);
+    doc->paper_color = kWhitePaper;
+    doc->attachment.reset();
+    return doc;
+}
+
+bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question, const ItemExtras& extras) {
+    if (!writable_user_port(kind)) return false;
+    std::string name;
+    {
+        NameDialog ask(dialog, doc.getFileName().StrGet());
+        if (!ask.DoModal()) return false;
+        name = ask.name;
+    }
+    if (!may_take_name(kind, name, question) || !save_floating_item(*writable_user_port(kind), doc, name, extras))
+        return false;
+    show_new_library_item(kind, name);
+    return true;
+}

@@ -1,0 +1,147 @@
+#include "Source/ContentLibraries/LibraryResources.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Regions.h"
+#include "Source/ContentLibraries/PortfolioItems.h"
+#include "Source/ContentLibraries/GradientPreviews.h"
+#include "Source/ContentLibraries/PaperRecord.h"
+#include "Source/ContentLibraries/Weaving.h"
+#include "Source/Core/ByteSwappers.h"
+#include "Source/Core/Digest.h"
+#include "Source/Core/ResourceHelpers.h"
+
+#include <optional>
+
+namespace {
+
+bool is_scrambled(ResType type) { return type == get_library_item_ostype(LibraryKind::Papers); }
+
+std::optional<int16_t> id_of(int16_t file, ResType type, const std::string& name) {
+    const std::vector<LibraryEntry> entries = library_entries(file, type);
+    const auto found = std::ranges::find(entries, name, &LibraryEntry::name);
+    return found == entries.end() ? std::nullopt : std::optional(found->id);
+}
+
+// In the order of bytes that the program works with.
+OwnedHandle load(int16_t file, ResType type, const std::string& name) {
+    const auto id = id_of(file, type, name);
+    if (!id) return nullptr;
+    const ResourceHelper library(file, true);
+    const Handle record = Get1Resource(type, *id);
+    if (record) DetachResource(record);
+    return OwnedHandle(record);
+}
+
+bool write(int16_t file, ResType type, int16_t id, const std::string& name, const OwnedHandle& record) {
+    return record && add_resource(file, GetHandleSize(record.get()), *record.get(), type, id, PStr(name), true);
+}
+
+int16_t fresh_id(int16_t file, ResType type) {
+    constexpr int16_t kFirstOwnId = 1024; // those below are for what ships
+    const std::vector<LibraryEntry> entries = library_entries(file, type);
+    int16_t id = kFirstOwnId;
+    while (std::ranges::count(entries, id, &LibraryEntry::id))
+        ++id;
+    return id;
+}
+
+} // namespace
+
+std::vector<LibraryEntry> library_entries(int16_t file, ResType type) {
+    std::vector<LibraryEntry> entries;
+    if (file == -1) return entries;
+    const ResFileScope library(file);
+    const ResLoadScope names_only(false);
+    for (int index = 1, count = Count1Resources(type); index <= count; ++index) {
+        Str255 name = {};
+        int16_t id = 0;
+        if (const Handle record = Get1IndResource(type, static_cast<int16_t>(index))) GetResInfo(record, &id, nullptr, name);
+        if (name[0]) entries.push_back({id, std::string(TextOf(name))});
+    }
+    return entries;
+}
+
+bool has_library_record(int16_t file, ResType type, const std::string& name) { return id_of(file, type, name).has_value(); }
+
+std::vector<uint8_t> library_record(int16_t file, ResType type, const std::string& name) {
+    const OwnedHandle record = load(file, type, name);
+    if (!record || (is_scrambled(type) && !DecryptHandle(record.get()))) return {};
+    const std::span<uint8_t> bytes = HandleBytes(record.get());
+    ByteSwapRecord(kNativeToStored, type, static_cast<int32_t>(bytes.size()), bytes.data());
+    return {bytes.begin(), bytes.end()};
+}
+
+OwnedHandle library_picture(int16_t file, ResType type, const std::string& name) {
+    OwnedHandle pic = load(file, type, name);
+    return PicView(pic.get()) ? std::move(pic) : nullptr;
+}
+
+ResType library_icon_type(LibraryKind kind) {
+    return kind == LibraryKind::Papers ? 'KVPI' : get_library_item_icon_ostype(kind);
+}
+
+OwnedHandle library_item_square(LibraryKind kind, std::span<const uint8_t> record) {
+    if (kind == LibraryKind::Gradients) {
+        const auto ramp = unpack_ramp(record);
+        return ramp ? ramp_square(*ramp) : nullptr;
+    }
+    const auto cloth = unpack_weaving(record);
+    return cloth ? weaving_square(*cloth) : nullptr;
+}
+
+OwnedHandle stored_item_icon(const StoredItem& item) {
+    const ItemThumbnail thumbnail = pf_get_pict_resource(item);
+    OwnedHandle icon(thumbnail.empty() ? nullptr : make_new_pic(kLibraryIconSide, kLibraryIconSide));
+    for (int row = 0; icon && row < kLibraryIconSide; ++row)
+        std::copy_n(thumbnail.begin() + (row + 1) * kItemThumbnailSide + 1, kLibraryIconSide, PicView(icon.get()).row(row));
+    return icon;
+}
+
+OwnedHandle library_item_icon(LibraryKind kind, std::span<const uint8_t> record) {
+    if (kind == LibraryKind::Papers) {
+        const auto paper = unpack_paper(record);
+        return paper ? paper_picture(*paper, kLibraryIconSide, kLibraryIconSide) : nullptr;
+    }
+    const OwnedHandle square = library_item_square(kind, record);
+    return square ? OwnedHandle(resize_pic(square.get(), kLibraryIconSide, kLibraryIconSide)) : nullptr;
+}
+
+bool store_library_item(LibraryKind kind, int16_t file, const std::string& name, std::span<const uint8_t> record) {
+    const ResType type = get_library_item_ostype(kind);
+    const OwnedHandle icon = library_item_icon(kind, record);
+    const auto size = static_cast<int32_t>(record.size());
+    Handle copy = nullptr;
+    if (file == -1 || !icon || PtrToHand(record.data(), &copy, size) != noErr) return false;
+    const OwnedHandle native(copy);
+    ByteSwapRecord(kStoredToNative, type, size, *copy);
+    if (is_scrambled(type) && !EncryptHandle(copy)) return false;
+    const int16_t id = id_of(file, type, name).value_or(fresh_id(file, type));
+    return write(file, type, id, name, native) && write(file, library_icon_type(kind), id, name, icon);
+}
+
+void build_library_icons(LibraryKind kind, int16_t file) {
+    const ResType type = get_library_item_ostype(kind), icon_type = library_icon_type(kind);
+    const std::vector<LibraryEntry> items = library_entries(file, type), icons = library_entries(file, icon_type);
+    if (items.empty()) return;
+    const auto among = [](const std::vector<LibraryEntry>& entries, const LibraryEntry& one) {
+        return std::ranges::any_of(entries, [&](const LibraryEntry& e) { return e.id == one.id && e.name == one.name; });
+    };
+    const ResourceHelper library(file, true);
+    const ResUpdateScope at_once;
+    for (const LibraryEntry& icon : icons)
+        if (!among(items, icon)) DestroyResourceAndHandle(Get1Resource(icon_type, icon.id));
+    for (const LibraryEntry& item : items)
+        if (!among(icons, item))
+            write(file, icon_type, item.id, item.name, library_item_icon(kind, library_record(file, type, item.name)));
+    UpdateResFile(file);
+}
+
+int16_t open_library_rsrc_file(const LibraryPlace& place) {
+    if (!place.exists()) return -1;
+    const ResFileScope current(-1);
+    const auto open = [&](int8_t permission) {
+        return open_resource_file(place.vRefNum, place.dirID, PStr(place.name), permission, true, true);
+    };
+    const int16_t writable = place.is_shipped() ? int16_t{-1} : open(fsRdWrPerm);
+    return writable != -1 ? writable : open(fsRdPerm);
+}

@@ -1,0 +1,275 @@
+#include "Source/ContentLibraries/Patterns.h"
+
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/GradientPreviews.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryPictures.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
+#include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Shell/ChangedSettings.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/Impasto.h"
+
+Fixed pattern_scale = kFixedOne, pattern_offset = 0;
+
+namespace {
+
+constexpr LibraryKind kKind = LibraryKind::Patterns;
+
+PairItem current_item;
+picture* current_pattern_from_library = nullptr;
+Point view_origin;
+
+picture* tiling_pattern() { return clone_source && clone_source->wrap_on ? clone_source : current_pattern_from_library; }
+
+bool instantiate_pattern(const StoredItem& item) {
+    picture* made = scaled_library_picture(item, pattern_scale);
+    if (made) {
+        picture* previous = std::exchange(current_pattern_from_library, made);
+        current_item = PairItem::of(kKind, item);
+        set_clone_to_pattern(made);
+        dispose_picture_scrap(previous);
+    }
+    menu_update();
+    return made;
+}
+
+void show_pattern(bool dragging) {
+    const picture* pattern = current_pattern_from_library;
+    update_text_dispatcher(UpdateCategory::PatternName, PStr(item_display_name(current_item.name)), dragging);
+    update_short_dispatcher(UpdateCategory::PatternRows, pattern->height, dragging);
+    update_short_dispatcher(UpdateCategory::PatternColumns, pattern->width, dragging);
+    update_short_dispatcher(UpdateCategory::PatternType, get_pattern_type(), dragging);
+    update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset, dragging);
+    update_void_dispatcher(UpdateCategory::ClonePoints, dragging);
+    update_void_dispatcher(UpdateCategory::FillPreview, dragging);
+}
+
+bool take_pattern(const StoredItem& item) {
+    if (!item) return false;
+    set_pattern_scale(kFixedOne);
+    if (!instantiate_pattern(item)) return false;
+    show_pattern(false);
+    rec_library_change(kKind);
+    update_selector_picture(kKind, item.name);
+    return true;
+}
+
+// False when there are no tiles that it could move.
+bool follow_offset() {
+    picture* pattern = tiling_pattern();
+    if (!pattern || get_pattern_type() == PatternType::Rectangular) return false;
+    pattern->wrap_shift = pattern_shift(get_pattern_type(), pattern_offset, pattern->height, pattern->width);
+    return true;
+}
+
+// With the type and offset that the user has given it.
+bool follow_scale(bool dragging) {
+    const picture* before = current_pattern_from_library;
+    const int16_t kind = before ? before->wrap_kind : int16_t{1};
+    const Fixed offset = pattern_offset;
+    if (!instantiate_pattern(current_item.find(kKind))) return false;
+    picture& pattern = *current_pattern_from_library;
+    pattern.wrap_kind = kind;
+    pattern_offset = offset;
+    pattern.wrap_shift = pattern_shift(get_pattern_type(), offset, pattern.height, pattern.width);
+    show_pattern(dragging);
+    return true;
+}
+
+void define_pattern(canvas& doc, int16_t token) {
+    doc.wrap_kind = PatternType::Rectangular + 1;
+    set_clone_to_pattern(&doc);
+    rec_token(token);
+    menu_update();
+}
+
+struct pattern_options {
+    int16_t type = 0;
+    Fixed offset = 0;
+};
+constexpr token_field kOptions[] = {
+    {"pattern_type", kShortField, offsetof(pattern_options, type), 0, 2, {377, list_row::kRadioButtons, 3}},
+    {"offset", kFixedField, offsetof(pattern_options, offset), 0, 1, {380, list_row::kSlider}, false, "%5.3f"},
+};
+
+} // namespace
+
+picture* GetCurrentPatternFromLibrary() { return current_pattern_from_library; }
+std::string GetCurrentPatternName() { return current_item.name; }
+
+void set_pattern(const StoredItem& item) {
+    constexpr int16_t kFillWithCloneSource = 2;
+    if (!take_pattern(item)) return;
+    update_short_dispatcher(UpdateCategory::FillWith, fill_with = kFillWithCloneSource, false);
+    update_void_dispatcher(UpdateCategory::FillPreview, false);
+}
+
+void new_pattern(const std::string& name) { take_pattern(find_in_pair(kKind, name, name == current_item.name && current_item.users)); }
+
+void set_clone_to_pattern(picture* pattern) {
+    if (!pattern) return;
+    if (std::exchange(clone_tracing, false)) inval_all_buffers();
+    clone_source = pattern;
+    changed_mask |= ChangedSetting::CloneSource;
+    clone_movie = false;
+    set_clone_src_cp_to_corners();
+    impasto_new_clone();
+    pattern->wrap_on = true;
+    const int16_t type = get_pattern_type();
+    pattern_offset = type == PatternType::Rectangular
+                         ? 0
+                         : FixRatio(pattern->wrap_shift, type == PatternType::RowsShifted ? pattern->width : pattern->height);
+}
+
+// --- Its settings
+
+int16_t get_pattern_type() {
+    const picture* pattern = tiling_pattern();
+    return static_cast<int16_t>(pattern ? std::max(pattern->wrap_kind - 1, 0) : int{PatternType::RowsShifted});
+}
+
+void set_pattern_type(int16_t type) {
+    picture* pattern = tiling_pattern();
+    if (!pattern || type < PatternType::Rectangular || type > PatternType::ColumnsShifted) return;
+    pattern->wrap_kind = static_cast<int16_t>(type + 1);
+    if (canvas* doc = as_document(pattern)) doc->dirty = true;
+    update_void_dispatcher(UpdateCategory::ClonePoints, false);
+    if (type == PatternType::Rectangular) update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset = 0, false);
+    update_short_dispatcher(UpdateCategory::PatternType, type, false);
+    rec_pattern_options();
+}
+
+void set_pattern_scale(Fixed scale) {
+    pattern_scale = std::max(scale, 1);
+    if (clone_source && clone_source == current_pattern_from_library) set_clone_src_cp_to_corners();
+    update_fixed_dispatcher(UpdateCategory::PatternScale, pattern_scale, false);
+}
+
+void rescale_pattern(Fixed scale) {
+    set_pattern_scale(scale);
+    follow_scale(false);
+}
+
+void set_pat_offset(Fixed offset) {
+    pattern_offset = offset;
+    if (!follow_offset()) return;
+    update_fixed_dispatcher(UpdateCategory::PatternOffset, offset, false);
+    update_void_dispatcher(UpdateCategory::ClonePoints, false);
+}
+
+int16_t pattern_shift(int16_t type, Fixed offset, int height, int width) {
+    const int64_t side = type == PatternType::RowsShifted ? width : type == PatternType::ColumnsShifted ? height : 0;
+    return static_cast<int16_t>((side * offset + kFixedOne / 2) >> 16);
+}
+
+void pat_scale_changeproc() {
+    if (follow_scale(true)) update_fixed_dispatcher(UpdateCategory::PatternScale, pattern_scale, true);
+}
+
+void pat_scale_respond() {
+    if (follow_scale(false)) rec_long_parameter_change(parameter_pattern_scale_slider, pattern_scale);
+}
+
+void pat_offset_changeproc() {
+    if (!follow_offset()) return;
+    update_void_dispatcher(UpdateCategory::ClonePoints, true);
+    update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset, true);
+}
+
+void pat_offset_respond() {
+    if (!follow_offset()) return;
+    update_void_dispatcher(UpdateCategory::ClonePoints, false);
+    rec_pattern_options();
+}
+
+void rec_pattern_options() {
+    const pattern_options options{get_pattern_type(), pattern_offset};
+    if (tiling_pattern()) rec_fields(token_pattern_options, kOptions, &options);
+}
+
+void init_patterns() {
+    if (current_pattern_from_library) show_pattern(false);
+}
+
+void compute_pattern_square(Handle pic, const Rect&, int16_t message) {
+    picture* pattern = tiling_pattern();
+    if (message != kComputePixels || !pattern) return;
+    const Rect frame = PicView(pic).bounds();
+    const auto read = [&](int row, int column, int count, uint32_t* out) { pattern->color_plane->pb_get(row, column, count, out); };
+    for (int row = 0; row < frame.bottom; ++row)
+        read_repeating_row(view_picture(pattern), view_origin.v + row, view_origin.h, frame.right,
+                           PicView(pic).all().data() + row * frame.right, read, std::nullopt);
+    for (uint32_t& pixel : PicView(pic).all())
+        pixel &= 0x00FFFFFF;
+}
+
+void drag_pattern_square() { drag_preview(view_origin, UpdateCategory::ClonePoints); }
+
+// --- Commands
+
+void check_out_pattern() {
+    if (canvas* doc = checked_out_document(current_item.find(kKind), pattern_scale); doc && make_edit_window(doc, false)) {
+        set_clone_to_pattern(doc);
+        rec_token(token_check_out_pattern);
+    }
+    menu_update();
+}
+
+void add_image_to_pattern_library() {
+    constexpr int16_t kNameDialog = 126, kReplace = 134;
+    if (canvas* doc = canvas::main_buffer; doc && doc->wrap_on) add_document_to_library(kKind, *doc, kNameDialog, kReplace);
+}
+
+void do_define_pattern() {
+    if (canvas::main_buffer) define_pattern(*canvas::main_buffer, token_define_pattern);
+}
+
+void toggle_pattern() {
+    canvas* doc = canvas::main_buffer;
+    if (doc && !std::exchange(doc->wrap_on, false)) define_pattern(*doc, token_toggle_pattern);
+}
+
+// --- In scripts
+
+bool proc_pattern_scale_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    Fixed scale = 0;
+    if (!handle_parameter({parameter_pattern_scale_slider, kReal, {342, list_row::kSlider}, 0.25, 4}, &scale, mode, channel, cursor))
+        return false;
+    if (mode != kPlayMode) return true;
+    set_pattern_scale(played_size(played_state(cursor), scale));
+    pat_scale_respond();
+    return true;
+}
+
+bool proc_pattern_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    pattern_options options;
+    if (!handle_fields(token_pattern_options, kOptions, &options, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    set_pat_offset(options.offset);
+    set_pattern_type(options.type);
+    return true;
+}
+
+bool proc_check_out_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_check_out_pattern, mode, channel, header, cursor, alternate, check_out_pattern);
+}
+bool proc_define_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_define_pattern, mode, channel, header, cursor, alternate, do_define_pattern);
+}
+bool proc_toggle_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_toggle_pattern, mode, channel, header, cursor, alternate, toggle_pattern);
+}

@@ -1,0 +1,586 @@
+#include "Source/ContentLibraries/PortfolioItems.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/MipPyramid.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/EngineViews.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Workspaces/ContentsManager.h"
+
+namespace {
+
+constexpr uint32_t kWhite = 0x00FFFFFF, kClear = 0xFF000000;
+constexpr size_t kLongestLayerName = 31;
+
+// --- The record of an item
+
+struct item_attr_record {
+    enum Flags : uint32_t { kGroup = 1, kMaskOn = 2, kMaskInverted = 4, kFeathered = 8, kTopLevel = 16 };
+    static constexpr uint32_t kNozzleGrid = kFeathered;
+
+    uint32_t flags = 0;
+    int16_t height = 0, width = 0;
+    Fixed resolution = 0;
+    // Of an image: left, top, composite method. Of a pattern: type, shift, two measures. Of a nozzle: three counts of
+    // items, number of ranks.
+    std::array<int16_t, 4> values{};
+    int32_t opacity = 0; // of a nozzle: width and height of its items
+    int32_t feather = 0;
+    attr_pointer paths, thumbnail, spare;
+    std::string name;
+    std::vector<int32_t> tiles; // row by row
+    std::vector<attr_pointer> members;
+};
+constexpr size_t kNameSize = 64, kFixedPartSize = 248;
+
+int tiles_for(int pixels) { return (pixels + kDataTileSide - 1) / kDataTileSide; }
+
+std::vector<uint8_t> packed(const item_attr_record& r) {
+    BigWriter out;
+    out.Int(r.flags).Short(r.height).Short(r.width);
+    if (r.flags & r.kGroup)
+        out.Short(static_cast<int>(r.members.size())).Short(0);
+    else
+        out.Short(tiles_for(r.height)).Short(tiles_for(r.width));
+    out.Int(r.resolution).Short(r.values[0]).Short(r.values[1]).Int(r.opacity).Int(r.feather).Int(kFixedOne);
+    for (const attr_pointer place : {r.paths, r.thumbnail, r.spare})
+        out.Int(place.tile).Int(place.offset);
+    const std::string name = r.name.substr(0, kNameSize - 1);
+    out.Pascal(name).Zeros(kNameSize - 1 - name.size()).Short(r.values[2]).Short(r.values[3]);
+    out.Zeros(kFixedPartSize - out.Size());
+    for (const int32_t tile : r.tiles)
+        out.Int(tile);
+    for (const attr_pointer place : r.members)
+        out.Int(place.tile).Int(place.offset);
+    return out.Release();
+}
+
+std::optional<item_attr_record> read_record(const portfolio_port& port, attr_pointer place) {
+    const auto body = read_attr(port, place, kItemRecord);
+    if (!body) return {};
+    BigReader in(*body);
+    item_attr_record r{.flags = in.UInt(), .height = in.Short(), .width = in.Short()};
+    const int rows = in.Short(), columns = in.Short();
+    r.resolution = in.Int();
+    r.values[0] = in.Short(), r.values[1] = in.Short();
+    r.opacity = in.Int(), r.feather = in.Int();
+    in.Skip(sizeof(Fixed));
+    for (attr_pointer* pointer : {&r.paths, &r.thumbnail, &r.spare})
+        *pointer = {in.Int(), in.Int()};
+    const size_t length = std::min<size_t>(in.Byte(), kNameSize - 1);
+    r.name = in.Text(kNameSize - 1).substr(0, length);
+    r.values[2] = in.Short(), r.values[3] = in.Short();
+    in.Seek(kFixedPartSize);
+    if (r.flags & r.kGroup)
+        for (int i = 0; i < rows && in.Good(); ++i)
+            r.members.push_back({in.Int(), in.Int()});
+    else if (rows > 0)
+        for (int i = 0; i < rows * columns && in.Good(); ++i)
+            r.tiles.push_back(in.Int());
+    return in.Good() ? std::optional(r) : std::nullopt;
+}
+
+NozzleLayout nozzle_of(const item_attr_record& r) {
+    return {static_cast<int16_t>(r.opacity >> 16), static_cast<int16_t>(r.opacity), r.values[3],
+            {r.values[0], r.values[1], r.values[2]}, (r.flags & r.kNozzleGrid) != 0};
+}
+
+bool is_sound_image(const item_attr_record& r, OSType kind) {
+    const auto is_side = [](int side) { return side >= 1 && side <= kLargestSide; };
+    return !(r.flags & r.kGroup) && is_side(r.height) && is_side(r.width) &&
+           (kind != kNozzleLibraryType || nozzle_of(r).fits(r.height, r.width));
+}
+
+// --- Between records and pictures
+
+struct LibraryAttachment : picture_attachment {
+    ~LibraryAttachment() override { mip.Destroy(); }
+    Mip mip;
+    std::array<int16_t, 2> measures{};
+};
+
+void set_nozzle_values(item_attr_record& r, const NozzleLayout& nozzle) {
+    r.values = {nozzle.counts[0], nozzle.counts[1], nozzle.counts[2], nozzle.ranks};
+    r.opacity = nozzle.item_width << 16 | static_cast<uint16_t>(nozzle.item_height);
+    r.flags = (r.flags & ~r.kNozzleGrid) | (nozzle.grid ? r.kNozzleGrid : 0);
+}
+
+// All but where its parts lie in the file.
+item_attr_record describe(const cruiser& item, OSType kind, Point reference, const NozzleLayout& nozzle) {
+    item_attr_record r;
+    r.height = static_cast<int16_t>(RectHeightOf(item.bounds));
+    r.width = static_cast<int16_t>(RectWidthOf(item.bounds));
+    r.resolution = to_fixed(canvas::main_buffer ? canvas::main_buffer->resolution : 72);
+    r.name = TextOf(item.name);
+    r.values = {static_cast<int16_t>(item.bounds.left - reference.h), static_cast<int16_t>(item.bounds.top - reference.v)};
+    if (item.kind == CruiserKind::Group) {
+        r.flags = r.kGroup;
+        return r;
+    }
+    const auto& image = static_cast<const picture&>(item);
+    r.feather = image.feather;
+    if (const auto* own = dynamic_cast<const layer*>(&item)) {
+        r.flags = (own->mask_on ? r.kMaskOn : 0u) | (own->mask_inverted ? r.kMaskInverted : 0u) |
+                  (own->feather_state ? r.kFeathered : 0u);
+        r.opacity = own->opacity;
+        r.values[2] = own->method;
+    }
+    if (kind == kPatternLibraryType) {
+        const auto measures = pattern_measures(image);
+        r.values = {image.wrap_kind, image.wrap_shift, measures[0], measures[1]};
+    }
+    if (kind == kNozzleLibraryType) set_nozzle_values(r, nozzle);
+    return r;
+}
+
+void take_attributes(picture& image, const item_attr_record& r, OSType kind) {
+    const bool is_image = kind == kImagePortfolioType;
+    SetPascal(image.name, r.name, kLongestLayerName);
+    image.feather_state = kind != kNozzleLibraryType && (r.flags & r.kFeathered);
+    image.feather = r.feather;
+    if (auto* own = dynamic_cast<layer*>(&image)) {
+        own->mask_on = r.flags & r.kMaskOn;
+        own->mask_inverted = r.flags & r.kMaskInverted;
+        own->opacity = is_image ? static_cast<uint16_t>(r.opacity) : uint16_t{UINT16_MAX};
+        own->method = is_image ? r.values[2] : int16_t{0};
+    } else if (canvas* doc = as_document(&image)) {
+        doc->floater_mask_on = r.flags & r.kMaskOn;
+        doc->floater_mask_inverted = r.flags & r.kMaskInverted;
+    }
+    if (kind == kPatternLibraryType) {
+        image.wrap_on = true;
+        image.wrap_kind = std::clamp<int16_t>(r.values[0], 1, 3);
+        image.wrap_shift = r.values[1];
+        prepare_library_picture(image, nullptr, {r.values[2], r.values[3]});
+    } else if (kind == kNozzleLibraryType) {
+        const NozzleLayout layout = nozzle_of(r);
+        prepare_library_picture(image, &layout);
+    }
+}
+
+// Where a picture's bounds begin in its planes.
+Point corner_in_planes(const cruiser& item) {
+    return {static_cast<int16_t>(item.bounds.top - item.offset_v), static_cast<int16_t>(item.bounds.left - item.offset_h)};
+}
+
+void move_paths(picture& image, int sign) {
+    const Point corner = corner_in_planes(image);
+    const Fixed by[2] = {sign * corner.h * kFixedOne, sign * corner.v * kFixedOne};
+    translate_frisket_queue(&image.friskets, by);
+}
+
+// Of a layer that stands alone too.
+void read_rendered(picture& image, int row, int column, int count, uint32_t* out) {
+    if (!image.wet_plane.valid() && !image.digital_wet_plane.valid() && !image.depth_plane.valid())
+        return image.color_plane->pb_get(row, column, count, out);
+    pb_get_layer_rendered(canvas::main_buffer, &image, static_cast<int16_t>(row), static_cast<int16_t>(column),
+                          static_cast<int16_t>(count), out);
+}
+
+// --- Writing
+
+class ItemWriter {
+public:
+    ItemWriter(portfolio_port& port, const ItemExtras& extras) : port(port), extras(extras) {}
+
+    bool Add(cruiser& item, const std::string& name) {
+        if (item.kind == CruiserKind::Group) reference = {item.bounds.top, item.bounds.left};
+        auto record = Store(item);
+        if (!record) return false;
+        record->flags |= record->kTopLevel;
+        record->name = name;
+        BigWriter thumbnail;
+        for (const uint32_t pixel : extras.thumbnail.empty()
+                                        ? make_floating_item_pict(item, port.header.kind == kImagePortfolioType)
+                                        : extras.thumbnail)
+            thumbnail.Int(pixel);
+        record->thumbnail = add_attr_record(port, thumbnail.Data(), kThumbnailRecord);
+        if (!record->thumbnail || !add_attr_record(port, packed(*record), kItemRecord)) return false;
+        ++port.header.item_count;
+        return write_port_header(port);
+    }
+
+private:
+    // Writes all that the item's record points to.
+    std::optional<item_attr_record> Store(cruiser& item) {
+        const OSType kind = port.header.kind;
+        if (item.kind != CruiserKind::Group && !item.has_pixels()) return {};
+        // The clear border of a pattern or nozzle is part of it.
+        if (auto* own = dynamic_cast<layer*>(&item); own && own->floating) recompute_mask_bounds(own, false);
+        item_attr_record record = describe(item, kind, reference, extras.nozzle);
+        const bool stored = item.kind == CruiserKind::Group
+                                ? StoreMembers(static_cast<cruiser_group&>(item), record)
+                                : is_sound_image(record, kind) && StorePixels(static_cast<picture&>(item), record) &&
+                                      StorePaths(static_cast<picture&>(item), record);
+        return stored ? std::optional(record) : std::nullopt;
+    }
+
+    bool StoreMembers(cruiser_group& group, item_attr_record& record) {
+        for (cruiser* member : listed<cruiser>(group.children)) {
+            const auto stored = Store(*member);
+            record.members.push_back(stored ? add_attr_record(port, packed(*stored), kItemRecord) : attr_pointer{});
+            if (!record.members.back()) return false;
+        }
+        return true;
+    }
+
+    bool StorePixels(picture& image, item_attr_record& record) {
+        if (!extend_portfolio(port, tiles_for(record.height) * tiles_for(record.width))) return false;
+        const Point corner = corner_in_planes(image);
+        std::vector<uint32_t> block(kDataTilePixels);
+        for (int top = 0; top < record.height; top += kDataTileSide)
+            for (int left = 0; left < record.width; left += kDataTileSide) {
+                std::ranges::fill(block, kWhite);
+                for (int y = 0; y < std::min(kDataTileSide, record.height - top); ++y)
+                    read_rendered(image, corner.v + top + y, corner.h + left, std::min(kDataTileSide, record.width - left),
+                                  block.data() + y * kDataTileSide);
+                record.tiles.push_back(alloc_port_tile(port, 1));
+                if (!write_data_tile(port, record.tiles.back(), std::span(block).first<kDataTilePixels>())) return false;
+            }
+        return true;
+    }
+
+    bool StorePaths(picture& image, item_attr_record& record) {
+        if (emptyqueue(&image.friskets)) return true;
+        move_paths(image, -1);
+        const path_block paths = pack_frisket_queue(&image.friskets, 0, false);
+        move_paths(image, 1);
+        if (paths.empty()) return true;
+        record.paths = add_attr_record(port, paths, kPathsRecord);
+        return static_cast<bool>(record.paths);
+    }
+
+    portfolio_port& port;
+    const ItemExtras& extras;
+    Point reference;
+};
+
+bool delete_dp_item_by_addr(portfolio_port& port, attr_pointer place, bool top) {
+    const auto record = read_record(port, place);
+    // Its own record goes first, so that a group that holds itself comes to an end.
+    if (!record || !delete_attr_record(port, place)) return false;
+    for (const attr_pointer member : record->members)
+        if (!delete_dp_item_by_addr(port, member, false)) return false;
+    for (const int32_t tile : record->tiles)
+        if (!free_tile(port, tile)) return false;
+    for (const attr_pointer part : {record->paths, record->thumbnail, record->spare})
+        if (part && !delete_attr_record(port, part)) return false;
+    port.header.item_count -= top;
+    return write_port_header(port);
+}
+
+// --- Reading
+
+using OwnedItem = std::unique_ptr<cruiser, decltype([](cruiser* item) { dispose_cruiser(item); })>;
+
+bool load_pixels(const portfolio_port& port, const item_attr_record& record, picture& image) {
+    if (std::ssize(record.tiles) != tiles_for(record.height) * tiles_for(record.width)) return false;
+    const Point corner = corner_in_planes(image);
+    std::vector<uint32_t> block(kDataTilePixels);
+    auto tile = record.tiles.begin();
+    for (int top = 0; top < record.height; top += kDataTileSide)
+        for (int left = 0; left < record.width; left += kDataTileSide) {
+            if (!read_data_tile(port, *tile++, std::span(block).first<kDataTilePixels>())) return false;
+            for (int y = 0; y < std::min(kDataTileSide, record.height - top); ++y)
+                image.color_plane->pb_put(corner.v + top + y, corner.h + left, std::min(kDataTileSide, record.width - left),
+                                          block.data() + y * kDataTileSide);
+        }
+    return true;
+}
+
+void load_paths(const portfolio_port& port, const item_attr_record& record, picture& image) {
+    const auto paths = read_attr(port, record.paths, kPathsRecord);
+    if (paths && unpack_frisket_queue(&image.friskets, *paths, false, nullptr)) move_paths(image, 1);
+}
+
+std::nullptr_t damaged() {
+    library_alert(LibraryMessage::DamagedItem);
+    return nullptr;
+}
+
+// `make` gives a picture with the record's size as its bounds.
+template <class Make>
+auto load_image(const portfolio_port& port, const std::optional<item_attr_record>& record, Make make)
+    -> decltype(make()) {
+    if (!record || !is_sound_image(*record, port.header.kind)) return damaged();
+    const WaitCursor wait;
+    auto* image = make();
+    if (!image) {
+        stop_alert(kNoMemoryMessage);
+        return nullptr;
+    }
+    if (!load_pixels(port, *record, *image)) {
+        dispose_picture(image);
+        return damaged();
+    }
+    take_attributes(*image, *record, port.header.kind);
+    load_paths(port, *record, *image);
+    return image;
+}
+
+layer* standing_alone(const item_attr_record& record) {
+    layer* image = make_picture_scrap(record.height, record.width, kClear);
+    if (image) image->bounds = image->whole();
+    return image;
+}
+
+layer* floating_at(const item_attr_record& record, int top, int left) {
+    if (std::max(top + record.height, left + record.width) > INT16_MAX || std::min(top, left) < INT16_MIN) return nullptr;
+    const Rect place{static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + record.height),
+                     static_cast<int16_t>(left + record.width)};
+    layer* image = make_floating_picture(canvas::main_buffer, &place, kClear);
+    if (!image) return nullptr;
+    image->bounds = place;
+    image->offset_h = static_cast<int16_t>(left - image->origin_h);
+    image->offset_v = static_cast<int16_t>(top - image->origin_v);
+    return image;
+}
+
+// `seen` keeps a damaged group from holding an item twice, or itself.
+cruiser* instance(const portfolio_port& port, attr_pointer place, Point where, int16_t level,
+                  std::vector<attr_pointer>& seen) {
+    const auto record = read_record(port, place);
+    if (!record || std::ranges::count(seen, place)) return damaged();
+    seen.push_back(place);
+    OwnedItem item;
+    if (record->flags & record->kGroup) {
+        if (level > kDeepestGroup) return damaged();
+        cruiser_group* group = make_empty_cruiser_group();
+        item.reset(group);
+        group->selected = group->open = false;
+        SetPascal(group->name, record->name, kLongestLayerName);
+        for (const attr_pointer member : record->members) {
+            cruiser* made = instance(port, member, where, static_cast<int16_t>(level + 1), seen);
+            if (!made) return nullptr;
+            insqueue(group->children.prev, made);
+        }
+        compute_group_rect(group);
+    } else {
+        const int left = level == 1 ? 0 : record->values[0], top = level == 1 ? 0 : record->values[1];
+        item.reset(load_image(port, record, [&] { return floating_at(*record, where.v + top, where.h + left); }));
+    }
+    if (item) item->level = level;
+    return item.release();
+}
+
+// --- The flat form
+
+size_t payload_header_size(OSType kind) {
+    return kind == kPatternLibraryType ? 88 : kind == kNozzleLibraryType ? 112 : 96;
+}
+
+std::vector<int32_t> payload_values(const item_attr_record& r, OSType kind) {
+    const auto flag = [&](uint32_t bit) -> int32_t { return (r.flags & bit) != 0; };
+    if (kind == kPatternLibraryType) return {r.values.begin(), r.values.end()};
+    if (kind != kNozzleLibraryType)
+        return {flag(r.kMaskOn), flag(r.kMaskInverted), flag(r.kFeathered), r.opacity, r.feather, r.values[2]};
+    const NozzleLayout n = nozzle_of(r);
+    return {n.item_width, n.item_height,          n.ranks,  n.counts[0], n.counts[1], n.counts[2],
+            r.width / n.item_width, r.height / n.item_height, n.grid};
+}
+
+std::optional<item_attr_record> payload_record(OSType kind, std::span<const uint8_t> payload) {
+    BigReader in(payload);
+    const auto small = [&] { return static_cast<int16_t>(std::clamp<int32_t>(in.Int(), INT16_MIN, INT16_MAX)); };
+    item_attr_record r{.height = small(), .width = small()};
+    if (kind == kPatternLibraryType) {
+        r.values = {small(), small(), small(), small()};
+    } else if (kind == kNozzleLibraryType) {
+        NozzleLayout layout{small(), small(), small(), {small(), small(), small()}};
+        in.Skip(2 * sizeof(int32_t)); // columns and rows follow from the sizes
+        layout.grid = in.Int();
+        set_nozzle_values(r, layout);
+    } else {
+        for (const uint32_t flag : {r.kMaskOn, r.kMaskInverted, r.kFeathered})
+            r.flags |= in.Int() ? flag : 0;
+        r.opacity = in.Int(), r.feather = in.Int(), r.values[2] = small();
+    }
+    const bool sound = is_sound_image(r, kind) &&
+                       payload.size() == payload_header_size(kind) + sizeof(uint32_t) * size_t(r.height) * size_t(r.width);
+    return sound ? std::optional(r) : std::nullopt;
+}
+
+// --- Thumbnails
+
+uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_white) {
+    if (item.kind == CruiserKind::Group)
+        return load_pixel_composited_group(static_cast<cruiser_group*>(&item), static_cast<int16_t>(x),
+                                           static_cast<int16_t>(y));
+    auto& image = static_cast<picture&>(item);
+    const auto* own = dynamic_cast<const layer*>(&item);
+    const Point corner = corner_in_planes(item);
+    x += corner.h, y += corner.v;
+    const canvas* doc = canvas::main_buffer;
+    uint32_t pixel = 0;
+    if (image.depth_plane.valid() && doc && doc->impasto_shown && (!own || own->depth_method))
+        read_rendered(image, y, x, 1, &pixel);
+    else
+        pixel = load_averaged_pixel(view_picture(&image), x, y, radius);
+    if (!on_white || !own || (!own->mask_on && emptyqueue(&image.friskets))) return pixel;
+    const uint32_t stored = image.color_plane->GetPixel(y, x) >> 24;
+    const uint32_t cover = own->mask_inverted ? stored : UINT8_MAX - stored;
+    return mix_colors(pixel, kWhite, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * own->opacity >> 16)));
+}
+
+} // namespace
+
+std::vector<StoredItem> portfolio_items(portfolio_port* port) {
+    std::vector<StoredItem> items;
+    if (!port) return items;
+    for (const attr_pointer place : item_records(*port))
+        if (const auto record = read_record(*port, place); record && (record->flags & record->kTopLevel))
+            items.push_back({port, place, record->name});
+    return items;
+}
+
+StoredItem lookup_FLOT_resource(portfolio_port* port, const std::string& name) {
+    const std::vector<StoredItem> items = portfolio_items(port);
+    const auto found = std::ranges::find(items, name, &StoredItem::name);
+    return found == items.end() ? StoredItem{} : *found;
+}
+
+ItemThumbnail pf_get_pict_resource(const StoredItem& item) {
+    const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
+    const auto body = record ? read_attr(*item.port, record->thumbnail, kThumbnailRecord) : std::nullopt;
+    if (!body) return {};
+    BigReader in(*body);
+    ItemThumbnail pixels(kItemThumbnailSide * kItemThumbnailSide);
+    std::ranges::generate(pixels, [&] { return in.UInt(); });
+    return in.Good() ? pixels : ItemThumbnail();
+}
+
+bool save_floating_item(portfolio_port& port, cruiser& item, const std::string& name, const ItemExtras& extras) {
+    constexpr int16_t kNotStored = 246;
+    {
+        PortfolioChange change(port);
+        if (change && delete_data_portfolio_item(port, name) && ItemWriter(port, extras).Add(item, name) &&
+            change.Commit())
+            return true;
+    }
+    stop_alert(kNotStored);
+    return false;
+}
+
+bool delete_data_portfolio_item(portfolio_port& port, const std::string& name) {
+    PortfolioChange change(port);
+    const StoredItem item = lookup_FLOT_resource(&port, name);
+    return !item || (change && delete_dp_item_by_addr(port, item.place, true) && change.Commit());
+}
+
+ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
+    constexpr int kSide = kItemThumbnailSide;
+    ItemThumbnail pixels(kSide * kSide, kWhite);
+    const int height = RectHeightOf(item.bounds), width = RectWidthOf(item.bounds), longer = std::max(height, width);
+    if (height < 1 || width < 1) return pixels;
+    const auto reduced = [&](int side) { return std::clamp((kSide * side + longer / 2) / longer, 1, kSide); };
+    const int rows = reduced(height), columns = reduced(width);
+    const Fixed down = FixRatio(height, rows), across = FixRatio(width, columns);
+    uint32_t* first = pixels.data() + (kSide - rows) / 2 * kSide + (kSide - columns) / 2;
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column)
+            first[row * kSide + column] =
+                thumbnail_pixel(item, column * across >> 16, row * down >> 16, down / 3, on_white) & kWhite;
+    return pixels;
+}
+
+cruiser* floating_item_instance(const StoredItem& item, Point where) {
+    std::vector<attr_pointer> seen;
+    return item ? instance(*item.port, item.place, where, 1, seen) : nullptr;
+}
+
+layer* floating_item_picture(const StoredItem& item, NozzleLayout* layout) {
+    if (!item) return nullptr;
+    const auto record = read_record(*item.port, item.place);
+    if (record && layout) *layout = nozzle_of(*record);
+    return load_image(*item.port, record, [&] { return standing_alone(*record); });
+}
+
+canvas* floating_item_document(const StoredItem& item, NozzleLayout* layout) {
+    if (!item) return nullptr;
+    const auto record = read_record(*item.port, item.place);
+    if (record && layout) *layout = nozzle_of(*record);
+    return load_image(*item.port, record, [&] {
+        Str255 name;
+        get_untitled_name(name);
+        const ContentsManager& contents = *ContentsManager::GetInstance();
+        FSSpec file;
+        FSMakeFSSpec(contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User), name, &file);
+        return make_picture(record->height, record->width, &file, kWhite, false);
+    });
+}
+
+void convert_selected_to_rendered(queue& paths) {
+    for (frisket* path : listed<frisket>(paths)) {
+        if (path->flags & frisket::kSelected) path->flags |= frisket::kRendered;
+        if (path->group) convert_selected_to_rendered(path->holes);
+    }
+}
+
+std::array<int16_t, 2> pattern_measures(const picture& pattern) {
+    const auto* attached = dynamic_cast<const LibraryAttachment*>(pattern.attachment.get());
+    return attached ? attached->measures : std::array<int16_t, 2>{};
+}
+
+void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<int16_t, 2> measures) {
+    auto attached = std::make_unique<LibraryAttachment>();
+    attached->measures = measures;
+    attached->mip.Create(&p, nozzle != nullptr, nozzle ? p.width / nozzle->item_width : 1,
+                         nozzle ? p.height / nozzle->item_height : 1);
+    attached->mip.UpdateAll(nullptr);
+    p.attachment = std::move(attached);
+}
+
+std::vector<uint8_t> item_payload(const StoredItem& item) {
+    constexpr int16_t kIsAGroup = 543;
+    const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
+    if (record && (record->flags & record->kGroup)) {
+        stop_alert(kIsAGroup);
+        return {};
+    }
+    layer* image = floating_item_picture(item);
+    if (!image) return {};
+    const OwnedItem owned(image);
+    const OSType kind = item.port->header.kind;
+    BigWriter out;
+    out.Int(image->height).Int(image->width);
+    for (const int32_t value : payload_values(*record, kind))
+        out.Int(value);
+    out.Zeros(payload_header_size(kind) - out.Size());
+    std::vector<uint32_t> row(static_cast<size_t>(image->width));
+    for (int y = 0; y < image->height; ++y) {
+        image->color_plane->pb_get(y, 0, image->width, row.data());
+        for (const uint32_t pixel : row)
+            out.Int(pixel);
+    }
+    return out.Release();
+}
+
+bool is_item_payload(OSType kind, std::span<const uint8_t> payload) { return payload_record(kind, payload).has_value(); }
+
+bool save_item_payload(portfolio_port& port, const std::string& name, std::span<const uint8_t> payload) {
+    const OSType kind = port.header.kind;
+    const auto record = payload_record(kind, payload);
+    layer* image = record ? standing_alone(*record) : damaged();
+    if (!image) return false;
+    const OwnedItem owned(image);
+    BigReader in(payload.subspan(payload_header_size(kind)));
+    std::vector<uint32_t> row(static_cast<size_t>(image->width));
+    for (int y = 0; y < image->height; ++y) {
+        std::ranges::generate(row, [&] { return in.UInt(); });
+        image->color_plane->pb_put(y, 0, image->width, row.data());
+    }
+    take_attributes(*image, *record, kind);
+    return save_floating_item(port, *image, name, {.nozzle = nozzle_of(*record)});
+}
