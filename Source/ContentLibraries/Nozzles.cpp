@@ -177,7 +177,7 @@ void check_out_nozzle() {
 }
 
 void add_sclone_to_nozzle_library() {
-    constexpr int16_t kNameDialog = 129, kReplace = 131;
+    constexpr int16_t kNameDialog = 1901, kReplace = 131;
     if (canvas* doc = as_document(structured_clone_source))
         add_document_to_library(kKind, *doc, kNameDialog, kReplace, {.nozzle = structured_clone_layout});
 }

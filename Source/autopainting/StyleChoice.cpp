@@ -100,8 +100,7 @@ void UpdateToCurrentAPStyle() {
     const AutoPaintingStyle style = current_auto_painting_style();
     AP_style_is_set = false;
     take_settings(style);
-    if (CPaperSelector* papers = CPaperSelector::getInstance(); papers->SelectByIndex(style.paper))
-        papers->OnSelectionChanged();
+    set_library_item_by_index(LibraryKind::Papers, style.paper);
     canvas* doc = canvas::main_buffer;
     if (doc && doc->IsEmbeddedCloneSourceInvalid())
         doc->SwitchCloneSource(true);

@@ -1,0 +1,175 @@
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/ShiftPattern.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/ContentLibraries/NozzleMaking.h"
+#include "Source/ContentLibraries/WeaveLanguage.h"
+#include "Source/ContentLibraries/Weaving.h"
+#include "Source/Document/PictureCreation.h"
+#include "Tests/Source/Workspaces/UserContent.h"
+
+#include <csignal>
+#include <fstream>
+#include <sys/resource.h>
+
+namespace {
+
+class Portfolios : public UserContent {
+protected:
+    Portfolios() {
+        static const bool ready = RIP_init();
+        EXPECT_TRUE(ready);
+        EXPECT_EQ(SpecFromPath(std::string(folder.c_str()) + "/test.portfolio", &file), noErr);
+        EXPECT_TRUE(create_port_file(file.name, file.vRefNum, file.parID, kImagePortfolioType));
+        Reopen();
+    }
+    void Reopen() { port.reset(open_port_file(file.name, file.vRefNum, file.parID)); }
+    std::vector<uint8_t> Bytes() const {
+        std::vector<uint8_t> bytes;
+        ReadFile(PathFromSpec(file), &bytes);
+        return bytes;
+    }
+    // Every pixel tells its place.
+    static std::vector<uint8_t> Payload(int height, int width, uint32_t blue = 0) {
+        BigWriter out;
+        out.Int(height).Int(width).Int(1).Int(0).Int(0).Int(65535).Zeros(72);
+        for (int i = 0; i < height * width; ++i)
+            out.Int(static_cast<uint32_t>(i / width << 16 | i % width << 8) | blue);
+        return out.Release();
+    }
+
+    FSSpec file;
+    OwnedPort port;
+};
+
+} // namespace
+
+TEST_F(Portfolios, CarveRecordsFromTheEndOfTheFreeOne) {
+    EXPECT_EQ(Bytes().size(), 57856u);
+    EXPECT_EQ(GetBig<int32_t>(&Bytes()[164]), 57692);
+    EXPECT_EQ(add_attr_record(*port, std::vector<uint8_t>(4096), kThumbnailRecord), (attr_pointer{0, 53744}));
+    EXPECT_EQ(GetBig<int32_t>(&Bytes()[164]), 53580);
+    EXPECT_EQ(add_attr_record(*port, std::vector<uint8_t>(53580 - 16 - 24), kPathsRecord).tile, 1); // too little would stay
+    EXPECT_FALSE(add_attr_record(*port, std::vector<uint8_t>(57800), kPathsRecord));
+}
+
+TEST_F(Portfolios, GiveBackWhatWasStoredAndReuseItsTiles) {
+    for (const uint32_t blue : {1u, 2u}) {
+        ASSERT_TRUE(save_item_payload(*port, "Item", Payload(121, 240, blue)));
+        Reopen();
+        EXPECT_EQ(item_payload(lookup_FLOT_resource(port.get(), "Item")), Payload(121, 240, blue));
+        EXPECT_EQ(port->header.item_count, 1);
+        EXPECT_EQ(Bytes().size(), 5 * 57856u);
+    }
+    EXPECT_FALSE(lookup_FLOT_resource(port.get(), "item"));
+    EXPECT_FALSE(is_item_payload(kImagePortfolioType, std::span<const uint8_t>(Payload(2, 2)).first(100)));
+    EXPECT_EQ(open_port_file(PStr("../test.portfolio"), file.vRefNum, file.parID), nullptr);
+}
+
+TEST_F(Portfolios, StayWholeWhenTheDiskFills) {
+    ASSERT_TRUE(save_item_payload(*port, "Item", Payload(10, 10)));
+    const std::vector<uint8_t> before = Bytes();
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit little{before.size() + 100000, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    const bool saved = save_item_payload(*port, "Item", Payload(250, 250));
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(saved);
+    EXPECT_EQ(Bytes(), before);
+    EXPECT_EQ(item_payload(lookup_FLOT_resource(port.get(), "Item")), Payload(10, 10));
+}
+
+TEST_F(Portfolios, SurviveDamageToAnyNumber) {
+    ASSERT_TRUE(save_item_payload(*port, "Item", Payload(3, 3)));
+    const std::vector<uint8_t> sound = Bytes();
+    const auto item = static_cast<size_t>(lookup_FLOT_resource(port.get(), "Item").place.offset);
+    for (const size_t start : {size_t{0}, size_t{164}, item, item + 248})
+        for (size_t at = start; at < start + 40; at += 4)
+            for (const uint32_t value : {1u, 0x7FFFFFFFu}) {
+                std::vector<uint8_t> damaged = sound;
+                PutBig<uint32_t>(&damaged[at], value);
+                std::ofstream(PathFromSpec(file)).write(reinterpret_cast<char*>(damaged.data()), std::ssize(damaged));
+                Reopen();
+                for (const StoredItem& found : portfolio_items(port.get()))
+                    EXPECT_LE(item_payload(found).size(), 96u + 4 * 120 * 120);
+            }
+}
+
+TEST_F(Portfolios, ShiftedPatternsStaySeamless) {
+    layer* tile = make_picture_scrap(100, 100, 0);
+    tile->wrap_kind = 2;
+    tile->wrap_shift = 10;
+    const uint32_t mark = 7;
+    tile->color_plane->pb_put(97, 30, 1, &mark);
+    tile->color_plane->pb_put(50, 30, 1, &mark);
+    shift_pattern(*tile, *tile->color_plane.operator->(), 0, 5);
+    EXPECT_EQ(tile->color_plane->GetPixel(2, 20), mark);
+    EXPECT_EQ(tile->color_plane->GetPixel(55, 30), mark);
+    dispose_picture_scrap(tile);
+}
+
+TEST(Gradients, SpanTheRegionInTheirDirection) {
+    global_ramp = ramp_record{.colors = {0x000000, 0xFFFFFF}};
+    ramp_changed = true;
+    ramp_type_index = RampType::Linear;
+    test_update_ramp();
+    const auto at = [](Fixed angle, int x, int y) {
+        uint32_t pixel = 0;
+        ramp_angle = angle;
+        rectextents({0, 0, 256, 256}, {128, 128});
+        ramp_scan(&pixel, x, y, 1);
+        return pixel & 0xFF;
+    };
+    for (const auto& [column, level] : {std::pair(0, 0u), {1, 1u}, {64, 64u}, {128, 127u}, {192, 191u}, {255, 254u}})
+        EXPECT_EQ(at(0, column, 9), level);
+    EXPECT_EQ(at(102944, 9, 0), 255u);
+    EXPECT_LE(at(102944, 9, 255), 1u);
+    EXPECT_EQ((std::vector<int>{frac_atan2(0, -5), frac_atan2(5, 5), frac_atan2(-1, 1000), isqrt(2), isqrt(15), isqrt(1 << 16)}),
+              (std::vector<int>{32768, 8192, 65526, 2, 4, 256}));
+    global_ramp.reset();
+    EXPECT_FALSE(unpack_ramp(BigWriter().Short(1).Short(0).Short(9).Zeros(30).Data())); // fewer colours than it says
+}
+
+TEST(WeaveLanguage, ExpandsOrNamesTheMistake) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"1-4|*2", "123432123432"}, {"12,34*2", "12341234"}, {"1234 # 1", "4123"}, {"1234`", "4321"}, {"123 ~ 56", "152635"},
+        {"12 ~ 567", "152617"}, {"78 : 12", "7881"}, {"1234 perm 21", "2143"}, {"3214 pbox abcd", "cbad"}, {"1-3 -> 7", "1231231"},
+        {"[1 3, 2 2, 3 1|]", "11122322"}, {"12 updown 58", "12345432345678"}, {"6<'3", "67812345678123"}, {"A-C", "aBc"},
+        {"1 2", "418"}, {"(1 2)", "422"}, {"(12", "424"}, {"12)", "447"}, {"3-3", "425"}, {"9-0", "441"}, {"12*0", "428"},
+        {"12 -> 2000", "429"}, {"9 pbox 12", "429"}, {"[1]", "432"}};
+    for (const auto& [text, expected] : cases) {
+        const WeavePattern pattern = getpat(text, kThreadAlphabet);
+        EXPECT_EQ(pattern.error ? std::to_string(pattern.error) : *pattern.symbols, expected) << text;
+    }
+}
+
+TEST(Weaves, BeginAsATwillAndComeBackFromTheirRecord) {
+    const std::vector<uint8_t> record = pack_weaving(new_weaving());
+    ASSERT_EQ(record.size(), 6420u);
+    const auto row = [cloth = *unpack_weaving(record)](int y) {
+        std::vector<uint32_t> pixels(27);
+        renderweaving(cloth, y, 0, 27, pixels.data());
+        std::string shown;
+        for (const uint32_t pixel : pixels)
+            shown += pixel ? '.' : '#';
+        return shown;
+    };
+    EXPECT_EQ(row(2), "######...###............###");
+    EXPECT_EQ(row(3), "...######...###............");
+    EXPECT_EQ(row(26), row(2));
+}
+
+TEST(Nozzles, ReadTheirLayoutFromANote) {
+    const std::string note = "Image HOSE 12 by 3 items ( height 40 , width 30 )";
+    EXPECT_EQ(get_structured_clone_info(note, 160, 360), (NozzleLayout{30, 40, 2, {12, 3, 1}}));
+    for (const std::string& wrong : {note + " more", std::string("image hose 1 items (height 0, width 3)"),
+                                     std::string("image hose -2 by -2 items (height 4, width 3)")})
+        EXPECT_FALSE(get_structured_clone_info(wrong, 160, 360)) << wrong;
+    EXPECT_FALSE(get_structured_clone_info(note, 80, 360));
+    for (const auto& [items, rows, columns] : {std::tuple(1, 1, 1), {3, 2, 2}, {5, 2, 3}, {7, 2, 4}, {12, 3, 4}})
+        EXPECT_EQ(std::pair(nozzle_grid(items).rows, nozzle_grid(items).columns), std::pair(rows, columns));
+}
