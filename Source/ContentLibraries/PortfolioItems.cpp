@@ -105,9 +105,8 @@ bool is_sound_image(const item_attr_record& r, OSType kind) {
 
 // --- Between records and pictures
 
-struct LibraryAttachment : picture_attachment {
-    ~LibraryAttachment() override { mip.Destroy(); }
-    Mip mip;
+struct LibraryAttachment : picture_attachment, Mip {
+    ~LibraryAttachment() override { Destroy(); }
     std::array<int16_t, 2> measures{};
 };
 
@@ -536,9 +535,9 @@ std::array<int16_t, 2> pattern_measures(const picture& pattern) {
 void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<int16_t, 2> measures) {
     auto attached = std::make_unique<LibraryAttachment>();
     attached->measures = measures;
-    attached->mip.Create(&p, nozzle != nullptr, nozzle ? p.width / nozzle->item_width : 1,
+    attached->Create(&p, nozzle != nullptr, nozzle ? p.width / nozzle->item_width : 1,
                          nozzle ? p.height / nozzle->item_height : 1);
-    attached->mip.UpdateAll(nullptr);
+    attached->UpdateAll(nullptr);
     p.attachment = std::move(attached);
 }
 

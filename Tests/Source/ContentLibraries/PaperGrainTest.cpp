@@ -110,14 +110,14 @@ TEST_F(Papers, OfAnotherLibraryReplaceTheUsersOwn) {
     const std::string other = At("Others.papers");
     ASSERT_EQ(CopyFile(ShippedFile("Umbrane.papers"), other), noErr);
     const FSSpec spec = SpecOf(other);
-    ASSERT_TRUE(open_grain_file("Others.papers", spec.vRefNum, spec.parID));
+    ASSERT_TRUE(open_grain_file({"Others.papers", spec.vRefNum, spec.parID}));
     change_paper_lib();
     EXPECT_EQ(library_selector(LibraryKind::Papers).GetIndexByKey("Artist Canvas") >= 0, true);
     EXPECT_FALSE(load_fill_pattern("Four"));
     EXPECT_EQ(grain_file_name, "Others.papers");
 
     const FSSpec none = SpecOf(Put("None.papers", "no resources"));
-    EXPECT_FALSE(open_grain_file("None.papers", none.vRefNum, none.parID));
+    EXPECT_FALSE(open_grain_file({"None.papers", none.vRefNum, none.parID}));
     EXPECT_TRUE(load_fill_pattern("Artist Canvas"));
 }
 

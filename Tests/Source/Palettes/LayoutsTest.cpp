@@ -82,6 +82,11 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Shape Edit Tool", "the toolbox has these tools"},
     {"Set Shape Design Tool", "the toolbox has these tools"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
+    {"Set Paper", "the selectors of the libraries choose their items themselves"},
+    {"Set Grad", "likewise"},
+    {"Set Pattern", "likewise"},
+    {"Set Weave", "likewise"},
+    {"Set Nozzle", "likewise"},
 };
 
 } // namespace
