@@ -2,9 +2,9 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/FileReplacement.h"
-#include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/OpenFiles.h"
 #include "Platform/Basics/OpenResources.h"
+#include "Platform/Basics/ResourceQueries.h"
 
 #include <algorithm>
 #include <cerrno>

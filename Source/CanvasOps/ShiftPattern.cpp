@@ -7,8 +7,8 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
 
@@ -35,7 +35,8 @@ void rotate_lines(const picture& p, IPictureDatabase& plane, bool rows, int by, 
 }
 
 void shift_planes(canvas& doc, int dx, int dy) {
-    for (IPictureDatabase* plane : {static_cast<IPictureDatabase*>(doc.color_plane), static_cast<IPictureDatabase*>(doc.depth_plane)})
+    for (IPictureDatabase* plane :
+         {static_cast<IPictureDatabase*>(doc.color_plane), static_cast<IPictureDatabase*>(doc.depth_plane)})
         if (plane && plane->IsValid()) shift_pattern(doc, *plane, dx, dy);
     inval_picture_rect(&doc, nullptr);
 }

@@ -1,9 +1,9 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
-#include "Platform/Basics/Rounding.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/Patterns.h"

@@ -23,7 +23,8 @@ bool grad_express(const EffectPass& pass, double bias, ProgressTitle title) {
     return change_rows(pass, title, [&](int, std::span<uint32_t> pixels) {
         for (uint32_t& pixel : pixels) {
             const int lightness = static_cast<int>(pixel_luminance(pixel)) * kFixedOne / kWhiteLuminance;
-            pixel = with_colour(pixel, sample_ramp[(shift ? static_cast<uint16_t>(lightness + shift) : lightness) >> 4]);
+            pixel =
+                with_colour(pixel, sample_ramp[(shift ? static_cast<uint16_t>(lightness + shift) : lightness) >> 4]);
         }
     });
 }
@@ -40,7 +41,8 @@ struct BiasDialog : EffectDialog {
 // As old scripts ask for it.
 void express_image_in_ramp() {
     run_effect({token_express_in_image, [](const EffectPass& pass) { return grad_express(pass, 0, kApplying); },
-                [] { rec_token(token_express_in_image); }}, true);
+                [] { rec_token(token_express_in_image); }},
+               true);
 }
 
 // --- In a texture
@@ -54,14 +56,30 @@ texture_settings texture;
 constexpr double kMost = 4;
 constexpr token_field kTexture[] = {
     {"using", kShortField, offsetof(texture_settings, source), 1, 7, {95, list_row::kPopup}},
-    {"thresh1", kDoubleField, offsetof(texture_settings, threshold), 0, kMost, {180, list_row::kSlider}, false, "%8.5f"},
+    {"thresh1",
+     kDoubleField,
+     offsetof(texture_settings, threshold),
+     0,
+     kMost,
+     {180, list_row::kSlider},
+     false,
+     "%8.5f"},
     {"thresh2", kDoubleField, offsetof(texture_settings, weight), 0, kMost, {181, list_row::kSlider}, false, "%8.5f"},
-    {"contrast", kDoubleField, offsetof(texture_settings, contrast), 0, kMost, {182, list_row::kSlider}, false, "%8.5f"},
+    {"contrast",
+     kDoubleField,
+     offsetof(texture_settings, contrast),
+     0,
+     kMost,
+     {182, list_row::kSlider},
+     false,
+     "%8.5f"},
 };
 
 EffectSource texture_source() {
-    constexpr EffectSource::Kind kKinds[] = {EffectSource::kNone, EffectSource::kPaper, EffectSource::kLuminance, EffectSource::kCloneLuminance};
-    return texture.source < texture.kBeforeMasks ? kKinds[std::max<int>(texture.source, 0)] : EffectSource::Mask(texture.source - texture.kBeforeMasks);
+    constexpr EffectSource::Kind kKinds[] = {EffectSource::kNone, EffectSource::kPaper, EffectSource::kLuminance,
+                                             EffectSource::kCloneLuminance};
+    return texture.source < texture.kBeforeMasks ? kKinds[std::max<int>(texture.source, 0)]
+                                                 : EffectSource::Mask(texture.source - texture.kBeforeMasks);
 }
 
 bool grain_express(const EffectPass& given) {
@@ -69,14 +87,18 @@ bool grain_express(const EffectPass& given) {
     if (source.kind() == EffectSource::kNone) return false;
     EffectPass pass = given;
     pass.plane = selected_plane(*pass.doc);
-    const int64_t threshold = Truncate(255 * texture.threshold + 0.5), weight = Truncate(kFixedOne * texture.weight + 0.5);
+    const int64_t threshold = Truncate(255 * texture.threshold + 0.5),
+                  weight = Truncate(kFixedOne * texture.weight + 0.5);
     const int64_t gain = Truncate(kFixedOne * texture.contrast * texture.contrast + 0.5);
     return change_rows(pass, kApplying, [&](int row, std::span<uint32_t> pixels) {
         const uint8_t* value = source.Row(pass, row, pixels).data();
         for (uint32_t& pixel : pixels) {
             const bool clear = pass.plane == EffectPlane::transparency;
-            const int64_t base = clear ? pixel >> 24 : pass.plane == EffectPlane::mask ? pixel & 0xFF : rounded_luminance_of(pixel);
-            const auto level = static_cast<uint32_t>(std::clamp<int64_t>(128 + (((*value++ * weight >> 16) + base - threshold) * gain >> 16), 0, 255));
+            const int64_t base = clear                             ? pixel >> 24
+                                 : pass.plane == EffectPlane::mask ? pixel & 0xFF
+                                                                   : rounded_luminance_of(pixel);
+            const auto level = static_cast<uint32_t>(
+                std::clamp<int64_t>(128 + (((*value++ * weight >> 16) + base - threshold) * gain >> 16), 0, 255));
             pixel = clear ? with_colour(level << 24, pixel) : with_colour(pixel, level * 0x010101);
         }
     });
@@ -89,7 +111,8 @@ struct TextureDialog : EffectDialog {
         RestoreOnCancel(texture);
         if (texture_source().kind() == EffectSource::kNone) texture.source = texture.kPaper;
         for (int16_t i = 0; double* setting : {&texture.threshold, &texture.weight, &texture.contrast}) {
-            AddSlider(static_cast<int16_t>(kFirstSlider + i), 0, kMost, *setting, static_cast<int16_t>(kFirstTitle + i), percent_sign_report_proc);
+            AddSlider(static_cast<int16_t>(kFirstSlider + i), 0, kMost, *setting, static_cast<int16_t>(kFirstTitle + i),
+                      percent_sign_report_proc);
             ++i;
         }
         const Popup& sources = AddSourcePopup(kSource, kSources, texture.source);
@@ -100,23 +123,28 @@ struct TextureDialog : EffectDialog {
 } // namespace
 
 void do_grad_express(bool playback) {
-    run_effect({token_new_express_gradation, express_with_bias, [] { rec_fields(token_new_express_gradation, kBias, &ei_thresh1); },
-                ask_with<BiasDialog>}, playback);
+    run_effect({token_new_express_gradation, express_with_bias,
+                [] { rec_fields(token_new_express_gradation, kBias, &ei_thresh1); }, ask_with<BiasDialog>},
+               playback);
 }
 
 void do_grain_express(bool playback) {
     const bool transparency = canvas::main_buffer && selected_plane(*canvas::main_buffer) == EffectPlane::transparency;
     run_effect({token_express_texture, grain_express, [] { rec_fields(token_express_texture, kTexture, &texture); },
-                ask_with<TextureDialog>, transparency}, playback);
+                ask_with<TextureDialog>, transparency},
+               playback);
 }
 
-bool proc_express_in_image(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_express_in_image(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     return handle_command(token_express_in_image, mode, channel, header, cursor, alternate, express_image_in_ramp);
 }
 
-bool proc_new_express_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_new_express_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                bool alternate) {
     double bias = 0;
-    if (!handle_fields(token_new_express_gradation, kBias, &bias, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_new_express_gradation, kBias, &bias, mode, channel, header, cursor, alternate))
+        return false;
     if (mode == kPlayMode) ei_thresh1 = bias, do_grad_express(true);
     return true;
 }

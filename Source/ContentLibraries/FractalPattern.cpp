@@ -3,9 +3,9 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -34,7 +34,8 @@ void add_up_waves(Wave* line, size_t count, size_t step) {
     }
     for (size_t half = 1; half < count; half *= 2)
         for (size_t k = 0; k < half; ++k) {
-            const Wave turn = std::polar(1.0f, static_cast<float>(pi * static_cast<double>(k) / static_cast<double>(half)));
+            const Wave turn =
+                std::polar(1.0f, static_cast<float>(pi * static_cast<double>(k) / static_cast<double>(half)));
             for (size_t i = k; i < count; i += 2 * half) {
                 const Wave other = line[(i + half) * step] * turn;
                 line[(i + half) * step] = line[i * step] - other;
@@ -47,9 +48,11 @@ void add_up_waves(Wave* line, size_t count, size_t step) {
 Wave wave_of(const fractal_settings& s, int across, int down) {
     constexpr double kOne = kFixedOne, kThinnest = 7, kFinestSoft = 24;
     const double angle = s.angle / kOne, along = across * std::cos(angle) - down * std::sin(angle);
-    const double frequency = std::hypot(along * (1 + kThinnest * s.thinness / kOne), across * std::sin(angle) + down * std::cos(angle));
+    const double frequency =
+        std::hypot(along * (1 + kThinnest * s.thinness / kOne), across * std::sin(angle) + down * std::cos(angle));
     const double largest = kOne / std::max(s.feature_size, 1), blur = frequency * s.softness / kOne / kFinestSoft;
-    const double strength = std::pow(std::max(frequency / largest, 1.0), -s.power / kOne) * std::min(frequency / largest, 1.0) * std::exp(-blur * blur);
+    const double strength = std::pow(std::max(frequency / largest, 1.0), -s.power / kOne) *
+                            std::min(frequency / largest, 1.0) * std::exp(-blur * blur);
     uint32_t hash = static_cast<uint32_t>(across * 7919 + down * 104729 + s.seed * 31337);
     for (const uint32_t factor : {0x85EBCA6Bu, 0xC2B2AE35u, 0x27D4EB2Fu})
         hash = (hash ^ hash >> 15) * factor;
@@ -92,8 +95,11 @@ public:
         constexpr int16_t kTitles = 1902, kTitleWidth = 84, kNumberWidth = 40;
         if (!Dialog()) return;
         ++settings.seed;
-        const SliderReport degrees = [](int32_t value, unsigned char* text, bool) { NumToString(longtrueround(value * 180 / pi / kFixedOne), text); };
-        for (int16_t i = 0; Fixed* value : {&settings.power, &settings.feature_size, &settings.softness, &settings.angle, &settings.thinness}) {
+        const SliderReport degrees = [](int32_t value, unsigned char* text, bool) {
+            NumToString(longtrueround(value * 180 / pi / kFixedOne), text);
+        };
+        for (int16_t i = 0; Fixed * value : {&settings.power, &settings.feature_size, &settings.softness,
+                                             &settings.angle, &settings.thinness}) {
             const token_field& field = kFields[i++];
             MakeSlider(static_cast<int16_t>(kPreview + i), field.min, field.max, *value, IndexedString(kTitles, i),
                        value == &settings.angle ? degrees : percent_report_proc, kTitleWidth, kNumberWidth);
@@ -150,9 +156,11 @@ void do_fractal() {
     make_fractal(last_settings);
 }
 
-bool proc_make_fractal_texture(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_make_fractal_texture(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
     fractal_settings read;
-    if (!handle_fields(token_make_fractal_texture, kFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_make_fractal_texture, kFields, &read, mode, channel, header, cursor, alternate))
+        return false;
     if (mode == kPlayMode) make_fractal(last_settings = read);
     return true;
 }

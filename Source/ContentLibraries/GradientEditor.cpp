@@ -5,9 +5,9 @@
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/EventLoop.h"
 
@@ -29,7 +29,8 @@ namespace {
 // The band of colours within the drawing area, with the points' markers below and the segments' handles above it.
 constexpr Rect kBand{16, 7, 32, 192};
 constexpr int kSpan = kBand.right - kBand.left - 1;
-constexpr int kMarkSide = 7, kMarkerTop = kBand.bottom - 4, kHandleTop = kBand.top - 14, kTickTop = kBand.top - 10, kTick = 5;
+constexpr int kMarkSide = 7, kMarkerTop = kBand.bottom - 4, kHandleTop = kBand.top - 14, kTickTop = kBand.top - 10,
+              kTick = 5;
 constexpr uint32_t kGround = 0xB0B0B0, kSelectedFill = 0x606060;
 
 using Mark = std::array<std::string_view, kMarkSide>;
@@ -63,7 +64,8 @@ public:
         open = this;
         convert_to_points(ramp);
         AddHandler(kDrawing);
-        slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_report_proc, kTitleWidth, kNumberWidth);
+        slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_report_proc, kTitleWidth,
+                           kNumberWidth);
         if (slope) slope->changed = [] { open->TakeSlope(); };
         linear = ramp.segments.front().linear;
         SetControlValue(kLinear, linear);
@@ -161,7 +163,8 @@ private:
             ++next;
         ramp.segments[next - 1].mid = kFixedOne / 2;
         ramp.points.insert(ramp.points.begin() + static_cast<ptrdiff_t>(next), {position, colour});
-        ramp.segments.insert(ramp.segments.begin() + static_cast<ptrdiff_t>(next), ramp_segment(ramp.segments[next - 1]));
+        ramp.segments.insert(ramp.segments.begin() + static_cast<ptrdiff_t>(next),
+                             ramp_segment(ramp.segments[next - 1]));
         Select(next, {});
         Drag();
     }
@@ -208,7 +211,8 @@ private:
         if (item == kDrawing) {
             const Rect area = ItemArea(Dialog(), kDrawing);
             const Point where = LocalEvent(GetDialogWindow(Dialog()), event).where;
-            Click({static_cast<int16_t>(where.v - area.top), static_cast<int16_t>(where.h - area.left)}, event.modifiers & optionKey);
+            Click({static_cast<int16_t>(where.v - area.top), static_cast<int16_t>(where.h - area.left)},
+                  event.modifiers & optionKey);
         } else if (item == kSlope) {
             TakeSlope();
         } else if (item == kMixing && segment) {

@@ -23,7 +23,8 @@ namespace {
 std::optional<Fixed> spiral_angle; // of the pointer, while it winds a spiral
 
 void show_colours(bool dragging) {
-    for (const int16_t category : {UpdateCategory::GradPreview, UpdateCategory::LinearGrad, UpdateCategory::FillPreview})
+    for (const int16_t category :
+         {UpdateCategory::GradPreview, UpdateCategory::LinearGrad, UpdateCategory::FillPreview})
         update_void_dispatcher(category, dragging);
 }
 
@@ -55,7 +56,8 @@ void options_changed() {
 }
 
 Point middle_of(const Rect& ring) {
-    return {static_cast<int16_t>((ring.top + ring.bottom) / 2 - 1), static_cast<int16_t>((ring.left + ring.right) / 2 - 1)};
+    return {static_cast<int16_t>((ring.top + ring.bottom) / 2 - 1),
+            static_cast<int16_t>((ring.left + ring.right) / 2 - 1)};
 }
 
 // Against the clock from the right.
@@ -95,7 +97,8 @@ bool parse_options(session_channel* channel, char** cursor) {
     gradation_options options;
     double degrees = 0, turns = 0;
     if (!kw_short(cursor, "type", &options.type, 0, 255) || !kw_short(cursor, "order", &options.order, 0, 255) ||
-        !kw_double(cursor, "angle", &degrees, 0, 360) || !kw_double(cursor, "spirality", &turns, -10, 10) || !assure_eol(cursor))
+        !kw_double(cursor, "angle", &degrees, 0, 360) || !kw_double(cursor, "spirality", &turns, -10, 10) ||
+        !assure_eol(cursor))
         return false;
     options.angle = Truncate(std::numbers::pi * degrees / 180 * kFixedOne + 0.5);
     options.spirality = Truncate(turns * kFixedOne + 0.5);
@@ -106,7 +109,8 @@ bool parse_options(session_channel* channel, char** cursor) {
 void print_options(const gradation_options& options) {
     char line[128];
     std::snprintf(line, sizeof line, "gradation_options type %d order %d angle %7.2f spirality %6.3f\n", options.type,
-                  options.order, 180 / std::numbers::pi * options.angle / kFixedOne, 1.0 * options.spirality / kFixedOne);
+                  options.order, 180 / std::numbers::pi * options.angle / kFixedOne,
+                  1.0 * options.spirality / kFixedOne);
     script_output(line);
 }
 
@@ -139,7 +143,9 @@ void drag_grad_ring(const Rect& ring, Point start, bool twist) {
 Point grad_ring_indicator(const Rect& ring) {
     constexpr int kFromRim = 6;
     const Fixed angle = spiral_angle.value_or(ramp_angle);
-    const auto part = [](Fract share, int side) { return ((share >> 14) * (side / 2 - kFromRim) + kFixedOne / 2) >> 16; };
+    const auto part = [](Fract share, int side) {
+        return ((share >> 14) * (side / 2 - kFromRim) + kFixedOne / 2) >> 16;
+    };
     const Point middle = middle_of(ring);
     return {static_cast<int16_t>(middle.v - part(FracSin(angle), ring.bottom - ring.top)),
             static_cast<int16_t>(middle.h + part(FracCos(angle), ring.right - ring.left))};
@@ -174,11 +180,13 @@ void fill_with_gradient() {
     update_void_dispatcher(UpdateCategory::FillPreview, false);
 }
 
-bool proc_gradation_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_gradation_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
     if (mode == kParseMode) return parse_options(channel, cursor);
     gradation_options options;
     const int16_t reading = mode == kPrintMode ? int16_t{kPlayMode} : mode;
-    if (!handle_fields(token_gradation_options, kOptions, &options, reading, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_gradation_options, kOptions, &options, reading, channel, header, cursor, alternate))
+        return false;
     if (mode == kPrintMode) print_options(options);
     if (mode != kPlayMode) return true;
     current_ramp().order = options.order;

@@ -36,8 +36,8 @@ struct ramp_record {
     bool two_point = false; // from the background to the current colour, whichever they are
     int16_t type = RampType::Linear;
     int16_t order = RampOrder::Plain;
-    Fixed angle = 0;     // radians
-    Fixed spirality = 0; // turns between the centre and the rim
+    Fixed angle = 0;              // radians
+    Fixed spirality = 0;          // turns between the centre and the rim
     std::vector<uint32_t> colors; // at even distances; or else:
     std::vector<ramp_point> points;
     std::vector<ramp_segment> segments;

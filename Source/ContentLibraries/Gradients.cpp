@@ -109,27 +109,33 @@ namespace {
 struct Geometry {
     Rect area;
     Point centre;
-    uint16_t turn = 0;  // circular and spiral
-    Fixed radius = 0;   // radial and spiral: to the farthest point
-    Fract across = 0, down = 0; // linear: its direction
-    std::optional<std::pair<Fixed, Fixed>> reach; // of the region along it
+    uint16_t turn = 0;                               // circular and spiral
+    Fixed radius = 0;                                // radial and spiral: to the farthest point
+    Fract across = 0, down = 0;                      // linear: its direction
+    std::optional<std::pair<Fixed, Fixed>> reach;    // of the region along it
     uint32_t per_column = 0, per_row = 0, start = 0; // which put that on 0 to 2^30; their sums wrap
 };
 Geometry fill;
 
 // False when the region does not matter.
 bool start_extents(const Rect& area, Point centre) {
-    fill = {.area = area, .centre = centre, .turn = turn_fraction(ramp_angle),
-            .across = FracCos(ramp_angle), .down = -FracSin(ramp_angle)};
+    fill = {.area = area,
+            .centre = centre,
+            .turn = turn_fraction(ramp_angle),
+            .across = FracCos(ramp_angle),
+            .down = -FracSin(ramp_angle)};
     return ramp_type_index != RampType::Circular;
 }
 
 void add_extents(int x, int y) {
     if (ramp_type_index != RampType::Linear) {
-        fill.radius = std::max(fill.radius, FixedVectorLength((x - fill.centre.h) * kFixedOne, (y - fill.centre.v) * kFixedOne));
+        fill.radius =
+            std::max(fill.radius, FixedVectorLength((x - fill.centre.h) * kFixedOne, (y - fill.centre.v) * kFixedOne));
         return;
     }
-    const auto part = [](int distance, Fract share) { return Truncate(1.0 * distance * kFixedOne * share / kFractOne); };
+    const auto part = [](int distance, Fract share) {
+        return Truncate(1.0 * distance * kFixedOne * share / kFractOne);
+    };
     const Fixed along = part(x - fill.area.left, fill.across) + part(y - fill.area.top, fill.down);
     const auto [least, most] = fill.reach.value_or(std::pair(along, along));
     fill.reach = {std::min(least, along), std::max(most, along)};
@@ -222,7 +228,8 @@ void ramp_scan(uint32_t* out, int x, int y, int count) {
         break;
     case RampType::Spiral:
         for (int i = 0; i < count; ++i)
-            out[i] = around(frac_atan2(dy, dx + i) + fill.turn + FixedProduct(ramp_spirality, distance_from_centre(dx + i, dy)));
+            out[i] = around(frac_atan2(dy, dx + i) + fill.turn +
+                            FixedProduct(ramp_spirality, distance_from_centre(dx + i, dy)));
         break;
     }
 }

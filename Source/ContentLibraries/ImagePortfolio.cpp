@@ -1,12 +1,12 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Core/FileTypeMap.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
-#include "Source/Dialogs/Progress.h"
+#include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -33,7 +33,9 @@ LibraryPlace place_of(const portfolio_port* port) {
     return port ? LibraryPlace{port->name, port->vRefNum, port->dirID} : LibraryPlace{};
 }
 
-portfolio_port* GetImagePortfolioPort() { return ContentsManager::GetInstance()->GetImagePortfolio()->GetPortfolioPort(); }
+portfolio_port* GetImagePortfolioPort() {
+    return ContentsManager::GetInstance()->GetImagePortfolio()->GetPortfolioPort();
+}
 
 bool open_portfolio(const LibraryPlace& file) {
     OwnedPort port = open_library_port(file, kImagePortfolioType);
@@ -133,7 +135,8 @@ bool place_portfolio_item(Point where, const std::string& name) {
 
 bool proc_portfolio_place(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     placement values;
-    if (!handle_fields(token_portfolio_place, kPlacement, &values, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_portfolio_place, kPlacement, &values, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     const playback_state& state = played_state(cursor);
     Point where{values.y, values.x};

@@ -9,10 +9,10 @@
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -79,10 +79,14 @@ OwnedLayer copy_selected(canvas& doc, bool from_script) {
     bool whole = false, on_layer = false;
     is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
     const Rect area = doc.effect_rect;
-    if (cruiser* item = doc.current_layer; on_layer && (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()))
-        if (item->kind == CruiserKind::Group || !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item))) return nullptr;
+    if (cruiser* item = doc.current_layer;
+        on_layer && (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()))
+        if (item->kind == CruiserKind::Group ||
+            !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item)))
+            return nullptr;
     if (EmptyRect(&area)) return nullptr;
-    OwnedLayer copy(make_picture_scrap(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area)), 0xFF000000));
+    OwnedLayer copy(make_picture_scrap(static_cast<int16_t>(RectHeightOf(area)),
+                                       static_cast<int16_t>(RectWidthOf(area)), 0xFF000000));
     if (!copy) {
         stop_alert(kNoMemoryMessage);
         return nullptr;
@@ -93,7 +97,8 @@ OwnedLayer copy_selected(canvas& doc, bool from_script) {
     composite_start();
     for (int16_t y = area.top; y < area.bottom; ++y) {
         if (image)
-            image->color_plane->pb_get_extended(y - image->offset_v, area.left - image->offset_h, copy->width, row.data());
+            image->color_plane->pb_get_extended(y - image->offset_v, area.left - image->offset_h, copy->width,
+                                                row.data());
         else
             pb_get_composited(&doc, y, area.left, copy->width, row.data(), false);
         copy->color_plane->pb_put(y - area.top, 0, copy->width, row.data());
@@ -108,11 +113,14 @@ public:
         constexpr int kLongerSide = 48;
         if (!Dialog()) return;
         const int longer = std::max(tile.height, tile.width);
-        const auto reduced = [&](int side) { return static_cast<int16_t>(std::max((side * kLongerSide + longer / 2) / longer, 1)); };
+        const auto reduced = [&](int side) {
+            return static_cast<int16_t>(std::max((side * kLongerSide + longer / 2) / longer, 1));
+        };
         small.reset(make_picture_scrap(reduced(tile.height), reduced(tile.width), 0));
         if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false, false);
         open = this;
-        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle), percent_report_proc, kTitleWidth, kNumberWidth))
+        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle), percent_report_proc,
+                                   kTitleWidth, kNumberWidth))
             s->changed = [] { open->HandleItem(kPreview); };
         SetControlValue(static_cast<int16_t>(kFirstType + type), 1);
         AddHandler(kPreview);
@@ -125,10 +133,14 @@ private:
     void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
         const Rect area = ItemArea(Dialog(), kPreview);
-        const OwnedHandle pic(make_new_pic(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area))));
+        const OwnedHandle pic(
+            make_new_pic(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area))));
         const PicView view(pic.get());
         if (!small || !view) return;
-        const PictureView tiles{.height = small->height, .width = small->width, .wrap_on = true, .wrap_kind = static_cast<int16_t>(type + 1),
+        const PictureView tiles{.height = small->height,
+                                .width = small->width,
+                                .wrap_on = true,
+                                .wrap_kind = static_cast<int16_t>(type + 1),
                                 .wrap_shift = pattern_shift(type, offset, small->height, small->width)};
         const auto read = [&](int y, int x, int count, uint32_t* out) { small->color_plane->pb_get(y, x, count, out); };
         for (int y = 0; y < view.height; ++y)
@@ -137,7 +149,8 @@ private:
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item >= kFirstType && item < kOffset) {
-            SetControlValue(static_cast<int16_t>(kFirstType + std::exchange(type, static_cast<int16_t>(item - kFirstType))), 0);
+            SetControlValue(
+                static_cast<int16_t>(kFirstType + std::exchange(type, static_cast<int16_t>(item - kFirstType))), 0);
             SetControlValue(item, 1);
             HandleItem(kPreview);
         }
@@ -165,7 +178,9 @@ void capture_pattern(bool from_script) {
     const std::string name(TextOf(last_capture.name));
     tile->wrap_kind = static_cast<int16_t>(last_capture.type + 1);
     tile->wrap_shift = pattern_shift(last_capture.type, to_fixed(last_capture.offset), tile->height, tile->width);
-    if ((!from_script && !may_take_name(kKind, name, kReplace)) || !save_floating_item(*writable_user_port(kKind), *tile, name)) return;
+    if ((!from_script && !may_take_name(kKind, name, kReplace)) ||
+        !save_floating_item(*writable_user_port(kKind), *tile, name))
+        return;
     rec_fields(token_capture_pattern, kCapture, &last_capture);
     const RecordingPause pause;
     show_new_library_item(kKind, name);
@@ -177,14 +192,17 @@ void do_capture_ramp() {
     constexpr int16_t kNameDialog = 173, kProposal = 267, kReplace = 174;
     if (!canvas::main_buffer) return;
     NameDialog dialog(kNameDialog, IndexedString(1, kProposal));
-    if (dialog.DoModal() && may_take_name(LibraryKind::Gradients, dialog.name, kReplace)) capture_ramp(*canvas::main_buffer, dialog.name);
+    if (dialog.DoModal() && may_take_name(LibraryKind::Gradients, dialog.name, kReplace))
+        capture_ramp(*canvas::main_buffer, dialog.name);
 }
 
 void do_capture_pattern() { capture_pattern(false); }
 
-bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
     ramp_name read;
-    if (!handle_fields(token_capture_gradation, kRampName, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_capture_gradation, kRampName, &read, mode, channel, header, cursor, alternate))
+        return false;
     if (mode == kPlayMode) capture_ramp(*canvas::main_buffer, std::string(TextOf(read.name)));
     return true;
 }

@@ -1,17 +1,17 @@
 #include "Source/ContentLibraries/LibraryBrowser.h"
 
-#include "Platform/Basics/Text.h"
-#include "Platform/Drawing/Images.h"
-#include "Platform/Controls/Lists.h"
-#include "Platform/Look/Look.h"
 #include "Platform/Basics/ResourceQueries.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Lists.h"
+#include "Platform/Drawing/Images.h"
+#include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
@@ -31,12 +31,21 @@ struct BrowserFacts {
     OSType second_type = 0;
 };
 constexpr BrowserFacts kBrowsers[] = {
-    {148, 141, false},           {149, 142, true},           {143, 204, false, kPresets}, {151, 205, true, 'KVSE'},
-    {144, 237, true},            {145, 323, false, kPresets}, {152, 322, false, kPresets}, {146, 321, true, kPresets},
-    {150, 489, false},           {147, 490, true},
+    {148, 141, false},
+    {149, 142, true},
+    {143, 204, false, kPresets},
+    {151, 205, true, 'KVSE'},
+    {144, 237, true},
+    {145, 323, false, kPresets},
+    {152, 322, false, kPresets},
+    {146, 321, true, kPresets},
+    {150, 489, false},
+    {147, 490, true},
 };
 const BrowserFacts& facts(LibraryKind kind) { return kBrowsers[static_cast<size_t>(kind) - 1]; }
-SFDirectory& remembered_folder(LibraryKind kind) { return *SavedSFState::GetInstance()->GetDefaultFolder(static_cast<int16_t>(kind)); }
+SFDirectory& remembered_folder(LibraryKind kind) {
+    return *SavedSFState::GetInstance()->GetDefaultFolder(static_cast<int16_t>(kind));
+}
 
 // --- What a library holds
 
@@ -76,7 +85,8 @@ void draw_library_item_icon(const ShownItem* item, const Rect& cell) {
     const Rect icon = make_rect(top, left, top + kLibraryIconSide, left + kLibraryIconSide);
     item->icon ? draw_pic(item->icon.get(), icon) : Look::fill(icon, Look::colours().control);
     Look::text(make_rect(cell.top + kLabelTop, cell.left + 1, cell.top + kLabelBottom, cell.right - 1),
-               UTF8FromMacRoman(item_display_name(item->name)), Look::panelFont(), Look::colours().quiet, Look::Align::centre);
+               UTF8FromMacRoman(item_display_name(item->name)), Look::panelFont(), Look::colours().quiet,
+               Look::Align::centre);
 }
 
 // --- The chooser
@@ -132,7 +142,8 @@ struct Browser {
         NavCustomControl(chooser.context, kNavCtlAddControlList, buttons);
         NavCustomControl(chooser.context, kNavCtlGetFirstControlID, &first_item);
         if (!facts(kind).can_be_new)
-            DeactivateControl(ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + kNewLibrary)));
+            DeactivateControl(
+                ItemControl(NavGetDialog(chooser.context), static_cast<int16_t>(first_item + kNewLibrary)));
     }
 
     void Handle(const NavCBRec& chooser, const EventRecord& event) {
@@ -166,7 +177,8 @@ void LBGetNavEventProc(NavEventCallbackMessage message, NavCBRec* chooser, void*
         room.bottom = std::max(room.bottom, static_cast<int16_t>(room.top + kButtonsHeight));
     }
     if (message == kNavCBStart) browser.Start(*chooser, GetResource('DITL', kButtons));
-    if (message == kNavCBSelectEntry) browser.Select(*static_cast<AEDescList*>(chooser->eventData.eventDataParms.param));
+    if (message == kNavCBSelectEntry)
+        browser.Select(*static_cast<AEDescList*>(chooser->eventData.eventDataParms.param));
     if (message == kNavCBEvent && chooser->eventData.eventDataParms.event)
         browser.Handle(*chooser, *chooser->eventData.eventDataParms.event);
     if (message == kNavCBTerminate) browser.DropGrid();
@@ -192,8 +204,8 @@ bool is_in_use(LibraryKind kind, const LibraryPlace& place) {
 bool new_library(LibraryKind kind, FSSpec& file) {
     constexpr int16_t kUntitled = 6;
     const OSType type = get_library_ostype(kind);
-    if (!PSaveFileDialog(&file, PStr(IndexedString(1, facts(kind).new_prompt)), PStr(IndexedString(1, kUntitled)), nullptr,
-                         nullptr, type, &remembered_folder(kind)))
+    if (!PSaveFileDialog(&file, PStr(IndexedString(1, facts(kind).new_prompt)), PStr(IndexedString(1, kUntitled)),
+                         nullptr, nullptr, type, &remembered_folder(kind)))
         return false;
     const bool in_use = is_in_use(kind, LibraryPlace::of(file));
     if (!in_use && create_library(kind, LibraryPlace::of(file))) return true;
@@ -208,7 +220,8 @@ public:
         if (!Dialog()) return;
         SetText(kMessage, PStr(message));
         for (const int16_t button : {kStdOkItemIndex, kStdCancelItemIndex})
-            SetControlTitle(ItemControl(Dialog(), button), PStr(IndexedString(kTexts, static_cast<int16_t>(first_title + button - 1))));
+            SetControlTitle(ItemControl(Dialog(), button),
+                            PStr(IndexedString(kTexts, static_cast<int16_t>(first_title + button - 1))));
     }
 };
 
@@ -225,7 +238,8 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
     if (folder.volume) set_stdfile_location(static_cast<int16_t>(-folder.volume), folder.folder, &start);
     Browser browser{kind};
     NavReplyRecord reply;
-    NavGetFile(folder.volume ? &start : nullptr, &reply, &options, LBGetNavEventProc, lib_browser_PreviewProc, LBFilterProc, nullptr, &browser);
+    NavGetFile(folder.volume ? &start : nullptr, &reply, &options, LBGetNavEventProc, lib_browser_PreviewProc,
+               LBFilterProc, nullptr, &browser);
     const bool found = reply.validRecord && SpecFromPath(reply.path, &chosen) == noErr;
     NavDisposeReply(&reply);
     AEDisposeDesc(&start);
@@ -238,7 +252,8 @@ bool library_browser(LibraryKind kind, FSSpec& chosen) {
 bool create_library(LibraryKind kind, const LibraryPlace& file) {
     const PStr name(file.name);
     if (file.path().empty() || file.is_shipped()) return false;
-    if (!get_library_item_ostype(kind)) return create_port_file(name, file.vRefNum, file.dirID, get_library_ostype(kind));
+    if (!get_library_item_ostype(kind))
+        return create_port_file(name, file.vRefNum, file.dirID, get_library_ostype(kind));
     DeleteFile(file.path());
     if (kind == Scripts)
         create_script_file(name, file.vRefNum, file.dirID);

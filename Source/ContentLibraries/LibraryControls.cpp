@@ -36,10 +36,12 @@ void add_selector(ControlTables& t, std::string_view category, std::string_view 
 
 void add_papers(ControlTables& t) {
     add_selector<Papers>(t, "Current Paper", "Set Paper");
-    for (const auto& [name, value] : {std::pair("Set Paper Scale", &grain_state::scale), {"Set Paper Contrast", &grain_state::contrast},
+    for (const auto& [name, value] : {std::pair("Set Paper Scale", &grain_state::scale),
+                                      {"Set Paper Contrast", &grain_state::contrast},
                                       {"Set Paper Brightness", &grain_state::brightness}}) {
         t.fixed(name, [setting = value](Fixed chosen) { paper_slider_respond(setting, chosen); });
-        t.slider(name, [] { reload_paper(true); }, bound_to(paper_state.*value));
+        t.slider(
+            name, [] { reload_paper(true); }, bound_to(paper_state.*value));
     }
     t.button("Toggle Directional Paper Grain", toggle_directional_paper_grain);
     t.compute("Current Paper", compute_paper_square);
@@ -88,10 +90,13 @@ void add_patterns(ControlTables& t) {
 void add_weaves(ControlTables& t) {
     using enum FiberSlider;
     add_selector<Weaves>(t, "Current Weave", "Set Weave");
-    for (const auto& [name, which] : {std::pair("Set Weave H Scale", HScale), {"Set Weave V Scale", VScale},
-                                      {"Set Weave H Thickness", HThickness}, {"Set Weave V Thickness", VThickness}}) {
+    for (const auto& [name, which] : {std::pair("Set Weave H Scale", HScale),
+                                      {"Set Weave V Scale", VScale},
+                                      {"Set Weave H Thickness", HThickness},
+                                      {"Set Weave V Thickness", VThickness}}) {
         t.fixed(name, [fiber = which](Fixed value) { fiber_respond_proc(fiber, value); });
-        t.slider(name, [fiber = which] { fiber_changeproc(fiber); }, bound_to(fiber_value(which)));
+        t.slider(
+            name, [fiber = which] { fiber_changeproc(fiber); }, bound_to(fiber_value(which)));
     }
     t.choice("Toggle Weaving Fiber Type", [](int16_t type) { fiber_type_changeproc(type != 0); });
     t.compute("Current Weave", compute_weaving_preview);

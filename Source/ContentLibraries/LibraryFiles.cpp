@@ -13,8 +13,8 @@
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/ContentLibraries/Weaving.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/Preferences.h"
@@ -93,7 +93,8 @@ bool open_resource_library(Library& library, const LibraryPlace& file) {
 bool restore_resource_library(Library& library) {
     ResourceFile& own = user_copy(library.kind);
     const bool was_current = library.rsrcid == own.GetFRefNum();
-    const bool replaced = replace_user_library(own, library.default_name(), library.default_in(ContentDomain::Resources));
+    const bool replaced =
+        replace_user_library(own, library.default_name(), library.default_in(ContentDomain::Resources));
     if (was_current) library.rsrcid = own.GetFRefNum();
     if (!replaced) return refuse(LibraryMessage::NotCreated);
     return open_resource_library(library, library.default_in(ContentDomain::User));
@@ -243,13 +244,15 @@ int16_t library_rsrcid(LibraryKind kind) { return kind == Papers ? GetGrainRsrci
 
 bool replace_user_library(ResourceFile& content, const std::string& name, const LibraryPlace& source) {
     constexpr int16_t kLibraryTexts = 1901, kPrevious = 1;
-    const LibraryPlace own{name, contents().GetVolRefNum(ContentDomain::User), contents().GetDirID(ContentDomain::User)};
-    const std::string target = own.path(), backup = own.beside(IndexedString(kLibraryTexts, kPrevious) + ' ' + name).path();
+    const LibraryPlace own{name, contents().GetVolRefNum(ContentDomain::User),
+                           contents().GetDirID(ContentDomain::User)};
+    const std::string target = own.path(),
+                      backup = own.beside(IndexedString(kLibraryTexts, kPrevious) + ' ' + name).path();
     const std::string fresh = std::string(target).insert(target.rfind('/') + 1, kReplacementPrefix);
     const auto open = [&] { return content.Open(PStr(name), ContentDomain::User) == noErr; };
     content.Close();
-    const bool replaced = CopyFile(source.path(), fresh) == noErr && (!own.exists() || CopyFile(target, backup) == noErr) &&
-                          MoveFile(fresh, target) == noErr;
+    const bool replaced = CopyFile(source.path(), fresh) == noErr &&
+                          (!own.exists() || CopyFile(target, backup) == noErr) && MoveFile(fresh, target) == noErr;
     if (replaced && open()) return true;
     DeleteFile(fresh);
     if (replaced) CopyFile(backup, target);
@@ -259,7 +262,9 @@ bool replace_user_library(ResourceFile& content, const std::string& name, const 
 
 // --- Patterns and nozzles
 
-PortfolioFolder& library_pair(LibraryKind kind) { return kind == Patterns ? *contents().GetPatterns() : *contents().GetNozzles(); }
+PortfolioFolder& library_pair(LibraryKind kind) {
+    return kind == Patterns ? *contents().GetPatterns() : *contents().GetNozzles();
+}
 
 StoredItem find_in_pair(LibraryKind kind, const std::string& name, bool users_first) {
     PortfolioFolder& pair = library_pair(kind);

@@ -1,8 +1,8 @@
 #include "Source/ContentLibraries/LibraryKinds.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Workspaces/ContentsManager.h"
 
@@ -14,12 +14,18 @@ struct KindFacts {
     int16_t legacy_names = 0; // a string list
 };
 constexpr KindFacts kKinds[] = {
-    {'KVPP', 'KVPG', 'KVPG', 400, 36, 17500}, {'KVPF', 'KVKT', 'KVKT', 1, 289},
-    {'KVBL', 'BLKS', 'BLKS', 400, 25},        {'K5SD', 'RECS', 'RECS', 400, 28},
-    {'PICD', 0, 'PICT', 1, 233, 17601},       {'KVGZ', 'KVRA', 'KVRI', 400, 27, 17503},
-    {'KVWZ', 'WEAV', 'KVWI', 400, 26, 17504}, {'KVLZ', 'LITE', 'LITE'},
-    {'PATL', 0, 'PICT', 1, 358, 17001},       {'NOZL', 0, 'PICT', 400, 29, 17000},
-    {0, 0, 'PICT', 400, 135},                 {0, 0, 'PICT', 400, 136},
+    {'KVPP', 'KVPG', 'KVPG', 400, 36, 17500},
+    {'KVPF', 'KVKT', 'KVKT', 1, 289},
+    {'KVBL', 'BLKS', 'BLKS', 400, 25},
+    {'K5SD', 'RECS', 'RECS', 400, 28},
+    {'PICD', 0, 'PICT', 1, 233, 17601},
+    {'KVGZ', 'KVRA', 'KVRI', 400, 27, 17503},
+    {'KVWZ', 'WEAV', 'KVWI', 400, 26, 17504},
+    {'KVLZ', 'LITE', 'LITE'},
+    {'PATL', 0, 'PICT', 1, 358, 17001},
+    {'NOZL', 0, 'PICT', 400, 29, 17000},
+    {0, 0, 'PICT', 400, 135},
+    {0, 0, 'PICT', 400, 136},
 };
 
 KindFacts facts(LibraryKind kind) {
@@ -47,8 +53,11 @@ std::vector<NamePair> name_pairs(LibraryKind kind) {
     constexpr struct {
         LibraryKind kind;
         int16_t first, last;
-    } kEntries[] = {{LibraryKind::Gradients, 32, 33}, {LibraryKind::Weaves, 34, 37}, {LibraryKind::Patterns, 39, 40},
-                    {LibraryKind::Nozzles, 41, 42},   {LibraryKind::Papers, 80, 105}};
+    } kEntries[] = {{LibraryKind::Gradients, 32, 33},
+                    {LibraryKind::Weaves, 34, 37},
+                    {LibraryKind::Patterns, 39, 40},
+                    {LibraryKind::Nozzles, 41, 42},
+                    {LibraryKind::Papers, 80, 105}};
     std::vector<NamePair> pairs;
     for (const auto& entries : kEntries)
         for (int16_t i = entries.first; entries.kind == kind && i < entries.last; i += 2) {
@@ -83,7 +92,8 @@ bool LibraryPlace::exists() const {
 
 bool LibraryPlace::is_shipped() const {
     const ContentsManager& contents = *ContentsManager::GetInstance();
-    return contents.IsInitialized() && path().starts_with(PathFromRef(contents.GetFSRef(ContentDomain::Resources)) + '/');
+    return contents.IsInitialized() &&
+           path().starts_with(PathFromRef(contents.GetFSRef(ContentDomain::Resources)) + '/');
 }
 
 std::string library_name_from_script(LibraryKind kind, const std::string& name) {

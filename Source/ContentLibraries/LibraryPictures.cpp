@@ -1,12 +1,12 @@
 #include "Source/ContentLibraries/LibraryPictures.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Document/DocumentFile.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
-#include "Source/Dialogs/NameDialog.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/NameDialog.h"
+#include "Source/Document/DocumentFile.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
@@ -47,7 +47,8 @@ void copy_attributes(const picture& from, picture& to, Fixed scale) {
 template <class Picture, class Make>
 Picture* rescaled(Picture* own, Fixed scale, NozzleLayout* nozzle, Make make) {
     if (!own || scale == kFixedOne) return own;
-    const int rows = nozzle ? own->height / nozzle->item_height : 1, columns = nozzle ? own->width / nozzle->item_width : 1;
+    const int rows = nozzle ? own->height / nozzle->item_height : 1,
+              columns = nozzle ? own->width / nozzle->item_width : 1;
     const int16_t height = scaled_side(nozzle ? nozzle->item_height : own->height, rows, scale);
     const int16_t width = scaled_side(nozzle ? nozzle->item_width : own->width, columns, scale);
     const WaitCursor wait;
@@ -102,7 +103,8 @@ canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* 
     return doc;
 }
 
-bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question, const ItemExtras& extras) {
+bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question,
+                             const ItemExtras& extras) {
     if (!writable_user_port(kind)) return false;
     std::string name;
     {

@@ -22,4 +22,5 @@ canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* 
 
 // Asks for a name in a dialog, and whether an item that has it shall go, then stores a picture in the user's library
 // and makes it current. False when nothing was stored.
-bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question, const ItemExtras& extras = {});
+bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question,
+                             const ItemExtras& extras = {});

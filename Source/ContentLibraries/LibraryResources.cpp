@@ -2,9 +2,9 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
-#include "Source/ContentLibraries/PortfolioItems.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/PaperRecord.h"
+#include "Source/ContentLibraries/PortfolioItems.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/Digest.h"
@@ -55,13 +55,16 @@ std::vector<LibraryEntry> library_entries(int16_t file, ResType type) {
     for (int index = 1, count = Count1Resources(type); index <= count; ++index) {
         Str255 name = {};
         int16_t id = 0;
-        if (const Handle record = Get1IndResource(type, static_cast<int16_t>(index))) GetResInfo(record, &id, nullptr, name);
+        if (const Handle record = Get1IndResource(type, static_cast<int16_t>(index)))
+            GetResInfo(record, &id, nullptr, name);
         if (name[0]) entries.push_back({id, std::string(TextOf(name))});
     }
     return entries;
 }
 
-bool has_library_record(int16_t file, ResType type, const std::string& name) { return id_of(file, type, name).has_value(); }
+bool has_library_record(int16_t file, ResType type, const std::string& name) {
+    return id_of(file, type, name).has_value();
+}
 
 std::vector<uint8_t> library_record(int16_t file, ResType type, const std::string& name) {
     const OwnedHandle record = load(file, type, name);
@@ -93,7 +96,8 @@ OwnedHandle stored_item_icon(const StoredItem& item) {
     const ItemThumbnail thumbnail = pf_get_pict_resource(item);
     OwnedHandle icon(thumbnail.empty() ? nullptr : make_new_pic(kLibraryIconSide, kLibraryIconSide));
     for (int row = 0; icon && row < kLibraryIconSide; ++row)
-        std::copy_n(thumbnail.begin() + (row + 1) * kItemThumbnailSide + 1, kLibraryIconSide, PicView(icon.get()).row(row));
+        std::copy_n(thumbnail.begin() + (row + 1) * kItemThumbnailSide + 1, kLibraryIconSide,
+                    PicView(icon.get()).row(row));
     return icon;
 }
 
@@ -124,7 +128,8 @@ void build_library_icons(LibraryKind kind, int16_t file) {
     const std::vector<LibraryEntry> items = library_entries(file, type), icons = library_entries(file, icon_type);
     if (items.empty()) return;
     const auto among = [](const std::vector<LibraryEntry>& entries, const LibraryEntry& one) {
-        return std::ranges::any_of(entries, [&](const LibraryEntry& e) { return e.id == one.id && e.name == one.name; });
+        return std::ranges::any_of(entries,
+                                   [&](const LibraryEntry& e) { return e.id == one.id && e.name == one.name; });
     };
     const ResourceHelper library(file, true);
     const ResUpdateScope at_once;

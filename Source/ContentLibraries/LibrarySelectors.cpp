@@ -29,10 +29,13 @@ struct SelectorFacts {
 };
 constexpr SelectorFacts kSelectors[] = {
     {Papers, 4, UpdateCategory::CurrentPaper, &hPaperSelectorMenu, "papers", DataSourceNames::kPaperTexturePicture},
-    {Patterns, 5, UpdateCategory::CurrentPattern, &hPatternSelectorMenu, "patterns", DataSourceNames::kCurrentBrushPatternPicture},
-    {Gradients, 7, UpdateCategory::CurrentGrad, &hGradSelectorMenu, "gradients", DataSourceNames::kCurrentFillGradientPicture},
+    {Patterns, 5, UpdateCategory::CurrentPattern, &hPatternSelectorMenu, "patterns",
+     DataSourceNames::kCurrentBrushPatternPicture},
+    {Gradients, 7, UpdateCategory::CurrentGrad, &hGradSelectorMenu, "gradients",
+     DataSourceNames::kCurrentFillGradientPicture},
     {Weaves, 8, UpdateCategory::CurrentWeave, &hWeaveSelectorMenu, "weaves", nullptr},
-    {Nozzles, 9, UpdateCategory::CurrentNozzle, &hNozzleSelectorMenu, "nozzles", DataSourceNames::kCurrentBrushNozzlePicture},
+    {Nozzles, 9, UpdateCategory::CurrentNozzle, &hNozzleSelectorMenu, "nozzles",
+     DataSourceNames::kCurrentBrushNozzlePicture},
 };
 
 class LibrarySelector : public CDropDownListControl {
@@ -58,7 +61,8 @@ public:
 
     void CreatePreviewIcon(CellInfo& cell, int16_t width, int16_t height) override {
         if (in_containers()) return CDropDownListControl::CreatePreviewIcon(cell, width, height);
-        const std::vector<uint8_t> record = library_record(library_rsrcid(facts.kind), get_library_item_ostype(facts.kind), cell.key);
+        const std::vector<uint8_t> record =
+            library_record(library_rsrcid(facts.kind), get_library_item_ostype(facts.kind), cell.key);
         if (facts.kind == Papers) {
             if (const auto paper = unpack_paper(record)) cell.preview_icon = paper_picture(*paper, height, width);
         } else {
@@ -70,7 +74,8 @@ public:
 
     void Show() const {
         update_void_dispatcher(facts.category, false);
-        if (facts.kind == Gradients || facts.kind == Weaves) update_void_dispatcher(UpdateCategory::FillSelector, false);
+        if (facts.kind == Gradients || facts.kind == Weaves)
+            update_void_dispatcher(UpdateCategory::FillSelector, false);
     }
 
     void ShowPicture(const std::string& name) {
@@ -108,7 +113,8 @@ private:
         PortfolioFolder& pair = library_pair(facts.kind);
         Cells found;
         for (const bool users : {true, false})
-            for (const StoredItem& item : portfolio_items(users ? pair.GetUserPortfolioPort() : pair.GetApplicationPortfolioPort()))
+            for (const StoredItem& item :
+                 portfolio_items(users ? pair.GetUserPortfolioPort() : pair.GetApplicationPortfolioPort()))
                 if (OwnedHandle icon = stored_item_icon(item)) {
                     auto cell = std::make_unique<Cell>(icon.release(), item.name);
                     cell->users = users;
@@ -161,7 +167,8 @@ bool goto_library_item(LibraryKind kind, const std::string& name) {
 }
 
 void set_library_item_by_index(LibraryKind kind, int index) {
-    if (CDropDownListControl& selector = library_selector(kind); selector.SelectByIndex(index)) selector.OnSelectionChanged();
+    if (CDropDownListControl& selector = library_selector(kind); selector.SelectByIndex(index))
+        selector.OnSelectionChanged();
 }
 
 void show_new_library_item(LibraryKind kind, const std::string& name) {

@@ -1,9 +1,9 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 
+#include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
-#include "Platform/Basics/ResourceQueries.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
@@ -16,9 +16,9 @@
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/ContentLibraries/PaperSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextWriter.h"
@@ -353,8 +353,8 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
                          std::span<const uint8_t> record) {
     NamedLibrary named(kind, library);
     if (find_in(named, kind, item)) return true;
-    if (item.empty() ||
-        !(in_container(kind) ? is_item_payload(get_library_ostype(kind), record) : library_item_icon(kind, record) != nullptr)) {
+    if (item.empty() || !(in_container(kind) ? is_item_payload(get_library_ostype(kind), record)
+                                             : library_item_icon(kind, record) != nullptr)) {
         library_alert(LibraryMessage::DamagedItem);
         return false;
     }
@@ -363,7 +363,9 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
     return true;
 }
 
-bool pre_ver7_script_playing(const playback_state& state) { return state.version_seen && state.version < kScriptVersion; }
+bool pre_ver7_script_playing(const playback_state& state) {
+    return state.version_seen && state.version < kScriptVersion;
+}
 
 Fixed played_size(const playback_state& state, Fixed recorded) {
     return state.mapping ? RoundHalfUp(1.0 * recorded * state.scale_x / kFixedOne) : recorded;

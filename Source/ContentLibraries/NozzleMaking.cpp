@@ -1,15 +1,15 @@
 #include "Source/ContentLibraries/NozzleMaking.h"
 
-#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Rounding.h"
-#include "Source/Document/DocumentFile.h"
+#include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/Nozzles.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
-#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/DocumentFile.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -58,14 +58,15 @@ canvas* nozzle_from_group(cruiser_group& group) {
     FSSpec file;
     FSMakeFSSpec(contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User),
                  PStr(IndexedString(1, kUntitled)), &file);
-    canvas* doc = std::max(height, width) > kLargestSide
-                      ? nullptr
-                      : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClearWhite, false);
+    canvas* doc =
+        std::max(height, width) > kLargestSide
+            ? nullptr
+            : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClearWhite, false);
     if (!doc) {
         stop_alert(kNoMemoryMessage);
         return nullptr;
     }
-    for (int cell = 0; layer* image : images) {
+    for (int cell = 0; layer * image : images) {
         Rect own = image->bounds;
         OffsetRect(&own, -image->offset_h, -image->offset_v);
         const int left = cell % columns * layout.item_width + (layout.item_width - RectWidthOf(own)) / 2;
@@ -110,7 +111,8 @@ private:
     static constexpr int16_t kFirstField = 3, kFirstLabel = 10;
 
     std::array<int16_t*, 6> Fields() {
-        return {&layout.item_width, &layout.item_height, &layout.ranks, &layout.counts[0], &layout.counts[1], &layout.counts[2]};
+        return {&layout.item_width, &layout.item_height, &layout.ranks,
+                &layout.counts[0],  &layout.counts[1],   &layout.counts[2]};
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         constexpr int16_t kFieldOfLabel[] = {3, 4, 3, 4, 5, 6, 6, 7, 7, 8, 8};
@@ -119,11 +121,12 @@ private:
     }
     bool OnOk() override {
         constexpr int kMostInRank = 1000;
-        for (int16_t item = kFirstField; int16_t* value : Fields())
+        for (int16_t item = kFirstField; int16_t * value : Fields())
             *value = Truncate<int16_t>(QGetDoubleIText(GetHandle(item++)));
-        const bool good = layout.fits(doc.height, doc.width) && doc.width % layout.item_width == 0 &&
-                          doc.height % layout.item_height == 0 &&
-                          std::ranges::all_of(layout.counts, [](int count) { return count >= 1 && count <= kMostInRank; });
+        const bool good =
+            layout.fits(doc.height, doc.width) && doc.width % layout.item_width == 0 &&
+            doc.height % layout.item_height == 0 &&
+            std::ranges::all_of(layout.counts, [](int count) { return count >= 1 && count <= kMostInRank; });
         if (!good) SysBeep(1);
         return good;
     }
@@ -139,7 +142,9 @@ std::optional<NozzleLayout> noted_layout(const canvas& doc) {
 std::optional<NozzleLayout> old_layout(const canvas& doc, bool forget) {
     FSSpec spec;
     const ResFileScope current(-1);
-    const int16_t file = getCanvasFSSpec(&doc, &spec) ? int16_t{-1} : open_resource_file(&spec, forget ? fsRdWrPerm : fsRdPerm, false, false);
+    const int16_t file = getCanvasFSSpec(&doc, &spec)
+                             ? int16_t{-1}
+                             : open_resource_file(&spec, forget ? fsRdWrPerm : fsRdPerm, false, false);
     if (file == -1) return {};
     std::array<int16_t, 8> values{};
     const bool found = read_resource(file, sizeof values, values.data(), kOldLayout, int16_t{0});
@@ -203,7 +208,8 @@ bool load_nozzle_playback(const std::string& name) {
     const LibraryPlace place{name, static_cast<int16_t>(-folder.volume), folder.folder};
     FSSpec file;
     canvas* doc = nullptr;
-    if (folder.volume && place.exists() && SpecFromPath(place.path(), &file) == noErr) doc = read_nozzle_file(&file, nullptr);
+    if (folder.volume && place.exists() && SpecFromPath(place.path(), &file) == noErr)
+        doc = read_nozzle_file(&file, nullptr);
     if (!doc) doc = read_nozzle_file(nullptr, PStr(IndexedString(1, kChoose)));
     if (doc && take_as_nozzle(doc, noted_layout(*doc))) return true;
     stop_alert(doc ? kNoLayout : kNotFound);

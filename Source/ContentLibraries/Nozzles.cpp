@@ -53,7 +53,8 @@ bool instantiate_nozzle(const StoredItem& item) {
 // A percentage in one of its items.
 class PercentDialog : public CDialogHandler {
 public:
-    PercentDialog(int16_t id, int16_t item, int16_t proposed) : CDialogHandler(id, nullptr), percent(proposed), item(item) {
+    PercentDialog(int16_t id, int16_t item, int16_t proposed)
+        : CDialogHandler(id, nullptr), percent(proposed), item(item) {
         constexpr int16_t kNoDialog = 217;
         if (!Dialog()) {
             stop_alert(kNoDialog);
@@ -199,7 +200,8 @@ void nozzle_scale_dialog() {
 
 bool proc_nozzle_scale_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     Fixed scale = 0;
-    if (!handle_parameter({parameter_nozzle_scale_slider, kReal, {339, list_row::kSlider}, 0.25, 4}, &scale, mode, channel, cursor))
+    if (!handle_parameter({parameter_nozzle_scale_slider, kReal, {339, list_row::kSlider}, 0.25, 4}, &scale, mode,
+                          channel, cursor))
         return false;
     if (mode != kPlayMode) return true;
     set_nozzle_scale(played_size(played_state(cursor), scale));
@@ -209,7 +211,8 @@ bool proc_nozzle_scale_slider(int16_t mode, session_channel* channel, token_head
 
 bool proc_hose_use_brush_grid_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t on = 0;
-    if (!handle_parameter({parameter_hose_use_brush_grid_check_box, kChecked, {267, list_row::kCheckBox}}, &on, mode, channel, cursor))
+    if (!handle_parameter({parameter_hose_use_brush_grid_check_box, kChecked, {267, list_row::kCheckBox}}, &on, mode,
+                          channel, cursor))
         return false;
     if (mode == kPlayMode) set_hose_grid(on != 0);
     return true;
@@ -218,9 +221,11 @@ bool proc_hose_use_brush_grid_check_box(int16_t mode, session_channel* channel, 
 // Old scripts have it; it means nothing any more.
 bool proc_hose_add_to_mask_check_box(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t on = 0;
-    return handle_parameter({parameter_hose_add_to_mask_check_box, kChecked, {266, list_row::kCheckBox}}, &on, mode, channel, cursor);
+    return handle_parameter({parameter_hose_add_to_mask_check_box, kChecked, {266, list_row::kCheckBox}}, &on, mode,
+                            channel, cursor);
 }
 
-bool proc_check_out_nozzle(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_check_out_nozzle(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     return handle_command(token_check_out_nozzle, mode, channel, header, cursor, alternate, check_out_nozzle);
 }

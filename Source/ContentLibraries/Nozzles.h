@@ -1,4 +1,5 @@
-// The nozzle of the image hose: a picture cut into a grid of items, from the nozzle libraries or from a document's file.
+// The nozzle of the image hose: a picture cut into a grid of items, from the nozzle libraries or from a document's
+// file.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/ImageHose.h"

@@ -81,7 +81,8 @@ bool save_texture(const PaperCells& paper, const std::string& name) {
     if (!store_library_item(LibraryKind::Papers, GetGrainRsrcid(), name, pack_paper(paper))) return false;
     const int32_t nothing = 0;
     int16_t id = 1;
-    if (!std::exchange(grain_modified, true)) add_resource(GetGrainRsrcid(), sizeof nothing, &nothing, 'MODI', id, PStr(""), true);
+    if (!std::exchange(grain_modified, true))
+        add_resource(GetGrainRsrcid(), sizeof nothing, &nothing, 'MODI', id, PStr(""), true);
     return true;
 }
 

@@ -81,5 +81,6 @@ bool do_paper_library() {
 bool paper_library_default_proc() {
     const ContentsManager& contents = *ContentsManager::GetInstance();
     return switch_library(LibraryKind::Papers, {ContentsManager::DefaultFileName(ContentType::Papers),
-                                                contents.GetVolRefNum(ContentDomain::Resources), contents.GetDirID(ContentDomain::Resources)});
+                                                contents.GetVolRefNum(ContentDomain::Resources),
+                                                contents.GetDirID(ContentDomain::Resources)});
 }

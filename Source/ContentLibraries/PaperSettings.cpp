@@ -76,8 +76,9 @@ void compute_paper_square(Handle pic, const Rect&, int16_t message) {
     if (message != kComputePixels) return;
     const PicView view(pic);
     for (int y = 0; y < view.height; ++y)
-        grain_get_expanded(static_cast<int16_t>(y + square_origin.v + grain_row_org), static_cast<int16_t>(square_origin.h + grain_col_org),
-                           static_cast<int16_t>(view.width), view.row(y));
+        grain_get_expanded(static_cast<int16_t>(y + square_origin.v + grain_row_org),
+                           static_cast<int16_t>(square_origin.h + grain_col_org), static_cast<int16_t>(view.width),
+                           view.row(y));
     for (uint32_t& pixel : view.all())
         pixel &= 0x00FFFFFF;
 }
@@ -143,7 +144,8 @@ bool proc_grain_position_change(int16_t mode, session_channel* channel, token_he
         {"column", kShortField, offsetof(position, column), 0, kFarthest, {229}},
     };
     // Older texts say "col".
-    if (mode == kParseMode && std::string_view(*cursor, std::strcspn(*cursor, "\r")).find("column") == std::string_view::npos) {
+    if (mode == kParseMode &&
+        std::string_view(*cursor, std::strcspn(*cursor, "\r")).find("column") == std::string_view::npos) {
         token_field fields[] = {kFields[0], kFields[1], kFields[2]};
         fields[2].keyword = "col";
         return handle_fields(token_grain_position_change, fields, &place, mode, channel, header, cursor, alternate);

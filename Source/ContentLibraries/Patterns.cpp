@@ -33,7 +33,9 @@ PairItem current_item;
 picture* current_pattern_from_library = nullptr;
 Point view_origin;
 
-picture* tiling_pattern() { return clone_source && clone_source->wrap_on ? clone_source : current_pattern_from_library; }
+picture* tiling_pattern() {
+    return clone_source && clone_source->wrap_on ? clone_source : current_pattern_from_library;
+}
 
 bool instantiate_pattern(const StoredItem& item) {
     picture* made = scaled_library_picture(item, pattern_scale);
@@ -118,7 +120,9 @@ void set_pattern(const StoredItem& item) {
     update_void_dispatcher(UpdateCategory::FillPreview, false);
 }
 
-void new_pattern(const std::string& name) { take_pattern(find_in_pair(kKind, name, name == current_item.name && current_item.users)); }
+void new_pattern(const std::string& name) {
+    take_pattern(find_in_pair(kKind, name, name == current_item.name && current_item.users));
+}
 
 void set_clone_to_pattern(picture* pattern) {
     if (!pattern) return;
@@ -130,9 +134,10 @@ void set_clone_to_pattern(picture* pattern) {
     impasto_new_clone();
     pattern->wrap_on = true;
     const int16_t type = get_pattern_type();
-    pattern_offset = type == PatternType::Rectangular
-                         ? 0
-                         : FixRatio(pattern->wrap_shift, type == PatternType::RowsShifted ? pattern->width : pattern->height);
+    pattern_offset =
+        type == PatternType::Rectangular
+            ? 0
+            : FixRatio(pattern->wrap_shift, type == PatternType::RowsShifted ? pattern->width : pattern->height);
 }
 
 // --- Its settings
@@ -148,7 +153,8 @@ void set_pattern_type(int16_t type) {
     pattern->wrap_kind = static_cast<int16_t>(type + 1);
     if (canvas* doc = as_document(pattern)) doc->dirty = true;
     update_void_dispatcher(UpdateCategory::ClonePoints, false);
-    if (type == PatternType::Rectangular) update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset = 0, false);
+    if (type == PatternType::Rectangular)
+        update_fixed_dispatcher(UpdateCategory::PatternOffset, pattern_offset = 0, false);
     update_short_dispatcher(UpdateCategory::PatternType, type, false);
     rec_pattern_options();
 }
@@ -209,7 +215,9 @@ void compute_pattern_square(Handle pic, const Rect&, int16_t message) {
     picture* pattern = tiling_pattern();
     if (message != kComputePixels || !pattern) return;
     const Rect frame = PicView(pic).bounds();
-    const auto read = [&](int row, int column, int count, uint32_t* out) { pattern->color_plane->pb_get(row, column, count, out); };
+    const auto read = [&](int row, int column, int count, uint32_t* out) {
+        pattern->color_plane->pb_get(row, column, count, out);
+    };
     for (int row = 0; row < frame.bottom; ++row)
         read_repeating_row(view_picture(pattern), view_origin.v + row, view_origin.h, frame.right,
                            PicView(pic).all().data() + row * frame.right, read, std::nullopt);
@@ -222,7 +230,8 @@ void drag_pattern_square() { drag_preview(view_origin, UpdateCategory::ClonePoin
 // --- Commands
 
 void check_out_pattern() {
-    if (canvas* doc = checked_out_document(current_item.find(kKind), pattern_scale); doc && make_edit_window(doc, false)) {
+    if (canvas* doc = checked_out_document(current_item.find(kKind), pattern_scale);
+        doc && make_edit_window(doc, false)) {
         set_clone_to_pattern(doc);
         rec_token(token_check_out_pattern);
     }
@@ -231,7 +240,8 @@ void check_out_pattern() {
 
 void add_image_to_pattern_library() {
     constexpr int16_t kNameDialog = 126, kReplace = 134;
-    if (canvas* doc = canvas::main_buffer; doc && doc->wrap_on) add_document_to_library(kKind, *doc, kNameDialog, kReplace);
+    if (canvas* doc = canvas::main_buffer; doc && doc->wrap_on)
+        add_document_to_library(kKind, *doc, kNameDialog, kReplace);
 }
 
 void do_define_pattern() {
@@ -247,7 +257,8 @@ void toggle_pattern() {
 
 bool proc_pattern_scale_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     Fixed scale = 0;
-    if (!handle_parameter({parameter_pattern_scale_slider, kReal, {342, list_row::kSlider}, 0.25, 4}, &scale, mode, channel, cursor))
+    if (!handle_parameter({parameter_pattern_scale_slider, kReal, {342, list_row::kSlider}, 0.25, 4}, &scale, mode,
+                          channel, cursor))
         return false;
     if (mode != kPlayMode) return true;
     set_pattern_scale(played_size(played_state(cursor), scale));
@@ -257,14 +268,16 @@ bool proc_pattern_scale_slider(int16_t mode, session_channel* channel, token_hea
 
 bool proc_pattern_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     pattern_options options;
-    if (!handle_fields(token_pattern_options, kOptions, &options, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_pattern_options, kOptions, &options, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     set_pat_offset(options.offset);
     set_pattern_type(options.type);
     return true;
 }
 
-bool proc_check_out_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_check_out_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
     return handle_command(token_check_out_pattern, mode, channel, header, cursor, alternate, check_out_pattern);
 }
 bool proc_define_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

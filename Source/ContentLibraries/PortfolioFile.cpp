@@ -4,8 +4,8 @@
 #include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 
 #include <memory>
 #include <set>
@@ -29,8 +29,8 @@ Bytes read_at(const portfolio_port& port, int64_t at, size_t count) {
 }
 
 bool write_at(const portfolio_port& port, int64_t at, std::span<const uint8_t> bytes) {
-    return !port.read_only &&
-           FSWriteFork(port.refNum, fsFromStart, at, static_cast<uint32_t>(bytes.size()), bytes.data(), nullptr) == noErr;
+    return !port.read_only && FSWriteFork(port.refNum, fsFromStart, at, static_cast<uint32_t>(bytes.size()),
+                                          bytes.data(), nullptr) == noErr;
 }
 
 BigWriter& put_pointer(BigWriter& out, attr_pointer place) { return out.Int(place.tile).Int(place.offset); }
@@ -45,8 +45,8 @@ Bytes packed(const portfolio_header& h) {
 bool read_port_header(portfolio_port& port) {
     const Bytes bytes = read_at(port, 0, kHeaderSize);
     BigReader in(bytes);
-    const portfolio_header& h = port.header = {in.UInt(), in.Int(), in.Int(), in.Int(), {in.Int(), in.Int()},
-                                               in.Int(),  in.Int(), in.Int()};
+    const portfolio_header& h =
+        port.header = {in.UInt(), in.Int(), in.Int(), in.Int(), {in.Int(), in.Int()}, in.Int(), in.Int(), in.Int()};
     int64_t size = 0;
     return in.Good() && FSGetForkSize(port.refNum, &size) == noErr &&
            (h.kind == kImagePortfolioType || h.kind == kPatternLibraryType || h.kind == kNozzleLibraryType) &&
@@ -193,8 +193,8 @@ portfolio_port* open_port_file(const unsigned char* name, int16_t vRefNum, int32
     if (path.empty()) return nullptr;
     auto port = std::make_unique<portfolio_port>(
         portfolio_port{.name = std::string(TextOf(name)), .vRefNum = vRefNum, .dirID = dirID});
-    port->read_only = read_only || FSIsFileReadOnly(vRefNum, dirID, name) ||
-                      OpenFile(path, fsRdWrShPerm, &port->refNum) != noErr;
+    port->read_only =
+        read_only || FSIsFileReadOnly(vRefNum, dirID, name) || OpenFile(path, fsRdWrShPerm, &port->refNum) != noErr;
     if (port->read_only && OpenFile(path, fsRdPerm, &port->refNum) != noErr) return nullptr;
     if (read_port_header(*port)) return port.release();
     FSClose(port->refNum);

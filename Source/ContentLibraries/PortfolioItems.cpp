@@ -93,8 +93,11 @@ std::optional<item_attr_record> read_record(const portfolio_port& port, attr_poi
 }
 
 NozzleLayout nozzle_of(const item_attr_record& r) {
-    return {static_cast<int16_t>(r.opacity >> 16), static_cast<int16_t>(r.opacity), r.values[3],
-            {r.values[0], r.values[1], r.values[2]}, (r.flags & r.kNozzleGrid) != 0};
+    return {static_cast<int16_t>(r.opacity >> 16),
+            static_cast<int16_t>(r.opacity),
+            r.values[3],
+            {r.values[0], r.values[1], r.values[2]},
+            (r.flags & r.kNozzleGrid) != 0};
 }
 
 bool is_sound_image(const item_attr_record& r, OSType kind) {
@@ -123,7 +126,8 @@ item_attr_record describe(const cruiser& item, OSType kind, Point reference, con
     r.width = static_cast<int16_t>(RectWidthOf(item.bounds));
     r.resolution = to_fixed(canvas::main_buffer ? canvas::main_buffer->resolution : 72);
     r.name = TextOf(item.name);
-    r.values = {static_cast<int16_t>(item.bounds.left - reference.h), static_cast<int16_t>(item.bounds.top - reference.v)};
+    r.values = {static_cast<int16_t>(item.bounds.left - reference.h),
+                static_cast<int16_t>(item.bounds.top - reference.v)};
     if (item.kind == CruiserKind::Group) {
         r.flags = r.kGroup;
         return r;
@@ -171,7 +175,8 @@ void take_attributes(picture& image, const item_attr_record& r, OSType kind) {
 
 // Where a picture's bounds begin in its planes.
 Point corner_in_planes(const cruiser& item) {
-    return {static_cast<int16_t>(item.bounds.top - item.offset_v), static_cast<int16_t>(item.bounds.left - item.offset_h)};
+    return {static_cast<int16_t>(item.bounds.top - item.offset_v),
+            static_cast<int16_t>(item.bounds.left - item.offset_h)};
 }
 
 void move_paths(picture& image, int sign) {
@@ -243,10 +248,11 @@ private:
             for (int left = 0; left < record.width; left += kDataTileSide) {
                 std::ranges::fill(block, kWhite);
                 for (int y = 0; y < std::min(kDataTileSide, record.height - top); ++y)
-                    read_rendered(image, corner.v + top + y, corner.h + left, std::min(kDataTileSide, record.width - left),
-                                  block.data() + y * kDataTileSide);
+                    read_rendered(image, corner.v + top + y, corner.h + left,
+                                  std::min(kDataTileSide, record.width - left), block.data() + y * kDataTileSide);
                 record.tiles.push_back(alloc_port_tile(port, 1));
-                if (!write_data_tile(port, record.tiles.back(), std::span(block).first<kDataTilePixels>())) return false;
+                if (!write_data_tile(port, record.tiles.back(), std::span(block).first<kDataTilePixels>()))
+                    return false;
             }
         return true;
     }
@@ -293,7 +299,8 @@ bool load_pixels(const portfolio_port& port, const item_attr_record& record, pic
         for (int left = 0; left < record.width; left += kDataTileSide) {
             if (!read_data_tile(port, *tile++, std::span(block).first<kDataTilePixels>())) return false;
             for (int y = 0; y < std::min(kDataTileSide, record.height - top); ++y)
-                image.color_plane->pb_put(corner.v + top + y, corner.h + left, std::min(kDataTileSide, record.width - left),
+                image.color_plane->pb_put(corner.v + top + y, corner.h + left,
+                                          std::min(kDataTileSide, record.width - left),
                                           block.data() + y * kDataTileSide);
         }
     return true;
@@ -336,7 +343,8 @@ layer* standing_alone(const item_attr_record& record) {
 }
 
 layer* floating_at(const item_attr_record& record, int top, int left) {
-    if (std::max(top + record.height, left + record.width) > INT16_MAX || std::min(top, left) < INT16_MIN) return nullptr;
+    if (std::max(top + record.height, left + record.width) > INT16_MAX || std::min(top, left) < INT16_MIN)
+        return nullptr;
     const Rect place{static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + record.height),
                      static_cast<int16_t>(left + record.width)};
     layer* image = make_floating_picture(canvas::main_buffer, &place, kClear);
@@ -386,8 +394,15 @@ std::vector<int32_t> payload_values(const item_attr_record& r, OSType kind) {
     if (kind != kNozzleLibraryType)
         return {flag(r.kMaskOn), flag(r.kMaskInverted), flag(r.kFeathered), r.opacity, r.feather, r.values[2]};
     const NozzleLayout n = nozzle_of(r);
-    return {n.item_width, n.item_height,          n.ranks,  n.counts[0], n.counts[1], n.counts[2],
-            r.width / n.item_width, r.height / n.item_height, n.grid};
+    return {n.item_width,
+            n.item_height,
+            n.ranks,
+            n.counts[0],
+            n.counts[1],
+            n.counts[2],
+            r.width / n.item_width,
+            r.height / n.item_height,
+            n.grid};
 }
 
 std::optional<item_attr_record> payload_record(OSType kind, std::span<const uint8_t> payload) {
@@ -406,8 +421,9 @@ std::optional<item_attr_record> payload_record(OSType kind, std::span<const uint
             r.flags |= in.Int() ? flag : 0;
         r.opacity = in.Int(), r.feather = in.Int(), r.values[2] = small();
     }
-    const bool sound = is_sound_image(r, kind) &&
-                       payload.size() == payload_header_size(kind) + sizeof(uint32_t) * size_t(r.height) * size_t(r.width);
+    const bool sound =
+        is_sound_image(r, kind) &&
+        payload.size() == payload_header_size(kind) + sizeof(uint32_t) * size_t(r.height) * size_t(r.width);
     return sound ? std::optional(r) : std::nullopt;
 }
 
@@ -536,7 +552,7 @@ void prepare_library_picture(picture& p, const NozzleLayout* nozzle, std::array<
     auto attached = std::make_unique<LibraryAttachment>();
     attached->measures = measures;
     attached->Create(&p, nozzle != nullptr, nozzle ? p.width / nozzle->item_width : 1,
-                         nozzle ? p.height / nozzle->item_height : 1);
+                     nozzle ? p.height / nozzle->item_height : 1);
     attached->UpdateAll(nullptr);
     p.attachment = std::move(attached);
 }
@@ -566,7 +582,9 @@ std::vector<uint8_t> item_payload(const StoredItem& item) {
     return out.Release();
 }
 
-bool is_item_payload(OSType kind, std::span<const uint8_t> payload) { return payload_record(kind, payload).has_value(); }
+bool is_item_payload(OSType kind, std::span<const uint8_t> payload) {
+    return payload_record(kind, payload).has_value();
+}
 
 bool save_item_payload(portfolio_port& port, const std::string& name, std::span<const uint8_t> payload) {
     const OSType kind = port.header.kind;

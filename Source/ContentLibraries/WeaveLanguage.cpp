@@ -2,8 +2,8 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 
 #include <algorithm>
 #include <array>
@@ -47,8 +47,26 @@ constexpr size_t kLongest = 1020, kMostTokens = 500, kMostGroups = 250, kStringS
 constexpr int kCycle = 8;          // runs and templates go round the first so many symbols
 constexpr int kLargestCount = 127; // a count stands in a sequence as a byte with its top bit set
 
-enum class Op { Literal, Open, Close, Block, Template, Repeat, Palindrome, UpTo, DownTo, Concat, DownUp, UpDown,
-                Interleave, Permute, Extend, PBox, Reverse, Rotate };
+enum class Op {
+    Literal,
+    Open,
+    Close,
+    Block,
+    Template,
+    Repeat,
+    Palindrome,
+    UpTo,
+    DownTo,
+    Concat,
+    DownUp,
+    UpDown,
+    Interleave,
+    Permute,
+    Extend,
+    PBox,
+    Reverse,
+    Rotate
+};
 
 struct Operator {
     Op op;
@@ -57,20 +75,13 @@ struct Operator {
 };
 // Longer signs stand before those that they begin with.
 constexpr Operator kOperators[] = {
-    {Op::Block, "[]", "block", "", 8},
-    {Op::Template, ":", "template", "temp", 8},
-    {Op::Repeat, "*", "repeat", "rep", 8},
-    {Op::Palindrome, "|", "palindrome", "pal", 4},
-    {Op::DownUp, "><", "downup", "", 12},
-    {Op::UpDown, "<>", "updown", "", 12},
-    {Op::UpTo, "<", "upto", "", 16},
-    {Op::DownTo, ">", "downto", "", 16},
-    {Op::Concat, ",", "concat", "", 16},
-    {Op::Interleave, "~", "interleave", "int", 8},
-    {Op::Permute, "", "permute", "perm", 8},
-    {Op::Extend, "->", "extend", "ext", 8},
-    {Op::PBox, "", "pbox", "", 8},
-    {Op::Reverse, "`", "reverse", "rev", 8},
+    {Op::Block, "[]", "block", "", 8},       {Op::Template, ":", "template", "temp", 8},
+    {Op::Repeat, "*", "repeat", "rep", 8},   {Op::Palindrome, "|", "palindrome", "pal", 4},
+    {Op::DownUp, "><", "downup", "", 12},    {Op::UpDown, "<>", "updown", "", 12},
+    {Op::UpTo, "<", "upto", "", 16},         {Op::DownTo, ">", "downto", "", 16},
+    {Op::Concat, ",", "concat", "", 16},     {Op::Interleave, "~", "interleave", "int", 8},
+    {Op::Permute, "", "permute", "perm", 8}, {Op::Extend, "->", "extend", "ext", 8},
+    {Op::PBox, "", "pbox", "", 8},           {Op::Reverse, "`", "reverse", "rev", 8},
     {Op::Rotate, "#", "rotate", "rot", 8},
 };
 int precedence(Op op) { return std::ranges::find(kOperators, op, &Operator::op)->precedence; }
@@ -170,7 +181,8 @@ private:
     // "[K 3, W 2]" is (KW block {3}{2}); with a bar before its end both go there and back.
     void bracket_block() {
         const auto skip_separators = [&] {
-            while (take(" ") || take(",")) {}
+            while (take(" ") || take(",")) {
+            }
         };
         std::string symbols, counts;
         bool mirrored = false;

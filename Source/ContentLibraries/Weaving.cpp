@@ -137,9 +137,10 @@ struct CellRow {
     int middle_end = 0;
 };
 
-CellRow shaded_row(bool warp_on_top, uint32_t warp, uint32_t weft, uint32_t ground, const Edges& across, const Edges& down,
-                   int dy) {
-    if (dy < down.thread) return warp_on_top ? CellRow{warp, shadowpix(weft), weft, across.near_shadow} : CellRow{weft, weft, weft};
+CellRow shaded_row(bool warp_on_top, uint32_t warp, uint32_t weft, uint32_t ground, const Edges& across,
+                   const Edges& down, int dy) {
+    if (dy < down.thread)
+        return warp_on_top ? CellRow{warp, shadowpix(weft), weft, across.near_shadow} : CellRow{weft, weft, weft};
     const uint32_t shade = shadowpix(ground);
     if (dy >= down.far_shadow) return {warp, shade, ground, across.far_shadow};
     return {!warp_on_top && dy < down.near_shadow ? shadowpix(warp) : warp, shade, shade};
@@ -168,9 +169,10 @@ void renderweaving(const weaving& cloth, int row, int column, int count, uint32_
         const auto end = static_cast<size_t>((column + i) / warp.spacing());
         const bool on_top = lifted && (*lifted)[end % lifted->size()];
         const uint32_t warp_color = warp.colors[end % warp.colors.size()], top = on_top ? warp_color : weft_color;
-        const CellRow runs = cloth.fiber_type == cloth.kShaded ? shaded_row(on_top, warp_color, weft_color, cloth.background,
-                                                                          across, down, row % weft.spacing())
-                                                             : CellRow{top, top, top};
+        const CellRow runs =
+            cloth.fiber_type == cloth.kShaded
+                ? shaded_row(on_top, warp_color, weft_color, cloth.background, across, down, row % weft.spacing())
+                : CellRow{top, top, top};
         for (int dx = (column + i) % warp.spacing(); dx < warp.spacing() && i < count; ++dx)
             out[i++] = dx < across.thread ? runs.first : dx < runs.middle_end ? runs.middle : runs.last;
     }

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-inline constexpr size_t kLargestLoom = 32;  // shafts, and treadles
-inline constexpr size_t kWeaveTextSize = 1024; // as stored, with the zero at its end
+inline constexpr size_t kLargestLoom = 32;                                 // shafts, and treadles
+inline constexpr size_t kWeaveTextSize = 1024;                             // as stored, with the zero at its end
 using TieUp = std::array<std::array<uint8_t, kLargestLoom>, kLargestLoom>; // by treadle, then by shaft
 
 // The threads of one direction. The texts are expressions, see WeaveLanguage.h.

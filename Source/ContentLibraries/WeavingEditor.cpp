@@ -70,12 +70,14 @@ bool parse_draft(char** cursor, weaving& draft) {
     char* at = *cursor;
     for (const DraftText& text : kTexts) {
         Str255 written;
-        if (!assure_eol(&at) || !continuation_line(&at, line, text.keyword) || !input_qstring(&at, written)) return false;
+        if (!assure_eol(&at) || !continuation_line(&at, line, text.keyword) || !input_qstring(&at, written))
+            return false;
         text.in(draft) = TextOf(written);
     }
     for (int i = 0; i < kShownLoom; ++i) {
         int16_t treadle = 0, lifts = 0;
-        if (!assure_eol(&at) || !continuation_line(&at, line, "tieup") || !kw_short(&at, nullptr, &treadle, 0, kShownLoom - 1))
+        if (!assure_eol(&at) || !continuation_line(&at, line, "tieup") ||
+            !kw_short(&at, nullptr, &treadle, 0, kShownLoom - 1))
             return false;
         skwhit(&at);
         at += *at == ':';
@@ -100,7 +102,8 @@ bool read_draft(session_channel* channel, weaving& draft, bool listing) {
     }
     const int32_t offset = get_session_offset(channel);
     for (int i = 0; listing && i < kShownLoom * kShownLoom; ++i)
-        add_sl_char_check_box(kTieUpLabel, offset + i / kShownLoom * static_cast<int32_t>(kLargestLoom) + i % kShownLoom);
+        add_sl_char_check_box(kTieUpLabel,
+                              offset + i / kShownLoom * static_cast<int32_t>(kLargestLoom) + i % kShownLoom);
     return session_get_bytes(channel, draft.tieup.data(), sizeof(TieUp), kItemBytes) == kSessionRead;
 }
 
@@ -145,7 +148,15 @@ public:
 
 private:
     // Behind each field stands the length of its sequence.
-    enum Item : int16_t { kWarp = 3, kWeft = 5, kWarpColors = 7, kWeftColors = 9, kCopyThreads = 11, kCopyColors, kTieUp };
+    enum Item : int16_t {
+        kWarp = 3,
+        kWeft = 5,
+        kWarpColors = 7,
+        kWeftColors = 9,
+        kCopyThreads = 11,
+        kCopyColors,
+        kTieUp
+    };
     static constexpr int kLabelWidth = 14, kLabelHeight = 16;
 
     static int16_t FieldOf(const DraftText& text) { return static_cast<int16_t>(kWarp + 2 * (&text - kTexts)); }
@@ -165,7 +176,9 @@ private:
     Rect Square(int treadle, int shaft) const {
         const Rect area = ItemArea(Dialog(), kTieUp);
         const int side = (RectWidthOf(area) - kLabelWidth) / std::max(draft.treadles, draft.shafts);
-        const auto edge = [&](int start, int label, int i) { return static_cast<int16_t>(start + (i < 0 ? 0 : label + i * side)); };
+        const auto edge = [&](int start, int label, int i) {
+            return static_cast<int16_t>(start + (i < 0 ? 0 : label + i * side));
+        };
         return {edge(area.top, kLabelHeight, shaft), edge(area.left, kLabelWidth, treadle),
                 edge(area.top, kLabelHeight, shaft + 1), edge(area.left, kLabelWidth, treadle + 1)};
     }
@@ -182,7 +195,8 @@ private:
         const Look::Palette& colours = Look::colours();
         Look::fill(ItemArea(Dialog(), kTieUp), colours.panel);
         const auto label = [&](const Rect& box, int i) {
-            Look::text(box, kThreadAlphabet.substr(static_cast<size_t>(i) + 1, 1), Look::panelFont(), colours.quiet, Look::Align::centre);
+            Look::text(box, kThreadAlphabet.substr(static_cast<size_t>(i) + 1, 1), Look::panelFont(), colours.quiet,
+                       Look::Align::centre);
         };
         for (int shaft = 0; shaft < draft.shafts; ++shaft)
             label(Square(-1, shaft), shaft);
@@ -262,7 +276,8 @@ void save_weaving_btn() {
 
 bool proc_weaving_draft(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     weaving draft;
-    if (!(mode == kParseMode ? parse_draft(cursor, draft) : read_draft(channel, draft, mode == kListMode))) return false;
+    if (!(mode == kParseMode ? parse_draft(cursor, draft) : read_draft(channel, draft, mode == kListMode)))
+        return false;
     if (mode == kParseMode) rec_weaving_draft(draft, channel);
     if (mode == kPrintMode) print_draft(draft);
     if (mode == kPlayMode && global_weaving) weaving_draft_update(draft);

@@ -45,7 +45,9 @@ void follow(FiberSlider slider, bool dragging) {
 }
 
 void show_cloth(bool dragging) {
-    const auto shown = [](const Threads& t) { return static_cast<int16_t>(std::min<int>(t.repeat_in_pixels(), INT16_MAX)); };
+    const auto shown = [](const Threads& t) {
+        return static_cast<int16_t>(std::min<int>(t.repeat_in_pixels(), INT16_MAX));
+    };
     update_short_dispatcher(UpdateCategory::WeaveColumns, shown(global_weaving->warp), dragging);
     update_short_dispatcher(UpdateCategory::WeaveRows, shown(global_weaving->weft), dragging);
     update_short_dispatcher(UpdateCategory::WeaveFiberType, global_weaving->fiber_type == weaving::kShaded, dragging);
@@ -57,10 +59,15 @@ bool handle_slider(FiberSlider slider, int16_t mode, session_channel* channel, c
     constexpr double kWidest = 20;
     const bool scale = is_scale(slider);
     // A distance is written in whole pixels; older texts give it in percent.
-    const bool in_percent = !scale || (mode == kParseMode && std::string_view(*cursor, std::strcspn(*cursor, "\r")).find("percent") != std::string_view::npos);
+    const bool in_percent =
+        !scale || (mode == kParseMode &&
+                   std::string_view(*cursor, std::strcspn(*cursor, "\r")).find("percent") != std::string_view::npos);
     Fixed value = 0;
-    if (!handle_parameter({facts(slider).parameter, in_percent ? kPercent : kInteger, {facts(slider).label, list_row::kSlider},
-                           scale ? 1.0 : 0.0, scale ? kWidest : 1.0},
+    if (!handle_parameter({facts(slider).parameter,
+                           in_percent ? kPercent : kInteger,
+                           {facts(slider).label, list_row::kSlider},
+                           scale ? 1.0 : 0.0,
+                           scale ? kWidest : 1.0},
                           &value, mode, channel, cursor))
         return false;
     if (mode == kPlayMode) fiber_respond_proc(slider, value);
@@ -129,7 +136,8 @@ void get_weaving_color_set() {
         if (!make_new_color_set()) return;
         std::string seen;
         for (const Threads* threads : {&global_weaving->warp, &global_weaving->weft})
-            for (const char written : getpat(threads->color_text, global_weaving->color_alphabet).symbols.value_or("")) {
+            for (const char written :
+                 getpat(threads->color_text, global_weaving->color_alphabet).symbols.value_or("")) {
                 const auto symbol = static_cast<char>(std::toupper(static_cast<unsigned char>(written)));
                 if (seen.find(symbol) != seen.npos) continue;
                 seen += symbol;
@@ -152,7 +160,8 @@ void put_weaving_color_set() {
 
 bool proc_fiber_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     int32_t shaded = 0;
-    if (!handle_parameter({parameter_fiber_type, kChecked, {142, list_row::kRadioButtons, 2}}, &shaded, mode, channel, cursor))
+    if (!handle_parameter({parameter_fiber_type, kChecked, {142, list_row::kRadioButtons, 2}}, &shaded, mode, channel,
+                          cursor))
         return false;
     if (mode == kPlayMode) fiber_type_changeproc(shaded != 0);
     return true;

@@ -24,7 +24,8 @@ std::vector<Record> key_records(const std::string& resources) {
 
     std::vector<Record> records;
     for (const KeyedFile& file : files) {
-        const OwnedHandle digest(create_key_from_file(file.path.c_str(), records.size() < whole_files ? 0 : kLibraryStride));
+        const OwnedHandle digest(
+            create_key_from_file(file.path.c_str(), records.size() < whole_files ? 0 : kLibraryStride));
         if (!digest) throw std::runtime_error(file.path + ": cannot be read");
         const std::span<const uint8_t> bytes = HandleBytes(digest.get());
         const auto id = static_cast<int16_t>(records.size() + 1);

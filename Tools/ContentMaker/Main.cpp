@@ -3,8 +3,9 @@
 //     content_maker --libraries <resources folder> <sources of the libraries>
 //     content_maker --keys <resources folder>
 //     content_maker --sheet <picture.png> <resources folder> <content sources> [category]
-// The form with --keys makes the digests by which the program knows its content, when all of it is there. --sheet paints a
-// sample of every brush, for those who tune them; with --papers it paints the category's first brush on every paper.
+// The form with --keys makes the digests by which the program knows its content, when all of it is there. --sheet
+// paints a sample of every brush, for those who tune them; with --papers it paints the category's first brush on every
+// paper.
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantFiles.h"

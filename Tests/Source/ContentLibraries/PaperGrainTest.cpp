@@ -149,9 +149,9 @@ TEST(HalftonePapers, RepeatTheirSpotsExactly) {
     const struct {
         double wavelength, angle;
         int side;
-    } screens[] = {{5, 0, 5}, {5, 0.6435, 25}, {8.5, 0.7854, 12}, {1, 0, 1}, {100, 0.3, 100}};
+    } screens[] = {{5, 0, 5}, {5, 0.6435, 25}, {8.5, 0.7854, 12}, {1, 0, 1}, {40, 0.1745, 1570}, {100, 0.33, 100}};
     for (const auto& screen : screens)
-        for (int16_t spot = 1; spot <= 8; ++spot) {
+        for (int16_t spot = 1; spot <= (screen.side > 100 ? 1 : 8); ++spot) {
             SCOPED_TRACE(testing::Message() << screen.wavelength << " at " << screen.angle << ", spot " << spot);
             const PaperCells paper = make_halftone(spot, screen.wavelength, screen.angle);
             ASSERT_EQ(paper.columns, screen.side);
@@ -159,7 +159,7 @@ TEST(HalftonePapers, RepeatTheirSpotsExactly) {
             // One cell further to the side everything comes again.
             const int a = static_cast<int>(std::lround(screen.wavelength * std::cos(screen.angle)));
             const int b = static_cast<int>(std::lround(screen.wavelength * std::sin(screen.angle)));
-            if (screen.wavelength > 50) continue;
+            if (screen.wavelength > 30) continue;
             int changed = 0;
             for (int y = 0; y < screen.side; ++y)
                 for (int x = 0; x < screen.side; ++x)

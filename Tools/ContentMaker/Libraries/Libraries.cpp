@@ -25,8 +25,10 @@ namespace {
 
 std::vector<uint8_t> gradient(const Element& e) {
     e.Allow({"name", "colours", "two-point", "type", "angle", "smooth"});
-    ramp_record ramp{.two_point = e.Flag("two-point"), .type = static_cast<int16_t>(e.Number("type", 0, 3, 0)),
-                     .angle = to_fixed(decimal(e, "angle", 0) * std::numbers::pi / 180), .colors = colours_of(e, "colours")};
+    ramp_record ramp{.two_point = e.Flag("two-point"),
+                     .type = static_cast<int16_t>(e.Number("type", 0, 3, 0)),
+                     .angle = to_fixed(decimal(e, "angle", 0) * std::numbers::pi / 180),
+                     .colors = colours_of(e, "colours")};
     if (!ramp.two_point) convert_to_points(ramp);
     for (ramp_segment& segment : ramp.segments)
         segment.linear = !e.Flag("smooth");
@@ -34,12 +36,15 @@ std::vector<uint8_t> gradient(const Element& e) {
 }
 
 std::vector<uint8_t> cloth(const Element& e) {
-    e.Allow({"name", "warp", "weft", "warp-colours", "weft-colours", "colours", "lifts", "step", "thread", "gap", "ground"});
-    weaving made{.fiber_type = weaving::kShaded, .background = e.Has("ground") ? colours_of(e, "ground").front() : 0x504840};
+    e.Allow({"name", "warp", "weft", "warp-colours", "weft-colours", "colours", "lifts", "step", "thread", "gap",
+             "ground"});
+    weaving made{.fiber_type = weaving::kShaded,
+                 .background = e.Has("ground") ? colours_of(e, "ground").front() : 0x504840};
     std::ranges::copy(colours_of(e, "colours") | std::views::take(made.color_table.size()), made.color_table.begin());
-    made.warp = {e.Attribute("warp", "1-8"), e.Attribute("warp-colours", "K"), static_cast<uint16_t>(e.Number("thread", 1, 20, 3)),
-                 static_cast<uint16_t>(e.Number("gap", 0, 20, 0))};
-    made.weft = {e.Attribute("weft", made.warp.text), e.Attribute("weft-colours", made.warp.color_text), made.warp.thickness, made.warp.gap};
+    made.warp = {e.Attribute("warp", "1-8"), e.Attribute("warp-colours", "K"),
+                 static_cast<uint16_t>(e.Number("thread", 1, 20, 3)), static_cast<uint16_t>(e.Number("gap", 0, 20, 0))};
+    made.weft = {e.Attribute("weft", made.warp.text), e.Attribute("weft-colours", made.warp.color_text),
+                 made.warp.thickness, made.warp.gap};
     for (const Threads& threads : {made.warp, made.weft})
         if (!getpat(threads.text, kThreadAlphabet).symbols || !getpat(threads.color_text, made.color_alphabet).symbols)
             throw Fault(e, "an expression cannot be read");
@@ -50,7 +55,8 @@ std::vector<uint8_t> cloth(const Element& e) {
     return pack_weaving(made);
 }
 
-void write_records(const std::string& path, LibraryKind kind, const Element& source, std::vector<uint8_t> (*make)(const Element&)) {
+void write_records(const std::string& path, LibraryKind kind, const Element& source,
+                   std::vector<uint8_t> (*make)(const Element&)) {
     std::vector<Record> records;
     for (int16_t id = 1; const auto& entry : source.children) {
         const std::vector<uint8_t> record = make(*entry);
@@ -62,7 +68,8 @@ void write_records(const std::string& path, LibraryKind kind, const Element& sou
         records.push_back({get_library_item_ostype(kind), id, entry->TextAttribute("name"), record});
         records.push_back({library_icon_type(kind), id++, entry->TextAttribute("name"), stored.Release()});
     }
-    if (!WriteResourceFile(path, records, get_library_ostype(kind), 'KVPC')) throw std::runtime_error(path + ": cannot be written");
+    if (!WriteResourceFile(path, records, get_library_ostype(kind), 'KVPC'))
+        throw std::runtime_error(path + ": cannot be written");
 }
 
 // --- Pictures
@@ -74,8 +81,10 @@ ItemThumbnail thumbnail_of(const Sheet& sheet, int most) {
     for (int i = 0; i < kItemThumbnailSide * kItemThumbnailSide; ++i) {
         uint32_t mean = 0;
         for (int k = 0; k < step * step; ++k) {
-            const uint32_t pixel = sheet.pixels[size_t((i / kItemThumbnailSide * step + k / step) * sheet.width + i % kItemThumbnailSide * step + k % step)];
-            mean = mix_colors_float(mean, mix_colors(pixel, 0xFFFFFF, static_cast<uint16_t>((pixel >> 24) * 257)), 1.0f / float(k + 1));
+            const uint32_t pixel = sheet.pixels[size_t((i / kItemThumbnailSide * step + k / step) * sheet.width +
+                                                       i % kItemThumbnailSide * step + k % step)];
+            mean = mix_colors_float(mean, mix_colors(pixel, 0xFFFFFF, static_cast<uint16_t>((pixel >> 24) * 257)),
+                                    1.0f / float(k + 1));
         }
         pixels.push_back(mean & 0xFFFFFF);
     }
@@ -110,7 +119,9 @@ void write_pictures(const std::string& path, OSType kind, const Element& source)
     std::filesystem::create_directories(std::filesystem::path(path).parent_path());
     FSSpec file;
     SpecFromPath(path, &file);
-    const OwnedPort port(create_port_file(file.name, file.vRefNum, file.parID, kind) ? open_port_file(file.name, file.vRefNum, file.parID) : nullptr);
+    const OwnedPort port(create_port_file(file.name, file.vRefNum, file.parID, kind)
+                             ? open_port_file(file.name, file.vRefNum, file.parID)
+                             : nullptr);
     if (!port) throw std::runtime_error(path + ": cannot be written");
     PortfolioChange change(*port);
     // The newest item is listed first.

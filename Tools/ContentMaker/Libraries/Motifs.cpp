@@ -24,7 +24,8 @@ float unit(float value) { return std::clamp(value, 0.0f, 1.0f); }
 // Smooth, from -1 to 1; it repeats after `period` steps.
 float noise(float x, float y, int period) {
     const auto at = [&](int i, int j) {
-        auto hash = static_cast<uint32_t>((i % period + period) % period * 374761393 + (j % period + period) % period * 668265263);
+        auto hash = static_cast<uint32_t>((i % period + period) % period * 374761393 +
+                                          (j % period + period) % period * 668265263);
         hash = (hash ^ hash >> 13) * 1274126177u;
         return float(hash >> 16) / 32768 - 1;
     };
@@ -37,23 +38,28 @@ float noise(float x, float y, int period) {
 // --- Motifs reach from -1 to 1, with their tip up. `whim` is the same throughout one of them, 0 to 1.
 
 struct Spot {
-    float inside;     // how far from the edge
-    float light = 0;  // -1 black to 1 white
-    float gold = 0;   // how much it is a flower's heart
+    float inside;    // how far from the edge
+    float light = 0; // -1 black to 1 white
+    float gold = 0;  // how much it is a flower's heart
     float opacity = 1;
 };
 
 Spot leaf(float x, float y, float whim) {
     x -= (whim - 0.5f) * 0.35f * (y * y - 0.4f);
-    const float along = (y + 1) / 1.7f, half = along < 1 && along > 0 ? (0.34f + 0.12f * whim) * std::sin(kPi * std::pow(along, 1.25f)) : -1;
-    const float veins = std::pow(std::abs(std::cos(13 * (y + 1.1f * std::abs(x)))), 24.0f), rib = unit(1 - std::abs(x) * 35);
+    const float along = (y + 1) / 1.7f,
+                half = along < 1 && along > 0 ? (0.34f + 0.12f * whim) * std::sin(kPi * std::pow(along, 1.25f)) : -1;
+    const float veins = std::pow(std::abs(std::cos(13 * (y + 1.1f * std::abs(x)))), 24.0f),
+                rib = unit(1 - std::abs(x) * 35);
     return {std::max(half - std::abs(x), std::min(0.022f - std::abs(x), 0.6f - std::abs(y - 0.38f))),
-            (x < 0 ? 0.08f : -0.1f) + 0.13f * veins + 0.25f * rib - 0.25f * std::abs(x) + 0.05f * noise(x * 7, y * 7 + whim * 40, 64)};
+            (x < 0 ? 0.08f : -0.1f) + 0.13f * veins + 0.25f * rib - 0.25f * std::abs(x) +
+                0.05f * noise(x * 7, y * 7 + whim * 40, 64)};
 }
 Spot pebble(float x, float y, float whim) {
     const float angle = std::atan2(y, x), r = std::hypot(x, y * (1.1f + 0.5f * whim));
-    const float rim = 0.86f + 0.06f * std::sin(3 * angle + whim * 40) + 0.03f * std::sin(2 * angle + whim * 90), t = unit(r / rim);
-    return {rim - r, 0.12f - 0.2f * (x + y * 1.4f) * t - 0.35f * std::pow(t, 5.0f) + 0.07f * noise(x * 14 + whim * 50, y * 14, 64)};
+    const float rim = 0.86f + 0.06f * std::sin(3 * angle + whim * 40) + 0.03f * std::sin(2 * angle + whim * 90),
+                t = unit(r / rim);
+    return {rim - r, 0.12f - 0.2f * (x + y * 1.4f) * t - 0.35f * std::pow(t, 5.0f) +
+                         0.07f * noise(x * 14 + whim * 50, y * 14, 64)};
 }
 Spot blade(float x, float y, float whim) {
     const float up = unit((1 - y) / 2);
@@ -62,7 +68,8 @@ Spot blade(float x, float y, float whim) {
 }
 Spot flower(float x, float y, float whim) {
     const float r = std::hypot(x, y), petal = std::abs(std::cos(std::atan2(y, x) * (whim < 0.5f ? 5 : 7) / 2));
-    return {0.45f + 0.5f * std::sqrt(petal) - r, r < 0.24f ? 0.2f * noise(x * 25, y * 25, 64) - 0.6f * (x + y) : 0.25f * r + 0.25f * petal - 0.3f,
+    return {0.45f + 0.5f * std::sqrt(petal) - r,
+            r < 0.24f ? 0.2f * noise(x * 25, y * 25, 64) - 0.6f * (x + y) : 0.25f * r + 0.25f * petal - 0.3f,
             unit((0.24f - r) * 30)};
 }
 Spot dot(float x, float y, float) { return {1 - std::hypot(x, y)}; }
@@ -76,7 +83,8 @@ Spot puff(float x, float y, float whim) {
     return {1, 0.04f * billow - 0.14f * y, 0, unit(2 * (0.68f - std::hypot(x, y * 1.25f) + 0.2f * billow))};
 }
 Spot brick(float x, float y, float whim) {
-    const float rough = noise(x * 12 + whim * 50, y * 12, 64), inside = std::min(0.95f - std::abs(x), 0.45f - std::abs(y)) + 0.012f * rough;
+    const float rough = noise(x * 12 + whim * 50, y * 12, 64),
+                inside = std::min(0.95f - std::abs(x), 0.45f - std::abs(y)) + 0.012f * rough;
     return {inside, 0.06f * rough - (inside < 0.05f ? 0.3f * y : 0)};
 }
 
@@ -87,7 +95,8 @@ const std::map<std::string, Spot (*)(float, float, float)> kMotifs = {
 class Painter {
 public:
     Painter(int width, int height, bool repeats, int variant)
-        : width(width), height(height), repeats(repeats), cells(size_t(width * height)), dice(static_cast<uint32_t>(variant) * 7919 + 17) {}
+        : width(width), height(height), repeats(repeats), cells(size_t(width * height)),
+          dice(static_cast<uint32_t>(variant) * 7919 + 17) {}
 
     void Draw(const Element& e) {
         if (e.tag == "ground") return Ground(e);
@@ -98,7 +107,8 @@ public:
         for (int i = 0; i < columns * rows * e.Number("count", 1, 64, 1); ++i) {
             const int row = i / columns % rows;
             const float column = float(i % columns) + (e.Flag("stagger") && row % 2 ? 0.5f : 0);
-            Stamp(e, (column + 0.5f) / float(columns) * float(width), (float(row) + 0.5f) / float(rows) * float(height), float(width) / float(columns));
+            Stamp(e, (column + 0.5f) / float(columns) * float(width), (float(row) + 0.5f) / float(rows) * float(height),
+                  float(width) / float(columns));
         }
     }
 
@@ -138,7 +148,8 @@ private:
             for (int x = 0; x < width; ++x) {
                 float light = 0;
                 for (const int period : {4, 16, 64})
-                    light += noise(float(x * period) / float(width), float(y * period) / float(height), period) * 2 / std::sqrt(float(period));
+                    light += noise(float(x * period) / float(width), float(y * period) / float(height), period) * 2 /
+                             std::sqrt(float(period));
                 Put(x, y, colour, light * mottle, 1);
             }
     }
@@ -146,22 +157,27 @@ private:
     void Bands(const Element& e) {
         e.Allow({"colour", "every", "width", "way", "opacity"});
         const Colour colour = unpacked(colours_of(e, "colour").front());
-        const float every = decimal(e, "every", 32), half = decimal(e, "width", 8) / 2, opacity = decimal(e, "opacity", 1);
+        const float every = decimal(e, "every", 32), half = decimal(e, "width", 8) / 2,
+                    opacity = decimal(e, "opacity", 1);
         const int across = e.Attribute("way") != "across", down = e.Attribute("way") != "down";
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x)
-                Put(x, y, colour, 0, opacity * unit(half + 0.5f - std::abs(std::remainder(float(x * across + y * down) + 0.5f, every))));
+                Put(x, y, colour, 0,
+                    opacity * unit(half + 0.5f - std::abs(std::remainder(float(x * across + y * down) + 0.5f, every))));
     }
 
     void Stamp(const Element& e, float x, float y, float cell) {
         const std::vector<uint32_t> colours = colours_of(e, "colours");
         const size_t first = dice() % colours.size();
-        const Colour colour = mixed(unpacked(colours[first]), unpacked(colours[(first + 1) % colours.size()]), Chance() * 0.35f);
-        const float stray = decimal(e, "stray", 0), radius = cell * decimal(e, "size", 0.9f) / 2 * (1 - stray * Chance());
+        const Colour colour =
+            mixed(unpacked(colours[first]), unpacked(colours[(first + 1) % colours.size()]), Chance() * 0.35f);
+        const float stray = decimal(e, "stray", 0),
+                    radius = cell * decimal(e, "size", 0.9f) / 2 * (1 - stray * Chance());
         const float room = repeats ? cell * stray : std::max(cell / 2 - radius - 1, 0.0f) * unit(stray * 3);
         x += room * (2 * Chance() - 1);
         y += room * (2 * Chance() - 1);
-        const float angle = (decimal(e, "angle", 0) + decimal(e, "turn", 0) * (2 * Chance() - 1)) * kPi / 180, whim = Chance();
+        const float angle = (decimal(e, "angle", 0) + decimal(e, "turn", 0) * (2 * Chance() - 1)) * kPi / 180,
+                    whim = Chance();
         const float c = std::cos(angle) / radius, s = std::sin(angle) / radius;
         const auto motif = kMotifs.at(e.tag);
         const int reach = int(radius * 1.1f) + 2;
@@ -170,7 +186,8 @@ private:
                 const float dx = float(column) + 0.5f - x, dy = float(row) + 0.5f - y;
                 const Spot spot = motif(c * dx + s * dy, c * dy - s * dx, whim);
                 if (spot.inside * radius > -3)
-                    Put(column, row, mixed(colour, unpacked(0xE8B020), spot.gold), spot.light, spot.opacity * unit(spot.inside * radius + 0.5f));
+                    Put(column, row, mixed(colour, unpacked(0xE8B020), spot.gold), spot.light,
+                        spot.opacity * unit(spot.inside * radius + 0.5f));
             }
     }
 
