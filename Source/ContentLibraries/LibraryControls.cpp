@@ -12,6 +12,10 @@
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/SmallPictures.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -51,10 +55,19 @@ void add_papers(ControlTables& t) {
 
 // A dark circle, on which the knob goes round.
 void draw_ring(masked_24_bit_object* ring) {
-    const Rect track = inset_rect(ring->hit_rect, 4, 4);
-    Look::outline(track, static_cast<float>(RectWidthOf(track)) / 2, 4, Look::colours().field);
-    const Point knob = grad_ring_indicator(ring->hit_rect);
-    Look::roundRect(make_rect(knob.v - 4, knob.h - 4, knob.v + 5, knob.h + 5), 4.5f, Look::colours().accent);
+    constexpr float kTrackInset = 6, kTrackReach = 2, kKnobReach = 5;
+    const PicView view(ring->picture.get());
+    const Rect all = view.bounds();
+    const Point knob = grad_ring_indicator(all);
+    const auto cover = [](float inside) { return std::clamp(inside + 0.5f, 0.0f, 1.0f); };
+    for (int y = 0; y < all.bottom; ++y)
+        for (int x = 0; x < all.right; ++x) {
+            const float from_middle = std::hypot(float(x - all.right / 2), float(y - all.bottom / 2));
+            const float track = cover(kTrackReach - std::abs(from_middle - (float(all.right / 2) - kTrackInset)));
+            const float dot = cover(kKnobReach - std::hypot(float(x - knob.h), float(y - knob.v)));
+            const uint32_t colour = dot > track / 2 ? Look::colours().accent : Look::colours().field;
+            view.row(y)[x] = static_cast<uint32_t>(255 * (1 - std::max(track, dot))) << 24 | (colour & 0xFFFFFF);
+        }
 }
 
 void add_gradients(ControlTables& t) {
