@@ -29,8 +29,6 @@
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/FileIO/Printing/PrintLoop.h"
-#include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/Controls/Browser.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -113,6 +111,7 @@ void canvas::EmbedCloneSourceFromSelf() {}
 
 // DocumentView
 void snap_rect_to_guides(UmbrEditArea&, Point*, Rect, int16_t, int16_t) {}
+void print_annotations(IPSWriter&, UmbrEditArea&, picture&, double) {}
 void copy_annotations(picture*, picture*) {}
 void translate_annotations(picture*, int16_t, int16_t) {}
 bool display_annotations = false;
@@ -147,16 +146,6 @@ bool frame_page_down() { return false; }
 bool movie_playing = false;
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
-void page_setup(bool) {}
-void printloop(bool) {}
-std::optional<PrintedPage> current_printed_page() { return std::nullopt; }
-void printable_color_check(uint32_t*) {}
-bool separation_setup(const unsigned char*) { return false; }
-void separation_terminate() {}
-bool temp_separation_setup(const unsigned char*, bool*) { return false; }
-void temp_separation_terminate(bool) {}
-void colorconvert(const uint32_t*, uint32_t*, int32_t) {}
-void colorunconvert(const uint32_t*, uint32_t*, int32_t) {}
 
 // Palettes
 std::unique_ptr<palette_obj> unpack_browser_object(const packed_palette_obj&, BigReader&) { return nullptr; }
@@ -287,11 +276,9 @@ PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenScript)
 PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDOpenSelectionsLib)
-PENDING_COMMAND(CMDPageSetup)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
-PENDING_COMMAND(CMDPrint)
 PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)

@@ -5,10 +5,10 @@ set -euo pipefail
 
 packages=(
   g++ cmake ninja-build mold pkg-config python3
-  qt6-base-dev libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter
+  qt6-base-dev libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter libcups2-dev ghostscript
 )
 test_packages=(
-  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev xvfb xdotool
+  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev xvfb xdotool cups-daemon cups-client
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
 

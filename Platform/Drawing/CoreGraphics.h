@@ -172,17 +172,3 @@ CGShadingRef CGShadingCreateRadial(CGColorSpaceRef space, CGPoint start, CGFloat
 void CGShadingRelease(CGShadingRef shading);
 // Fills the clip.
 void CGContextDrawShading(CGContextRef context, CGShadingRef shading);
-
-// ---- PostScript to PDF, by the PostScript interpreter that is installed
-
-struct CGDataConsumer;
-struct CGPSConverter;
-using CGDataConsumerRef = CGDataConsumer*;
-using CGPSConverterRef = CGPSConverter*;
-CGDataConsumerRef CGDataConsumerCreateWithURL(CFURLRef address);
-void CGDataConsumerRelease(CGDataConsumerRef consumer);
-CGPSConverterRef CGPSConverterCreate(void* info, const void* callbacks, const void* options);
-// False without an interpreter and for a file that it refuses.
-bool CGPSConverterConvert(CGPSConverterRef converter, CGDataProviderRef provider, CGDataConsumerRef consumer,
-                          const void* options);
-void CGPSConverterRelease(CGPSConverterRef converter);

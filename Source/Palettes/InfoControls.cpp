@@ -123,19 +123,19 @@ Rect Fitted(const Rect& area, double height, double width) {
 // The paper in the area, and the picture on it, as they would be printed.
 bool GetLayoutParams(const Rect& area, const canvas& doc, Rect& paper, Rect& image) {
     constexpr double kPoints = 72;
-    const std::optional<PrintedPage> sheet = current_printed_page();
-    if (!sheet || EmptyRect(&sheet->page) || EmptyRect(&sheet->paper)) return false;
-    const double height = RectHeightOf(sheet->page), width = RectWidthOf(sheet->page);
+    const PrintedPage sheet = current_printed_page();
+    if (EmptyRect(&sheet.page) || EmptyRect(&sheet.paper)) return false;
+    const double height = RectHeightOf(sheet.page), width = RectWidthOf(sheet.page);
     const double perPixel =
-        sheet->size_to_fit ? std::min(height / doc.height, width / doc.width) : kPoints / doc.resolution;
-    paper = Fitted(area, RectHeightOf(sheet->paper), RectWidthOf(sheet->paper));
-    const double scale = static_cast<double>(RectHeightOf(paper)) / RectHeightOf(sheet->paper);
+        sheet.size_to_fit ? std::min(height / doc.height, width / doc.width) : kPoints / doc.resolution;
+    paper = Fitted(area, RectHeightOf(sheet.paper), RectWidthOf(sheet.paper));
+    const double scale = static_cast<double>(RectHeightOf(paper)) / RectHeightOf(sheet.paper);
     const auto shown = [scale](double points) {
         return static_cast<int>(std::clamp(points * scale + 0.5, -4000.0, 4000.0));
     };
     const Rect page = offset_rect(make_rect(0, 0, shown(height), shown(width)),
-                                  paper.left + shown(sheet->page.left - sheet->paper.left),
-                                  paper.top + shown(sheet->page.top - sheet->paper.top));
+                                  paper.left + shown(sheet.page.left - sheet.paper.left),
+                                  paper.top + shown(sheet.page.top - sheet.paper.top));
     image = centred_rect(page, shown(doc.height * perPixel), shown(doc.width * perPixel));
     return true;
 }

@@ -12,6 +12,7 @@
 #include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/Libraries/Libraries.h"
 #include "Tools/ContentMaker/Presets.h"
+#include "Tools/ContentMaker/Press.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
@@ -109,6 +110,8 @@ int main(int argc, char** argv) {
         }
         const std::string library = resources + "/Umbrane.papers";
         if (!WriteResourceFile(library, paper_records(papers), 'KVPP', 'KVPC')) throw CannotWrite(library);
+        const std::string press = resources + "/Dot Gain";
+        if (!WriteResourceFile(press, press_records(), 'KVPR', 'KVPC')) throw CannotWrite(press);
         if (!write_first_settings(fs::absolute(resources))) throw CannotWrite("the first settings");
         copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Types.h"
 #include "Source/Core/Queue.h"
 
+class IPSWriter;
 class UmbrEditArea;
 struct picture;
 
@@ -20,3 +21,5 @@ void translate_annotations(picture* p, int16_t dh, int16_t dv);
 
 extern bool display_annotations;
 void draw_annotations(UmbrEditArea& area, picture* p);
+// In the picture's pixels, of which each is `scale` points.
+void print_annotations(IPSWriter& writer, UmbrEditArea& area, picture& p, double scale);

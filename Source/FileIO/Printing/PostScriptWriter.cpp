@@ -1,0 +1,90 @@
+#include "Source/FileIO/Printing/PostScriptWriter.h"
+
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Printing/Jobs.h"
+
+namespace {
+constexpr int kTempFiles = 5;
+}
+
+std::string TempPSFiles::GetTempFileName() {
+    static TempPSFiles files;
+    files.folder = FolderPath(kTemporaryFolderType);
+    return files.Next();
+}
+
+std::string TempPSFiles::Next() {
+    const std::string path = folder + "/ps_print" + std::to_string(counter++ % kTempFiles) + ".ps";
+    for (const std::string& old : {path, path + ".pdf"}) // the second was for a viewer
+        std::remove(old.c_str());
+    return path;
+}
+
+TempPSFiles::~TempPSFiles() {
+    for (int i = 0; i < kTempFiles; ++i)
+        Next();
+}
+
+std::string postscript_text(std::string_view text) {
+    constexpr size_t kLongest = 120; // lines of comments have at most 255 characters
+    std::string safe;
+    for (const char c : text) {
+        const auto code = static_cast<uint8_t>(c);
+        if (safe.size() >= kLongest) break;
+        if (code < ' ') continue;
+        if (c == '(' || c == ')' || c == '\\' || code > '~') safe += '\\';
+        if (code <= '~')
+            safe += c;
+        else
+            for (const int shift : {6, 3, 0})
+                safe += static_cast<char>('0' + (code >> shift & 7));
+    }
+    return safe;
+}
+
+PSWriter::PSWriter() : path(TempPSFiles::GetTempFileName()) {}
+
+bool PSWriter::StartPSFile(std::string_view title) {
+    file.open(path, std::ios::binary);
+    if (!file.is_open()) return false;
+    DateTimeRec now;
+    GetTime(&now);
+    file << "%!PS-Adobe-3.0\n%%Pages: (atend)\n%APL_DSC_Encoding: UTF8\n"
+         << "%%Title: (" << postscript_text(title) << ")\n%%Creator: (Tessary Umbrane)\n"
+         << "%%CreationDate: (" << now.day << '/' << now.month << '/' << now.year << ' ' << now.hour << ':'
+         << now.minute << ':' << now.second << ")\n"
+         << "%%For: (Printer Printing)\n%%DocumentData: Clean7Bit\n%%LanguageLevel: 2\n%%EndComments\n";
+    return true;
+}
+
+bool PSWriter::StartPageHeader(int16_t width, int16_t height) {
+    if (!file.is_open()) return false;
+    forming_prologue = ++page_count == 1;
+    if (forming_prologue) file << "%%BeginProlog\n/pagewidth " << width << " def /pageheight " << height << " def\n";
+    return true;
+}
+
+bool PSWriter::EndPageHeader() {
+    if (!file.is_open()) return false;
+    if (std::exchange(forming_prologue, false)) file << "%%EndProlog\n";
+    file << "%%BeginSetup\n%%EndSetup\n%%Page: " << page_count << ' ' << page_count
+         << "\n%%BeginPageSetup\n%%EndPageSetup\ngsave 0 pageheight translate 1 -1 scale\n";
+    return true;
+}
+
+bool PSWriter::EndPage() {
+    file << "grestore\nshowpage\n";
+    return file.is_open();
+}
+
+bool PSWriter::FinalizePSFile() {
+    if (!file.is_open()) return false;
+    file << "%%Trailer\n%%Pages: " << page_count << "\n%%EOF\n\x04";
+    file.close();
+    return file.good();
+}
+
+bool PSWriter::PrintFile(const PMPageFormat& format, const PMPrintSettings& settings) const {
+    return DeliverPostScript(path, format, settings);
+}

@@ -1,0 +1,329 @@
+#include "Source/FileIO/Printing/PrintLoop.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Colour/ColourManagement.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/FileIO/Printing/BitmapPrint.h"
+#include "Source/FileIO/Printing/PostScriptPage.h"
+#include "Source/FileIO/Printing/Separation.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Text/TextLayer.h"
+
+namespace {
+
+enum Message : int16_t {
+    kUntitled = 6,
+    kCannotPrint = 89,
+    kCompositeTitle = 90,
+    kSeparationSetting = 190,
+    kMarksDoNotFit = 213,
+    kPictureDoesNotFit = 214,
+    kNoPostScript = 599
+};
+constexpr int16_t kPlateTitles[] = {71, 72, 92, 93};
+constexpr int16_t kPageFailed = 1;
+constexpr double kPointsPerInch = 72;
+
+int16_t fail(int16_t message) {
+    stop_alert(message);
+    return message;
+}
+
+// Which conversions of the colour engine a run uses, for as long as it lasts. Six inks are never printed.
+class PrintingEngines {
+public:
+    explicit PrintingEngines(PrintType type) {
+        IUmbraneCML& engine = *GetUmbraneCMM().operator->();
+        const bool plates = type == kSeparationsPrint;
+        if (plates ? engine.IsSepsHexachromeConversionAvailable() : engine.IsHexachromeConversionAvailable()) return;
+        if (plates ? engine.IsSepsCMYKConversionAvailable() : engine.IsCMYKConversionAvailable())
+            printing_pcp = &engine;
+        else if (!plates && engine.IsRGBConversionAvailable())
+            printing_pcp_rgb = &engine;
+    }
+    PrintingEngines(const PrintingEngines&) = delete;
+    PrintingEngines& operator=(const PrintingEngines&) = delete;
+    ~PrintingEngines() { printing_pcp = printing_pcp_rgb = nullptr; }
+};
+
+// --- Where the picture lies
+
+PagePlace place_picture(const canvas& doc, const PrintChoices& choices) {
+    constexpr float kFill = 0.995f;
+    const PMRect area = choices.format.AdjustedPageRect();
+    const auto resolution = static_cast<float>(choices.format.resolution);
+    const bool plates = choices.print_type == kSeparationsPrint;
+    PagePlace place{static_cast<int>(area.right), static_cast<int>(area.bottom)};
+
+    const auto rows = static_cast<float>(doc.height), columns = static_cast<float>(doc.width);
+    const float across = static_cast<float>(place.maxwidth) / resolution - (plates ? 1.5f : 0);
+    const float down = static_cast<float>(place.maxheight) / resolution - (plates ? 2.0f : 0);
+    const float inches = choices.sizeToFit ? kFill * std::min(down / rows, across / columns) : 1 / doc.resolution;
+    place.scale = inches * resolution;
+    place.width = static_cast<int>(columns * place.scale + 0.5f);
+    place.height = static_cast<int>(rows * place.scale + 0.5f);
+    place.x_off = (place.maxwidth - place.width) / 2;
+    place.y_off = (place.maxheight - place.height) / 2;
+
+    const int below = plates ? static_cast<int>(resolution + 0.5f) : 0; // for the colour bar
+    if (place.y_off + place.height + below > area.bottom)
+        place.y_off = static_cast<int>(area.bottom - (place.height + below));
+    if (plates) {
+        place.x_off = std::max(place.x_off, static_cast<int>(0.6f * resolution + 0.5f));
+    } else {
+        place.x_off = std::max(place.x_off, 1);
+        place.y_off = std::max(place.y_off, 1);
+    }
+    return place;
+}
+
+// Says so when it does not. Plates are printed without their marks.
+bool fits(const PagePlace& place, const PrintChoices& choices) {
+    const PMRect area = choices.format.AdjustedPageRect();
+    const auto with_margin = [&](int margin) {
+        return place.scale > 0 && place.x_off + place.width + margin <= area.right && place.y_off - margin >= 0 &&
+               place.y_off + place.height <= area.bottom;
+    };
+    if (!with_margin(0)) return fail(kPictureDoesNotFit), false;
+    if (choices.print_type == kSeparationsPrint &&
+        !with_margin(static_cast<int>(0.6 * choices.format.resolution + 0.5)))
+        stop_alert(kMarksDoNotFit);
+    return true;
+}
+
+// --- A PostScript page
+
+class PostScriptPage {
+public:
+    PostScriptPage(IPSWriter& writer, canvas& doc, const PagePlace& place, const PageInk& ink)
+        : writer(writer), doc(doc), place(place), ink(ink), vectors(mark_cruisers_needing_rasterization(&doc, true)) {
+        rasterize_needed_shapes_temporary(&doc);
+    }
+    PostScriptPage(const PostScriptPage&) = delete;
+    PostScriptPage& operator=(const PostScriptPage&) = delete;
+    ~PostScriptPage() { release_all_shapes_temporary(&doc); }
+
+    // False when the user has stopped it.
+    bool Print() {
+        const bool plate = ink.type == kSeparationsPrint;
+        const ProgressScope progress(plate ? kPlateTitles[ink.plate] : int16_t{kCompositeTitle});
+        writer.StartPageHeader(static_cast<int16_t>(place.maxwidth), static_cast<int16_t>(place.maxheight));
+        if (writer.FormingPrologue()) Prolog();
+        writer.EndPageHeader();
+        Post(PostString::PageStart, place.maxheight);
+        // A screen holds for what is painted after it.
+        if (plate) set_postscript_screen(writer, main_halftones, ink.plate);
+        if (!Image()) return false;
+        if (vectors) Shapes();
+        writer.PS(IndexedString(31, 3));
+        if (display_annotations) Annotations();
+        if (plate) Marks();
+        Post(PostString::Close);
+        writer.EndPage();
+        return true;
+    }
+
+private:
+    template <typename... Arguments>
+    void Post(PostString index, Arguments... arguments) {
+        post_string(writer, index, arguments...);
+    }
+
+    void Prolog() {
+        constexpr int16_t kShapeProlog = 1001;
+        if (vectors) send_postscript_TEXT_resource(writer, kShapeProlog);
+        const int components = ink.components();
+        Post(PostString::PictureSize, doc.width, doc.height, double{place.scale});
+        Post(PostString::Components, components);
+        Post(PostString::RowBuffer);
+        Post(PostString::LabelFont);
+        Post(components == 1   ? PostString::GreyImage
+             : components == 3 ? PostString::ColourImage
+                               : PostString::InkImage);
+        Post(PostString::PrologEnd);
+    }
+
+    bool Image() {
+        Post(ink.type == kColourPrint ? PostString::BeforeColour : PostString::BeforeGrey);
+        Post(PostString::ImagePlace, place.x_off, place.y_off);
+        Post(PostString::ImageStart);
+        std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+        std::vector<uint8_t> bytes;
+        composite_start();
+        for (int16_t y = 0; y < doc.height; ++y) {
+            pb_get_composited(&doc, y, 0, doc.width, row.data(), true);
+            ink.convert(row, bytes);
+            sendhexdata(writer, bytes);
+            if (wk_fraction(static_cast<double>(y) / doc.height, true) || test_abort()) return false;
+        }
+        Post(PostString::Close);
+        return true;
+    }
+
+    void Shapes() {
+        writer.PS("% begin shape layer\r");
+        send_formatted(writer, "gsave %d %d height fact mul add translate 1 -1 scale\r", place.x_off, place.y_off);
+        CruiserIterator items(&doc.children, false, true);
+        while (cruiser* item = items.next_item()) {
+            if (item->flags & (kCruiserHidden | kCruiserRaster)) continue;
+            if (item->kind == CruiserKind::Shape) print_shape(writer, *static_cast<shape*>(item), place.scale, ink);
+            if (item->kind != CruiserKind::Text) continue;
+            cruiser_group* letters = make_empty_cruiser_group();
+            if (!letters) continue;
+            convert_text_to_shapes_temporary(static_cast<text_cruiser*>(item), letters);
+            print_shape_group(writer, *letters, place.scale, ink);
+            dispose_cruiser(letters);
+        }
+        writer.PS("grestore\r% end shape layer\r\n");
+    }
+
+    void Annotations() {
+        const double x = place.x_off, y = place.y_off;
+        Post(PostString::AnnotationsStart, place.maxheight, x, y);
+        if (UmbrEditArea* area = doc.GetEditArea()) print_annotations(writer, *area, doc, place.scale);
+        Post(PostString::AnnotationsEnd, x, y, place.maxheight);
+        Post(PostString::Close);
+    }
+
+    void Marks() {
+        constexpr double kMark = 0.375 * kPointsPerInch, kCell = 0.1875 * kPointsPerInch;
+        const double left = std::max(0, place.x_off), right = std::min(place.maxwidth, place.x_off + place.width);
+        const double top = std::max(0, place.y_off), bottom = std::min(place.maxheight, place.y_off + place.height);
+        const double x = (left + right) / 2, y = (top + bottom) / 2;
+        Post(PostString::MarksStart);
+        Post(PostString::BeforeGrey);
+        register_mark(writer, right + kMark, y, kMark, kMark);
+        register_mark(writer, left - kMark, y, kMark, kMark);
+        register_mark(writer, x, top - kMark, kMark, kMark);
+        swop_bar(writer, ink.plate, x - 2.25 * kPointsPerInch, bottom + 0.75 * kPointsPerInch, kCell, kCell,
+                 print_choices().settings.title);
+        for (const double side : {-2.625, 2.625})
+            register_mark(writer, x + side * kPointsPerInch, bottom + kMark, kMark, kMark);
+        Post(PostString::Close);
+    }
+
+    IPSWriter& writer;
+    canvas& doc;
+    const PagePlace place;
+    const PageInk ink;
+    const bool vectors; // some shapes or texts are printed as outlines
+};
+
+// --- Runs
+
+int16_t print_postscript(canvas& doc, PrintChoices choices) {
+    choices.format.resolution = kPointsPerInch;
+    const PagePlace place = place_picture(doc, choices);
+    const bool plates = choices.print_type == kSeparationsPrint;
+    const int first = plates ? std::max(choices.settings.firstPage, 1) - 1 : 0;
+    const int last = plates ? std::min(choices.settings.lastPage, 4) - 1 : 0;
+    if (first == 0 && !fits(place, choices)) return kPageFailed;
+
+    PSWriter writer;
+    if (!writer.StartPSFile(choices.settings.title)) return fail(kCannotPrint);
+    for (int plate = first; plate <= last; ++plate)
+        if (!PostScriptPage(writer, doc, place, {choices.print_type, plate}).Print()) return kPageFailed;
+    if (!writer.FinalizePSFile()) return fail(kCannotPrint);
+    if (!writer.PrintFile(choices.format, choices.settings)) return fail(kCannotPrint), kPageFailed;
+    return 0;
+}
+
+int16_t print_separations(canvas& doc, const PrintChoices& choices) {
+    bool opened = false;
+    if (!temp_separation_setup(PStr(IndexedString(1, kSeparationSetting)), &opened)) return fail(kNoMemoryMessage);
+    const int16_t result = print_postscript(doc, choices);
+    temp_separation_terminate(opened);
+    return result;
+}
+
+int16_t print_bitmap(canvas& doc, const PrintChoices& choices) {
+    const PagePlace place = place_picture(doc, choices);
+    if (!fits(place, choices)) return kPageFailed;
+    const BitmapPage page(choices.format);
+    if (!page.Port()) return fail(kCannotPrint);
+    rasterize_all_shapes_temporary(&doc, false);
+    bool drawn = false;
+    {
+        const ProgressScope progress(kCompositeTitle);
+        composite_start();
+        drawn = quickprint(doc, place, choices.format.landscape, page.Port());
+    }
+    release_all_shapes_temporary(&doc);
+    if (!drawn) return fail(kNoMemoryMessage);
+    if (aborted) return kPageFailed;
+    if (!page.Deliver(TempPSFiles::GetTempFileName(), choices.settings)) return fail(kCannotPrint), kPageFailed;
+    return 0;
+}
+
+int16_t print_document(canvas& doc, PrintChoices& choices) {
+    const bool to_printer = choices.settings.destination == PMPrintSettings::Destination::printer;
+    const PrinterInfo printer = DescribePrinter(to_printer ? choices.settings.printer : "");
+    choices.format.resolution = std::min<double>(doc.resolution, printer.finestResolution);
+    if (choices.print_type != kBitmapPrint && !printer.takesPostScript && !printer.takesPDF) return fail(kNoPostScript);
+
+    const WaitCursor wait;
+    const PrintingEngines engines(choices.print_type);
+    RIP_memory_prep(4 * static_cast<uint64_t>(doc.width));
+    aborted = false;
+    switch (choices.print_type) {
+    case kBitmapPrint:
+        return print_bitmap(doc, choices);
+    case kSeparationsPrint:
+        return print_separations(doc, choices);
+    default:
+        return print_postscript(doc, choices);
+    }
+}
+
+Rect rounded(const PMRect& r) {
+    const auto whole = [](double value) { return static_cast<int16_t>(std::lround(value)); };
+    return {whole(r.top), whole(r.left), whole(r.bottom), whole(r.right)};
+}
+
+} // namespace
+
+void page_setup(bool ask) {
+    if (ask) page_setup_dialog(print_choices());
+    update_void_dispatcher(UpdateCategory::InfoPreview, false);
+}
+
+int16_t printloop(bool ask) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return 0;
+    PrintChoices& choices = print_choices();
+    choices.settings.title = doc->getNameOnDisk().UTF8();
+    if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(IndexedString(1, kUntitled));
+    // A file is named for each document, or the next would take the place of the last.
+    const bool to_file = !choices.settings.file.empty();
+    choices.settings.file.clear();
+    if ((ask || to_file) && !print_dialog(choices)) return 0;
+
+    const int16_t result = print_document(*doc, choices);
+    aborted = false;
+    resume_mem_with_mainbuf();
+    update_void_dispatcher(UpdateCategory::InfoPreview, false);
+    if (const UmbrEditArea* area = doc->GetEditArea()) SelectWindow(area->GetWindow());
+    return result;
+}
+
+PrintedPage current_printed_page() {
+    PMPageFormat format = print_choices().format;
+    format.resolution = kPointsPerInch;
+    return {rounded(format.AdjustedPaperRect()), rounded(format.AdjustedPageRect()), print_choices().sizeToFit};
+}
+
+void CMDPageSetup(const CMDParams&) { page_setup(true); }
+void CMDPrint(const CMDParams&) { printloop(true); }

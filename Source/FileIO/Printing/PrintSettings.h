@@ -1,0 +1,18 @@
+// What the user has chosen for printing, and the two dialogs in which he does. It lasts while the program runs.
+#pragma once
+
+#include "Platform/Printing/Jobs.h"
+
+enum PrintType : int16_t { kBitmapPrint = 1, kColourPrint, kSeparationsPrint, kGreyPrint };
+
+struct PrintChoices {
+    PMPageFormat format;
+    PMPrintSettings settings;
+    PrintType print_type = kColourPrint;
+    bool sizeToFit = false;
+};
+PrintChoices& print_choices();
+
+// False when the user has cancelled; nothing has changed then.
+bool page_setup_dialog(PrintChoices& choices);
+bool print_dialog(PrintChoices& choices); // asks for the name of a file too
