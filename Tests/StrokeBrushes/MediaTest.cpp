@@ -98,7 +98,7 @@ TEST_F(Media, InkDropsAreDiscs) {
 TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     host.layer.make_watercolour();
     host.paint_on(host.layer);
-    brush.opacity = 0.1f, brush.wetness = 20, brush.dry_rate = 0.05f, brush.evaporation_threshold = 0.01f;
+    brush.opacity = 0.1f, brush.wetness = 20, brush.dry_rate = 0.02f, brush.evaporation_threshold = 0.01f;
     brush.diffusion_amount = 0.4f, brush.pickup = 0.02f, brush.diffuse_direction = 4.712f,
     brush.diffuse_direction_amount = 1;
     Take(DabType::WaterColorCamelHair, 0x4080C0);
@@ -116,7 +116,7 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     };
     const auto [dye, row] = dye_and_row();
     ASSERT_GT(dye, 0);
-    for (int step = 0; step < 200; ++step) {
+    for (int step = 0; step < 400; ++step) {
         WetRows wet = find_water(view, {0, 0, 480, 480});
         deposit_step(view, wet);
         diffuse_step(view, wet);
