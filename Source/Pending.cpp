@@ -122,7 +122,6 @@ void draw_guides(const UmbrEditArea&) {}
 void update_layout_grid_controls(bool) {}
 void draw_rulers(UmbrEditArea&) {}
 void ruler_hit(const DocEvent&) {}
-bool stroke_playback = false;
 std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 
 // FileIO

@@ -32,6 +32,7 @@ using Tessary::Umbrane::Tools::CToolSelector;
 
 bool recording_stroke = false;
 bool recording_for_multi = false;
+bool stroke_playback = false;
 bool stroke_record = false;
 bool replaying_stroke = false;
 bool stroke_aborted = false;

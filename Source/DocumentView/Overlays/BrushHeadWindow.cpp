@@ -42,7 +42,8 @@ void BrushHeadWindow::DrawLine(Line kind, CPoint2D from, CPoint2D to) {
     static constexpr struct Pass {
         uint32_t colour;
         CGFloat width;
-    } kPasses[][2] = {{{kRed, 1}, {}}, {{kLight, 2}, {kDark, 1}}, {{kSteelLight, 2}, {kSteelDark, 1}}, {{kLight, 5}, {kDark, 3}}};
+    } kPasses[][2] = {
+        {{kRed, 1}, {}}, {{kLight, 2}, {kDark, 1}}, {{kSteelLight, 2}, {kSteelDark, 1}}, {{kLight, 5}, {kDark, 3}}};
     const CGPoint ends[] = {{from.x, from.y}, {to.x, to.y}};
     for (const Pass& pass : kPasses[kind]) {
         if (!context_ || pass.width == 0) return;

@@ -23,6 +23,11 @@ constexpr token_field kFields[] = {
     {nullptr, kShortField, offsetof(played_stroke, centered), 0, 1, {190, list_row::kCheckBox}}};
 
 bool parse(char** cursor, session_channel* channel) {
+    skwhit(cursor);
+    if (**cursor == '\r') { // the same word alone lets clicks play the stroke
+        rec_fields(token_stroke_playback, {}, nullptr, false, channel);
+        return true;
+    }
     played_stroke read;
     if (!kw_fixed(cursor, "x", &read.point[0], 1, 0) || !kw_fixed(cursor, "y", &read.point[1], 1, 0)) return false;
     read.centered = kw_optional(cursor, "centered");

@@ -1,8 +1,10 @@
 #include "Source/DocumentView/Overlays/BrushHeadWindow.h"
 
 #include "Tests/Source/DocumentView/OpenDocument.h"
+#include "Tests/Source/strokes/PaintingBrush.h"
 
 TEST_F(OpenDocument, BrushHeadShowsOverThePictureAndLeavesNoTrace) {
+    StartBrushes();
     Open(400, 300);
     const auto before = Screen();
     {
