@@ -110,6 +110,7 @@ void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 
 // DocumentView
+void back_annotate(UmbrEditArea&, picture*, annotation*, uint32_t) {}
 void snap_rect_to_guides(UmbrEditArea&, Point*, Rect, int16_t, int16_t) {}
 void print_annotations(IPSWriter&, UmbrEditArea&, picture&, double) {}
 void copy_annotations(picture*, picture*) {}
@@ -183,12 +184,8 @@ void create_script_file(const unsigned char*, int16_t, int32_t) {}
 // Selections
 void fill_picture_rect_mask(picture*, const Rect*, uint32_t, bool, bool) {}
 void clear_floater_mask_frisket(picture*, const Rect*, bool) {}
-int16_t fill_with = 0;
-void init_bucket_palette() {}
-void paint_bucket_options() {}
 void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
-void refresh_mask_list() {}
 
 // Shell
 void do_html_help(int16_t, int16_t, bool) {}
@@ -257,24 +254,18 @@ PENDING_COMMAND(CMDDeselectScriptListItem)
 PENDING_COMMAND(CMDEditLook)
 PENDING_COMMAND(CMDEscapeMode)
 PENDING_COMMAND(CMDExportLook)
-PENDING_COMMAND(CMDFeatherMask)
-PENDING_COMMAND(CMDFeatherSelect)
 PENDING_COMMAND(CMDFineArtPrints)
-PENDING_COMMAND(CMDFloaterLayerMaskAttr)
 PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImportLook)
-PENDING_COMMAND(CMDInvertMask)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDMakeNozzleFromMovie)
-PENDING_COMMAND(CMDMaskAttributes)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenScript)
 PENDING_COMMAND(CMDOpenScriptLibrary)
-PENDING_COMMAND(CMDOpenSelectionsLib)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
@@ -300,17 +291,13 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(align)
 PENDING_SCRIPT(annotation)
-PENDING_SCRIPT(clear_mask)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(compositing_method)
-PENDING_SCRIPT(convert_to_shape)
 PENDING_SCRIPT(depth_compositing_method)
 PENDING_SCRIPT(distort)
 PENDING_SCRIPT(drop_selection)
 PENDING_SCRIPT(drop_with_mask)
-PENDING_SCRIPT(feather_mask)
-PENDING_SCRIPT(fill)
 PENDING_SCRIPT(float)
 PENDING_SCRIPT(float_delta_move)
 PENDING_SCRIPT(float_duplicate)
@@ -329,23 +316,11 @@ PENDING_SCRIPT(floatwin_masking)
 PENDING_SCRIPT(floatwin_opacity)
 PENDING_SCRIPT(floatwin_restore_frisket)
 PENDING_SCRIPT(free_transform)
-PENDING_SCRIPT(frisket_body)
-PENDING_SCRIPT(frisket_library_change)
-PENDING_SCRIPT(frisket_place)
-PENDING_SCRIPT(generate_mask)
 PENDING_SCRIPT(grid_paper)
-PENDING_SCRIPT(invert_mask)
-PENDING_SCRIPT(limit_rect)
 PENDING_SCRIPT(liquid_ink_options)
-PENDING_SCRIPT(mask_attributes)
-PENDING_SCRIPT(paintbucket_down)
-PENDING_SCRIPT(paintbucket_option)
 PENDING_SCRIPT(place)
-PENDING_SCRIPT(rectangle_fill)
 PENDING_SCRIPT(rotate)
 PENDING_SCRIPT(scale_selection)
-PENDING_SCRIPT(seed_fill_data)
-PENDING_SCRIPT(select_mask)
 PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(set_transform)
 PENDING_SCRIPT(shape_fill)
@@ -361,9 +336,5 @@ PENDING_SCRIPT(text_parameter_change)
 PENDING_SCRIPT(text_paste)
 PENDING_SCRIPT(text_to_layers)
 PENDING_SCRIPT(text_to_shapes)
-PENDING_SCRIPT(threshold_slider)
 PENDING_SCRIPT(trim)
 PENDING_SCRIPT(type_character)
-PENDING_SCRIPT(umbrane3_fill)
-PENDING_SCRIPT(umbrane3_paintbucket_options)
-PENDING_SCRIPT(umbrane5_paintbucket_options)

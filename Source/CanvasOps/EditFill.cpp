@@ -1,61 +1,177 @@
-// Filling with the current colour.
+#include "Source/CanvasOps/EditFill.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Drawing/Regions.h"
+#include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/FillApplication.h"
+#include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PackedShape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/strokes/StrokeDriver.h"
+
+#include <cstddef>
+
+double fill_opacity = 1;
 
 namespace {
 
 struct filling {
-    int16_t with = 0; // the current colour
+    int16_t with = kFillColour;
     double opacity = 1;
 };
-constexpr token_field kFilling[] = {
+constexpr token_field kFillFields[] = {
     {"with", kShortField, offsetof(filling, with), 0, 255, {99, list_row::kRadioButtons, 4}},
-    {"opacity", kDoubleField, offsetof(filling, opacity), 0, 1, {108}, false, "%8.5f"}};
+    {"opacity", kDoubleField, offsetof(filling, opacity), 0, 1, {108, list_row::kSlider}, false, "%8.5f"}};
+constexpr token_field kOldestFields[] = {{"with", kShortField, offsetof(filling, with), 0, 20, {99, list_row::kRadioButtons, 4}, true}};
 
-filling last;
+Rect area_to_fill(canvas& doc) { return is_selection(&doc, nullptr) ? doc.selection_bounds : doc.whole(); }
 
-void Fill(const filling& values) {
-    if (fill_selected(values.opacity, token_fill)) rec_fields(token_k7_fill_with_opacity, kFilling, &values);
+bool fill_rect(const PixelTarget& target, bool preview) {
+    const WaitCursor wait;
+    bool is_rect = false;
+    const bool shaped = is_selection(&target.document(), &is_rect) && !is_rect;
+    return fill_area(target, area_to_fill(target.document()), shaped ? Through::selection : Through::everything, fill_opacity, preview, token_fill);
 }
 
+// Changes fill_with and fill_opacity as the user goes, for the preview.
 class FillDialog : public CDialogHandler {
 public:
-    FillDialog() : CDialogHandler(222, nullptr) {
+    explicit FillDialog(const PixelTarget& target) : CDialogHandler(222, nullptr), target(target) {
         if (!Dialog()) return;
-        constexpr int16_t kOpacity = 3, kTitleWidth = 60, kNumberWidth = 44;
-        MakeSlider(kOpacity, 0, 1, value, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
+        constexpr int16_t kTitleWidth = 60, kNumberWidth = 44, kPattern = 358;
+        MakeSlider(kOpacity, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
+        if (!clone_source) Disable(kFirstSource + kFillCloneSource);
+        if (clone_source && !clone_source->is_document)
+            SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(IndexedString(1, kPattern)));
+        Choose(fill_with == kFillCloneSource && !clone_source ? int16_t{kFillColour} : fill_with);
+        picture& pixels = target.pixels();
+        Rect source = area_to_fill(target.document());
+        const Rect pane = ItemArea(Dialog(), kPreview), planes = pixels.whole();
+        OffsetRect(&source, -pixels.offset_h, -pixels.offset_v);
+        if (SectRect(&source, &planes, &source) && preview_init(Dialog(), &pixels, &source, &pane, !get_prefs_preserve_transparency(), false, false))
+            AddHandler(kPreview);
     }
+    ~FillDialog() override { preview_term(); }
 
 private:
-    bool OnOk() override {
-        last.opacity = value / double{kFixedOne};
-        return true;
+    enum Item : int16_t { kFirstSource = 3, kOpacity = 7, kPreview };
+
+    void Choose(int16_t source) {
+        fill_with = source;
+        for (int16_t each = kFillColour; each <= kFillWeave; ++each)
+            SetControlValue(kFirstSource + each, each == source);
     }
 
-    Fixed value = static_cast<Fixed>(last.opacity * kFixedOne + 0.5);
+    void HandleItem(int16_t) override {
+        fill_rect(target, true);
+        draw_preview();
+    }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
+        if (item >= kFirstSource && item <= kFirstSource + kFillWeave) Choose(item - kFirstSource);
+        if (item == kPreview) {
+            EventRecord local = event;
+            GlobalToLocal(&local.where);
+            preview_mouse_down(local);
+        }
+        fill_opacity = opacity / double{kFixedOne};
+        RedrawItem(Dialog(), kPreview);
+        return DialogChoice::None;
+    }
+
+    const PixelTarget& target;
+    Fixed opacity = Truncate(fill_opacity * kFixedOne + 0.5);
 };
+
+bool ask_how_to_fill(const PixelTarget& target) {
+    const filling before{fill_with, fill_opacity};
+    const bool confirmed = FillDialog(target).DoModal();
+    if (!confirmed) fill_with = before.with, fill_opacity = before.opacity;
+    init_bucket_palette();
+    return confirmed;
+}
+
+bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    filling read;
+    if (!handle_fields(token, fields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (read.with < kFillColour || read.with > kFillWeave) return false;
+    fill_with = read.with;
+    if (token != token_fill) fill_opacity = read.opacity;
+    do_fill(fill_with, true);
+    return true;
+}
 
 } // namespace
 
-void CMDFill(const CMDParams&) {
-    if (!canvas::main_buffer) return;
-    const bool confirmed = FillDialog().DoModal();
-    if (confirmed) Fill(last);
-    set_last_effect(CMDFill);
+void do_fill(int16_t source, bool record) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || IsLayerLocked()) return;
+    if (is_floating(doc) && !is_channel(doc->get_selected_mask())) drop_pending_floater(doc);
+    const cruiser* before = doc->current_layer;
+    const std::optional<PixelTarget> target = bucket_target(doc);
+    if (!target) return;
+    // Text and shapes that were converted for this keep their outline.
+    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || before != doc->current_layer);
+    if (source >= 0 || !record || ask_how_to_fill(*target)) {
+        const int16_t usual = std::exchange(fill_with, source >= 0 ? source : fill_with);
+        const filling done{fill_with, fill_opacity};
+        constexpr int16_t kNoCloneSource = 52;
+        if (!fill_rect(*target, false))
+            stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
+        else if (record)
+            rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
+        fill_with = usual;
+    }
+    prefs.preserve_transparency = preserved;
 }
 
-bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                               bool alternate) {
-    filling values;
-    if (!handle_fields(token_k7_fill_with_opacity, kFilling, &values, mode, channel, header, cursor, alternate))
-        return false;
-    if (mode == kPlayMode) Fill(values);
-    return true;
+void fill_with_checkerboard(picture* p, PictureLayerType plane, uint32_t first, uint32_t second, int16_t size) {
+    if (!p) return;
+    std::vector<uint32_t> row(p->width);
+    for (int y = 0; y < p->height; ++y) {
+        for (int x = 0; x < p->width; ++x)
+            row[x] = ((x + 1) / size + (y + 1) / size) % 2 ? second : first;
+        if (p->is_document && plane == kColorPlane)
+            p->color_plane->pb_put_nomask(y, 0, p->width, row.data());
+        else
+            p->plane(plane)->pb_put(y, 0, p->width, row.data());
+    }
 }
+
+void CMDFill(const CMDParams&) { do_fill(-1, true); }
+
+bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_k7_fill_with_opacity, kFillFields, mode, channel, header, cursor, alternate); }
+
+bool proc_umbrane3_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_umbrane3_fill, std::span(kFillFields).first(1), mode, channel, header, cursor, alternate); }
+
+bool proc_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_fill, kOldestFields, mode, channel, header, cursor, alternate); }

@@ -49,7 +49,7 @@ constexpr Entries kWordsFrom(uint32_t offset) { return {offset, 2, "w0"}; }
 constexpr Entries kLongsFrom(uint32_t offset) { return {offset, 4, "l0"}; }
 
 constexpr Layout kLayouts[] = {
-    {"KVKT BTST BMP  ITEM PDTA SIZE ThSz UDII UDSS", "", kLongsFrom(0)},
+    {"BTST BMP  ITEM PDTA SIZE ThSz UDII UDSS", "", kLongsFrom(0)},
     {"nrct FHUF PLYT", "", kWordsFrom(0)},
     {"PPIC", "w0*10"},
     {"PICT LITP BIWP", "w0*5"}, // the size and frame of a picture

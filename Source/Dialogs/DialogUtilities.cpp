@@ -214,3 +214,11 @@ void leave_mode(GDHandle device) {
     SetGDevice(savedDevice);
     DisposeGDevice(device);
 }
+
+void draw_colour_swatch(const Rect& area, uint32_t colour) {
+    const PenGuard pen;
+    set_draw_color(colour);
+    PaintRect(&area);
+    set_draw_color(0);
+    FrameRect(&area);
+}

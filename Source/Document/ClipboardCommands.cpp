@@ -24,7 +24,6 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
@@ -208,17 +207,6 @@ void clear(UmbrEditArea* area) {
     rec_token(token_clear);
 }
 
-void do_pixel_delete() {
-    canvas* doc = canvas::main_buffer;
-    if (!doc || !Remove(doc, token_backspace)) return;
-    {
-        const RecordingPause pause;
-        do_selection_none(doc);
-    }
-    menu_update();
-    rec_token(token_backspace);
-}
-
 bool paste(bool at_position, int16_t left, int16_t top) {
     canvas* doc = canvas::main_buffer;
     if (!doc || !scrap_cruiser) return false;
@@ -319,8 +307,5 @@ void CMDCopy(const CMDParams&) { copy(); }
 void CMDPaste(const CMDParams&) { paste(false, 0, 0); }
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
 void CMDClear(const CMDParams&) { ClearCurrent(); }
-void CMDSelectionDelete(const CMDParams&) {
-    if (!delete_with_shape_tool()) do_pixel_delete();
-}
 void CMDFloat(const CMDParams&) { float_selection(false); }
 void CMDFloatCopy(const CMDParams&) { float_selection(true); }

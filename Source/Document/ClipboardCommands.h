@@ -13,7 +13,6 @@ extern Handle private_scrap_handle; // text of another program
 bool copy();
 void cut();
 void clear(UmbrEditArea* area);
-void do_pixel_delete(); // clears, and puts the selection out of force
 // As a layer of its own, in the middle of the view or with its corner at a place.
 bool paste(bool at_position, int16_t left, int16_t top);
 bool paste_into_new_picture();

@@ -70,15 +70,16 @@ uint32_t map_cube_to_mask(const Color_cube& map, uint32_t pixel) {
 }
 
 void fillmaskbitset(canvas& doc, const FillRegion& region, const Color_cube& map) {
-    picture& source = *region.search.target;
-    std::vector<uint32_t> row(source.width);
+    std::vector<uint32_t> row(doc.width);
     const LayerReading reading = region.search.reading;
-    region.for_each_run([&](int y, int x, int count) {
-        source.color_plane->pb_get(y, x, count, row.data());
-        for (uint32_t& pixel : std::span(row).first(count))
-            pixel = map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading)) << 24;
-        doc.color_plane->pb_put_alpha(y + source.offset_v, x + source.offset_h, count, row.data());
-    });
+    for (int y = region.totrect.top; y < region.totrect.bottom; ++y)
+        region.for_each_run(y, region.totrect.left, region.totrect.right, [&](int x, int count) {
+            const std::span run = std::span(row).first(count);
+            region.search.target.read(y, x, run);
+            for (uint32_t& pixel : run)
+                pixel = map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading)) << 24;
+            doc.color_plane->pb_put_alpha(y, x, count, row.data());
+        });
 }
 
 // Selected pixels beside unselected ones get a mean of their neighbours and of what their colour deserves.
@@ -121,16 +122,15 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
 }
 
 void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
-    const Rect whole = target.whole();
-    if (!seed_point || !PtInRect(*seed_point, &whole)) return;
+    const Rect page = doc->whole();
+    Point seed;
+    SetPt(&seed, seed_point->h + target.offset_h, seed_point->v + target.offset_v);
+    if (!PtInRect(seed, &page)) return;
     const WaitCursor wait;
     Color_cube map;
     map.build_map_cube(sample_cube, whole_number(wand.tolerance) / 4, 255 - whole_number(wand.feather));
-    Rect limit = doc->whole();
-    OffsetRect(&limit, -target.offset_h, -target.offset_v);
-    if (wand_rt_limit) SectRect(&limit, &*wand_rt_limit, &limit);
-    FillRegion region({&target, limit, Match::colour_set, LayerReading::over_white, 0, &map});
-    wand.contiguous || force_contiguous ? region.seed_fill_search(*seed_point) : region.find_colors_in_rt();
+    FillRegion region({{*doc, target}, wand_rt_limit.value_or(page), Match::colour_set, LayerReading::over_white, 0, &map});
+    wand.contiguous || force_contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
     aborted = false;
 
     save_selection_undo(doc, nullptr, kWandCommand);
@@ -138,9 +138,7 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     doc->rect_selection = false;
     doc->reselect.reset();
     fillmaskbitset(*doc, region, map);
-    Rect changed;
-    SectRect(&region.totrect, &limit, &changed);
-    OffsetRect(&changed, target.offset_h, target.offset_v);
+    const Rect& changed = region.totrect;
     if (wand.antialias && !EmptyRect(&changed)) antialias_mask_edge(*doc, changed, map);
     dirty_selection(&changed);
     delete_all_friskets(doc);
@@ -200,11 +198,11 @@ void set_wand_contiguous(bool on) {
 }
 
 void update_wand_info() {
-    update_fixed_dispatcher(SelectionCategory::WandFeather, wand.feather, false);
-    update_fixed_dispatcher(SelectionCategory::WandTolerance, wand.tolerance, false);
-    update_bool_dispatcher(SelectionCategory::WandAntialias, wand.antialias, false);
-    update_bool_dispatcher(SelectionCategory::WandContiguous, wand.contiguous, false);
-    update_short_dispatcher(SelectionCategory::WandMode, GetWandSelectionMode(), false);
+    update_fixed_dispatcher(UpdateCategory::WandColorFeather, wand.feather, false);
+    update_fixed_dispatcher(UpdateCategory::WandTolerance, wand.tolerance, false);
+    update_bool_dispatcher(UpdateCategory::WandAntialias, wand.antialias, false);
+    update_bool_dispatcher(UpdateCategory::WandContiguous, wand.contiguous, false);
+    update_short_dispatcher(UpdateCategory::WandSelectionMode, GetWandSelectionMode(), false);
 }
 
 void reset_magic_wand() {

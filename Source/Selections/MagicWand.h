@@ -24,7 +24,7 @@ void reset_magic_wand();
 // What the wand looks at: the current layer if it has pixels, the document if none is current; else null.
 picture* get_picture(canvas* doc);
 
-extern std::optional<Rect> wand_rt_limit; // of the search, in that picture's own pixels
+extern std::optional<Rect> wand_rt_limit; // of the search, in the document
 void reset_wand_internals();              // forgets the limit and the sample
 
 // Samples colours until the button is up and selects by them, or selects by the last sample again.

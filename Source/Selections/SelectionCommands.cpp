@@ -49,7 +49,6 @@ namespace {
 
 std::unique_ptr<frisket> oval_path(const Rect& r) {
     constexpr double kWing = 36162.0 / kFixedOne; // of the radius, for a quarter of a circle
-    constexpr uint32_t kCurve = 0x10000;
     const double rx = RectWidthOf(r) / 2.0, ry = RectHeightOf(r) / 2.0;
     const auto at = [&](double x, double y) {
         return CFixedPoint2(Truncate((r.left + rx + x * rx) * kFixedOne), Truncate((r.top + ry + y * ry) * kFixedOne));
@@ -58,7 +57,7 @@ std::unique_ptr<frisket> oval_path(const Rect& r) {
     path->flags = frisket::kBezierClosed;
     for (const auto& [x, y] : {std::pair(0, -1), {1, 0}, {0, 1}, {-1, 0}})
         path->control_points.push_back(
-            {kCurve, at(x, y), at(x - y * kWing, y + x * kWing), at(x * kWing - y, y * kWing + x)});
+            {frisket_control_point::kHasSegment, at(x, y), at(x - y * kWing, y + x * kWing), at(x * kWing - y, y * kWing + x)});
     bezier_to_frisket(path.get());
     frisket_bounds(path.get());
     return path;

@@ -18,6 +18,8 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Selections/MaskedPixels.h"
+#include "Source/Scripting/Playback.h"
 
 namespace {
 
@@ -117,7 +119,10 @@ void select_all_layers() {
 
 bool proc_backspace(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_bare_token(token_backspace, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) header->flags& kAlternateToken ? delete_btn_proc() : do_pixel_delete();
+    if (mode != kPlayMode) return true;
+    const bool older = !played_state(cursor).version_seen, button = header->flags & kAlternateToken;
+    do_pixel_delete(canvas::main_buffer, !older && button, older);
+    rec_token_and_flags(token_backspace, button ? kAlternateToken : 0);
     return true;
 }
 bool proc_float_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

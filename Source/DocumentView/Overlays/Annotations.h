@@ -23,3 +23,4 @@ extern bool display_annotations;
 void draw_annotations(UmbrEditArea& area, picture* p);
 // In the picture's pixels, of which each is `scale` points.
 void print_annotations(IPSWriter& writer, UmbrEditArea& area, picture& p, double scale);
+void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t colour); // names it anew

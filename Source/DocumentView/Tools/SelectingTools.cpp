@@ -108,12 +108,7 @@ private:
     void OnMouseUp(const DocEvent& e) override {
         if (!std::exchange(active, false)) return;
         FlipFrame(e);
-        const picture* target = get_picture(e.canvas);
-        wand_rt_limit.reset();
-        if (target && limits_a_search(*e.area, limit)) {
-            OffsetRect(&limit, -target->offset_h, -target->offset_v);
-            wand_rt_limit = limit;
-        }
+        wand_rt_limit = limits_a_search(*e.area, limit) ? std::optional(limit) : std::nullopt;
         magic_wand_mouse_down(e, SelectionStyle::replace, false);
     }
 
@@ -176,7 +171,7 @@ int16_t GetWandSelectionMode() { return wand_selection_mode; }
 
 void SetSelectionMode(int16_t mode) {
     selection_mode = std::clamp<int16_t>(mode, kSubtractSelectionMode, kNewSelectionMode);
-    update_short_dispatcher(SelectionCategory::Mode, selection_mode, false);
+    update_short_dispatcher(UpdateCategory::SelectionMode, selection_mode, false);
 }
 
 void SetWandSelectionMode(int16_t mode) {
@@ -185,7 +180,7 @@ void SetWandSelectionMode(int16_t mode) {
 
 void reset_selection_tool() {
     SetSelectionMode(kNewSelectionMode);
-    update_short_dispatcher(SelectionCategory::ToolMode, selection_mode, false);
+    update_short_dispatcher(UpdateCategory::SelectionModeUpdate, selection_mode, false);
     do_selection_remove(canvas::main_buffer);
 }
 

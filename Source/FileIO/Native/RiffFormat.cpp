@@ -8,6 +8,8 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Selections/PathPrimitives.h"
 
 #include <algorithm>
 
@@ -55,6 +57,16 @@ bool unpack_wrap(cruiser& item, std::span<const uint8_t> data) {
     return true;
 }
 
+std::vector<uint8_t> pack_paths(const cruiser& item) {
+    const queue& paths = static_cast<const picture&>(item).friskets;
+    owned_paths copies; // packing brings their polygons in step
+    copy_frisket_queue(&copies, &paths);
+    return emptyqueue(&paths) ? path_block() : pack_frisket_queue(&copies, 0, true);
+}
+bool unpack_paths(cruiser& item, std::span<const uint8_t> data) {
+    return !is_path_block(data) || unpack_frisket_queue(&static_cast<picture&>(item).friskets, data, true, nullptr);
+}
+
 std::vector<uint8_t> pack_impasto(const cruiser& item) {
     const emap_impasto* light = static_cast<const canvas&>(item).impasto;
     return light ? pack_emap(*light) : std::vector<uint8_t>();
@@ -72,6 +84,7 @@ constexpr record_handler kHandlers[] = {
     {'PCOL', "Paper Color", Of::OfCanvas, pack_paper, unpack_paper},
     {'LIPR', "", Of::OfLayer, pack_liquid_ink, unpack_liquid_ink},
     {'ANNO', "Annotations", Of::OfCanvas | Of::OfLayer, pack_annotations, unpack_annotations},
+    {kPackedPaths, "Friskets", Of::OfLayer, pack_paths, unpack_paths},
     {'NOTE', "Note Text", Of::OfCanvas | Of::OfLayer | Of::OfGroup, pack_note, unpack_note},
     {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},
     {'RULR', "", Of::OfCanvas, pack_ruler_guide_prefs, unpack_ruler_guide_prefs},

@@ -1,6 +1,31 @@
-// What fills take.
+// What fills take their colours from, and painting a region that a search has marked.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/Selections/Fill/SeedFill.h"
 
-extern int16_t fill_with; // 0 the current colour, 1 the gradient, 2 the clone source, 3 the weave
+enum FillWith : int16_t { kFillColour, kFillGradient, kFillCloneSource, kFillWeave };
+extern int16_t fill_with;
+
+// The colours of that source for an area of the document, while it lives. A gradient's extents are set before.
+class FillSource {
+public:
+    explicit FillSource(const Rect& area);
+    FillSource(const FillSource&) = delete;
+    ~FillSource();
+
+    bool started = true;
+    void Get(int y, int x, std::span<uint32_t> out) const; // with top bytes of 0
+};
+
+// What a colour stands for in a mask.
+inline uint8_t fill_luminance(uint32_t colour) {
+    const CPixel pixel(colour);
+    return static_cast<uint8_t>((30 * pixel.Red() + 59 * pixel.Green() + 11 * pixel.Blue() + 50) / 100);
+}
+
+// Each is one step of undo; false when the source cannot be had.
+bool fillbitset(const PixelTarget& target, const FillRegion& region);
+// Colours within the tolerance get all of the source, those within the feather beyond it and those at the edge less.
+bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias);
+bool cel_fillbitset(const PixelTarget& target, const FillRegion& region); // darker as the top bytes are lower

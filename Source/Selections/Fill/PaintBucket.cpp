@@ -1,224 +1,195 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 
-#include "Platform/Drawing/QuickDraw.h"
-#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
-#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Document/Compositing/Span.h"
-#include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Redraw.h"
-#include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/Playback.h"
-#include "Source/Scripting/TokenFields.h"
-#include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Fill/Region.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Fill/FillApplication.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Shell/MenuBar.h"
-#include "Source/Shell/Preferences.h"
 
 namespace {
 
-constexpr int kTolerance = 32;
-constexpr int16_t kFill = token_umbrane3_paintbucket_down;
-
-struct Target {
-    canvas* doc = nullptr;
-    layer* item = nullptr; // null: the document itself
-
-    picture& pixels() const { return item ? *item : static_cast<picture&>(*doc); }
-    Point own(Point p) const {
-        return item ? Point{static_cast<int16_t>(p.v - item->offset_v), static_cast<int16_t>(p.h - item->offset_h)} : p;
-    }
-};
-
-std::optional<Target> CurrentTarget(canvas* doc) {
-    if (!doc) return {};
-    if (!is_floating(doc)) return Target{doc, nullptr};
-    cruiser* item = doc->current_layer;
-    const bool plain = item->kind == CruiserKind::Layer;
-    if (item->kind == CruiserKind::Group || (!plain && !commit_to_floater_dialog(item))) return {};
-    return Target{doc, static_cast<layer*>(doc->current_layer)};
-}
-
-// What the paint does to the transparency of a layer.
-enum class Paint : int8_t { keeps, covers, goes_behind };
-
-uint32_t Painted(uint32_t old, uint32_t color, int amount, Paint way) {
-    constexpr int kWhole = 255;
-    if (way == Paint::goes_behind) return mix_colors(old, color, static_cast<uint16_t>((old >> 24) * 257)) & 0xFFFFFF;
-    if (amount == kWhole) return color;
-    if (way == Paint::keeps) return mix_colors(old, color, static_cast<uint16_t>(amount * 257));
-    uint8_t t, channels[3];
-    if (!trans_mask_load(old, static_cast<uint32_t>(amount), t, channels[0], channels[1], channels[2])) return old;
-    for (int i = 0; i < 3; ++i) {
-        const int from = channels[i], to = static_cast<int>(color >> (16 - 8 * i) & 0xFF);
-        channels[i] = static_cast<uint8_t>(from + (to - from) * amount / kWhole);
-    }
-    trans_mask_store(&old, t, channels[0], channels[1], channels[2]);
-    return old;
-}
-
-// The shape is in the document's coordinates.
-void PaintShape(const Target& target, Coverage& shape, Paint way, int16_t command = kFill) {
-    const Rect& r = shape.bounds;
-    const int width = RectWidthOf(r);
-    if (target.item)
-        save_floating_for_undo(target.doc, target.item, &r, command);
-    else
-        save_for_undo(target.doc, &r, command);
-    std::vector<uint32_t> row(static_cast<size_t>(width));
-    picture_database& plane = target.pixels().color_plane;
-    for (int16_t y = r.top; y < r.bottom; ++y) {
-        const Point start = target.own({y, r.left});
-        read_span(plane, {false, start.v, start.h, width}, row.data());
-        const uint8_t* amount = shape.row(y);
-        for (size_t x = 0; x < row.size(); ++x)
-            if (amount[x]) row[x] = Painted(row[x], fore_rgb_color, amount[x], way);
-        if (way == Paint::keeps)
-            plane->pb_put_nomask(start.v, start.h, width, row.data());
-        else
-            plane->pb_put(start.v, start.h, width, row.data());
-    }
-    done_with_undo();
-    if (target.item && way != Paint::keeps) recompute_mask_bounds(target.item, false);
-    inval_picture_rect(target.doc, &r);
-    target.doc->dirty = true;
-    menu_update();
-}
-
-// The selection, or all but it.
-Coverage Selected(canvas* doc, bool outside) {
-    Coverage found{outside ? doc->bounds : doc->selection_bounds, {}};
-    if (!SectRect(&found.bounds, &doc->bounds, &found.bounds)) return {};
-    const Rect& r = found.bounds;
-    std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(r)));
-    for (int y = r.top; y < r.bottom; ++y) {
-        doc->color_plane->pb_get(y, r.left, RectWidthOf(r), row.data());
-        for (const uint32_t p : row)
-            found.bytes.push_back(static_cast<uint8_t>(outside ? p >> 24 : 255 - (p >> 24)));
-    }
-    return found;
-}
-
-// Fills around a place of the document, within a rectangle of it.
-void Fill(const Target& target, Point click, Rect limit) {
-    const WaitCursor wait;
-    canvas* doc = target.doc;
-    click = {std::clamp<int16_t>(click.v, 0, static_cast<int16_t>(doc->height - 1)),
-             std::clamp<int16_t>(click.h, 0, static_cast<int16_t>(doc->width - 1))};
-    const bool may_cover = target.item && !get_prefs_preserve_transparency();
-    if (is_selection(doc, nullptr)) {
-        uint32_t pixel = 0;
-        doc->color_plane->pb_get(click.v, click.h, 1, &pixel);
-        Coverage selected = Selected(doc, pixel >> 24 > 127);
-        if (!selected.empty()) PaintShape(target, selected, may_cover ? Paint::covers : Paint::keeps);
-        return;
-    }
-    picture& source = target.pixels();
-    const Rect page = doc->bounds, own = source.whole();
-    const Point origin = target.own({0, 0}), seed = target.own(click);
-    if (!SectRect(&limit, &page, &limit)) return;
-    OffsetRect(&limit, origin.h, origin.v);
-    if (!SectRect(&limit, &own, &limit) || !PtInRect(seed, &limit)) return;
-    const bool clear = may_cover && is_clear_at(source, seed);
-    Coverage region = find_region(source, seed, limit, kTolerance);
-    OffsetRect(&region.bounds, static_cast<int16_t>(-origin.h), static_cast<int16_t>(-origin.v));
-    PaintShape(target, region, clear ? Paint::goes_behind : Paint::keeps);
-}
-
-constexpr token_field kClick[] = {
-    {"x", kShortField, offsetof(Point, h), -32767, 32767},
-    {"y", kShortField, offsetof(Point, v), -32767, 32767},
-};
-
-void FillAndRecord(const Target& target, Point click, const Rect& limit) {
-    Fill(target, click, limit);
-    const Point own = target.own(click);
-    rec_fields(kFill, kClick, &own);
-}
-
 // The drag that limits a fill to a rectangle around its click.
 struct {
-    Target target;
-    Point from;
-    Rect frame; // in the window, drawn while it is not empty
+    Point seed;
+    Rect limit;
+    bool shown = false;
 } drag;
 
-void XorFrame(const DocEvent& e) {
-    if (EmptyRect(&drag.frame)) return;
-    const DrawingOverPicture drawing(*e.area);
-    PenMode(patXor);
-    FrameRect(&drag.frame);
-}
-
-Point InPicture(const DocEvent& e, Point local) {
+Point in_picture(const DocEvent& e) {
     Point p;
-    e.area->window_point_to_picture_point(local, &p);
+    e.area->window_point_to_picture_point(snapped_to_guides(e.canvas, e.localPoint), &p);
     return p;
 }
 
+void show_frame(const DocEvent& e, bool show) {
+    if (std::exchange(drag.shown, show) != show) xor_frisket_rect(*e.area, &drag.limit, 0, 0);
+}
+
+void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
+    const Point origin = bucket_origin(target); // the layer may grow
+    if (fillmain(target, what_to_fill(target), seed, limit ? *limit : target.document().whole(), true)) rec_bucket_fill(origin, seed, limit);
+}
+
+int16_t whole_setting(Fixed value) { return static_cast<int16_t>((std::clamp(value, 0, 255 * kFixedOne) + kFixedOne / 2) >> 16); }
+
+class OptionsDialog : public CDialogHandler {
+public:
+    OptionsDialog() : CDialogHandler(121, nullptr) {
+        if (!Dialog()) return;
+        constexpr int16_t kTitleWidth = 104, kNumberWidth = 44;
+        MakeSlider(kThreshold, 0, 1, chosen.mask_threshold, IndexedString(2, 75), percent_report_proc, kTitleWidth, kNumberWidth);
+        AddHandler(kSwatch);
+        SetControlValue(kLockOut, chosen.do_lockout);
+    }
+
+    bucket_settings chosen = bucket;
+
+private:
+    enum Item : int16_t { kThreshold = 3, kSwatch, kTakeColour, kLockOut };
+
+    void HandleItem(int16_t item) override { draw_colour_swatch(ItemArea(Dialog(), item), chosen.lockout_pix); }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kLockOut) chosen.do_lockout = !chosen.do_lockout;
+        if (item == kTakeColour) {
+            chosen.do_lockout = true;
+            chosen.lockout_pix = fore_rgb_color;
+            RedrawItem(Dialog(), kSwatch);
+        }
+        SetControlValue(kLockOut, chosen.do_lockout);
+        return DialogChoice::None;
+    }
+};
+
 } // namespace
 
+std::optional<PixelTarget> bucket_target(canvas* doc) {
+    if (!doc) return {};
+    if (is_channel(doc->get_selected_mask())) return PixelTarget(*doc, *doc->get_selected_mask());
+    if (!is_floating(doc)) return PixelTarget(*doc, *doc);
+    cruiser* item = doc->current_layer;
+    const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
+    if (item->kind == CruiserKind::Group || (!plain && !commit_to_floater_dialog(item))) return {};
+    return PixelTarget::Current(*doc);
+}
+
+Point bucket_origin(const PixelTarget& target) {
+    const layer* item = target.as_layer();
+    return item ? Point{item->offset_v, item->offset_h} : Point{};
+}
+
+WhatToFill what_to_fill(const PixelTarget& target) {
+    bool is_rect = false;
+    if (!target.mask() && bucket.layer_to_fill == 1) return WhatToFill::cel;
+    if (!is_selection(&target.document(), &is_rect)) return WhatToFill::region;
+    if (target.mask()) return is_rect ? WhatToFill::channel_rectangle : WhatToFill::channel_selection;
+    return is_rect ? WhatToFill::rectangle : WhatToFill::selection;
+}
+
+bool is_locked_out(const PixelTarget& target, Point seed) {
+    if (!bucket.do_lockout || target.mask() || what_to_fill(target) != WhatToFill::region) return false;
+    uint32_t pixel = 0;
+    target.read(seed.v, seed.h, std::span(&pixel, 1));
+    const bool clear = target.as_layer() && top_byte(pixel) == kUnselected;
+    return !clear && (pixel & kColourBits) == (bucket.lockout_pix & kColourBits);
+}
+
 bool bucket_down(const DocEvent& e) {
-    const std::optional<Target> target = CurrentTarget(e.canvas);
-    if (!target) return false;
-    if (is_selection(e.canvas, nullptr)) {
-        FillAndRecord(*target, InPicture(e, e.localPoint), e.canvas->bounds);
+    const cruiser* before = e.canvas->current_layer;
+    const std::optional<PixelTarget> target = bucket_target(e.canvas);
+    if (!target || is_locked_out(*target, in_picture(e))) return false;
+    const WhatToFill what = what_to_fill(*target);
+    // After a question the button is up again.
+    if ((what != WhatToFill::region && what != WhatToFill::cel) || before != e.canvas->current_layer) {
+        fill_and_record(*target, in_picture(e), nullptr);
         return false;
     }
-    drag = {*target, e.localPoint, {}};
+    drag = {in_picture(e), {}};
+    Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
     return true;
 }
 
 void bucket_move(const DocEvent& e) {
-    XorFrame(e);
-    const Point from = drag.from, now = e.localPoint;
-    Pt2Rect(now, {static_cast<int16_t>(2 * from.v - now.v), static_cast<int16_t>(2 * from.h - now.h)}, &drag.frame);
-    XorFrame(e);
+    const Point now = in_picture(e);
+    Point mirrored;
+    SetPt(&mirrored, 2 * drag.seed.h - now.h, 2 * drag.seed.v - now.v);
+    Rect limit;
+    Pt2Rect(now, mirrored, &limit);
+    show_frame(e, false);
+    if (EmptyRect(&limit)) return;
+    drag.limit = limit;
+    show_frame(e, true);
 }
 
 void bucket_up(const DocEvent& e) {
-    constexpr int kSmallest = 16;
-    XorFrame(e);
-    const Rect& frame = drag.frame;
-    Rect limit = e.canvas->bounds;
-    if (RectWidthOf(frame) >= kSmallest || RectHeightOf(frame) >= kSmallest)
-        Pt2Rect(InPicture(e, {frame.top, frame.left}), InPicture(e, {frame.bottom, frame.right}), &limit);
-    if (drag.target.doc == e.canvas) FillAndRecord(drag.target, InPicture(e, drag.from), limit);
-    drag = {};
+    show_frame(e, false);
+    if (const auto target = bucket_target(e.canvas)) fill_and_record(*target, drag.seed, limits_a_search(*e.area, drag.limit) ? &drag.limit : nullptr);
 }
 
-bool fill_selected(double opacity, int16_t command) {
-    const std::optional<Target> target = CurrentTarget(canvas::main_buffer);
-    if (!target || (target->item && target->item->flags & kCruiserLocked)) return false;
-    const WaitCursor wait;
-    canvas* doc = target->doc;
-    Coverage shape;
-    if (is_selection(doc, nullptr))
-        shape = Selected(doc, false);
-    else
-        shape = {doc->bounds, std::vector<uint8_t>(size_t{1} * doc->height * doc->width, 255)};
-    if (shape.empty()) return false;
-    for (uint8_t& amount : shape.bytes)
-        amount = static_cast<uint8_t>(amount * opacity + 0.5);
-    const bool covers = target->item && !get_prefs_preserve_transparency();
-    PaintShape(*target, shape, covers ? Paint::covers : Paint::keeps, command);
-    return true;
+// --- Settings
+
+void init_bucket_palette() {
+    update_fixed_dispatcher(UpdateCategory::BucketColorFeather, bucket.feather * kFixedOne, false);
+    update_fixed_dispatcher(UpdateCategory::BucketTolerance, bucket.tolerance * kFixedOne, false);
+    update_bool_dispatcher(UpdateCategory::BucketAntialias, bucket.antialias, false);
+    update_short_dispatcher(UpdateCategory::WhatToFill, bucket.layer_to_fill, false);
+    update_short_dispatcher(UpdateCategory::FillWith, fill_with, false);
+    update_void_dispatcher(UpdateCategory::FillPreview, false);
 }
 
-bool proc_umbrane3_paintbucket_down(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                    bool alternate) {
-    Point click;
-    if (!handle_fields(kFill, kClick, &click, mode, channel, header, cursor, alternate)) return false;
-    if (mode != kPlayMode) return true;
-    const std::optional<Target> target = CurrentTarget(canvas::main_buffer);
-    if (!target) return false;
-    if (global_pbs) xform_pnt(global_pbs, &click);
-    const Point origin = target->own({0, 0});
-    FillAndRecord(*target, {static_cast<int16_t>(click.v - origin.v), static_cast<int16_t>(click.h - origin.h)},
-                  target->doc->bounds);
-    return true;
+void set_bucket_tolerance(Fixed value) {
+    bucket.tolerance = whole_setting(value);
+    init_bucket_palette();
+}
+
+void set_bucket_color_feather(Fixed value) {
+    bucket.feather = whole_setting(value);
+    init_bucket_palette();
+}
+
+void toggle_bucket_antialias(bool on) {
+    bucket.antialias = on;
+    init_bucket_palette();
+}
+
+void external_set_what_to_fill(int16_t value) {
+    bucket.layer_to_fill = value;
+    init_bucket_palette();
+}
+
+void external_set_fill_with(int16_t value) {
+    fill_with = std::clamp<int16_t>(value, kFillColour, kFillCloneSource);
+    init_bucket_palette();
+}
+
+void reset_paint_bucket() {
+    bucket = {.do_lockout = bucket.do_lockout, .lockout_pix = bucket.lockout_pix, .mask_threshold = bucket.mask_threshold};
+    external_set_fill_with(kFillColour);
+}
+
+void paint_bucket_options() {
+    OptionsDialog asking;
+    if (!asking.DoModal()) return;
+    bucket = asking.chosen;
+    rec_mask_threshold();
 }

@@ -1,14 +1,28 @@
-// Filling by a click.
+// Filling by a click, and the settings for it.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/Selections/Fill/FillApplication.h"
 
-bool bucket_down(const DocEvent& e); // true when a drag has to be followed
+bool bucket_down(const DocEvent& e); // true when the drag of a limit has to be followed
 void bucket_move(const DocEvent& e);
 void bucket_up(const DocEvent& e);
+
 void init_bucket_palette(); // its controls show the settings
+void set_bucket_tolerance(Fixed value);
+void set_bucket_color_feather(Fixed value);
+void toggle_bucket_antialias(bool on);
+void external_set_what_to_fill(int16_t value);
+void external_set_fill_with(int16_t value); // not the weave
+void reset_paint_bucket();
 void paint_bucket_options();
 
-// Fills what is selected, or all of the current layer or the canvas, with the current colour. False when nothing can
-// be filled.
-bool fill_selected(double opacity, int16_t command);
+// --- For its script tokens, whose places are those of the target's own pixels
+
+// What the bucket fills in a document: the selected mask, the current layer, which is made an image layer, or the canvas.
+std::optional<PixelTarget> bucket_target(canvas* doc);
+Point bucket_origin(const PixelTarget& target);
+WhatToFill what_to_fill(const PixelTarget& target);
+bool is_locked_out(const PixelTarget& target, Point seed);
+void rec_bucket_fill(Point origin, Point seed, const Rect* limit);
+void rec_mask_threshold();

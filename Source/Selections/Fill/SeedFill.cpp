@@ -37,23 +37,22 @@ uint32_t as_compared(uint32_t pixel, LayerReading reading) {
 }
 
 FillRegion::FillRegion(const SeedSearch& wanted)
-    : search(wanted), bitrowbytes((wanted.target->width + kPiece - 1) / kPiece * (kPiece / 8)),
-      bitset(size_t{1} * bitrowbytes * wanted.target->height), open(bitset.size()),
+    : search(wanted), bitrowbytes((wanted.target.document().width + kPiece - 1) / kPiece * (kPiece / 8)),
+      bitset(size_t{1} * bitrowbytes * wanted.target.document().height), open(bitset.size()),
       compared(bitset.size() / (kPiece / 8)) {
-    const Rect whole = search.target->whole();
+    const Rect whole = search.target.document().whole();
     SectRect(&search.limit, &whole, &search.limit);
-    if (search.target->is_document) search.reading = LayerReading::stored;
+    if (!search.target.as_layer()) search.reading = LayerReading::stored;
 }
 
 void FillRegion::Read(int y, int x, int count, uint32_t* out) const {
-    if (search.channel && search.match != Match::cel) {
+    if (search.target.mask()) {
         uint8_t values[kPiece];
-        get_mask_values(*search.channel->mask, mask_extent(canvas::main_buffer, *search.channel), 0, y, x,
-                        std::span(values, count));
+        search.target.read(y, x, std::span(values, count));
         std::transform(values, values + count, out, [](uint32_t value) { return value * 0x010101; });
         return;
     }
-    search.target->color_plane->pb_get(y, x, count, out);
+    search.target.read(y, x, std::span(out, count));
     if (search.reading != LayerReading::stored)
         for (uint32_t& pixel : std::span(out, count))
             pixel = as_compared(pixel, search.reading);
@@ -182,7 +181,7 @@ void FillRegion::grow_bitset_area() {
     for (int x = limit.left; x < limit.right; ++x)
         sbit(columns.data(), x);
     InsetRect(&totrect, -2, -2);
-    const Rect whole = search.target->whole();
+    const Rect whole = search.target.document().whole();
     SectRect(&totrect, &whole, &totrect);
     for (int y = std::max(limit.top, totrect.top); y < std::min(limit.bottom, totrect.bottom); ++y) {
         uint8_t* bits = &bitset[size_t{1} * y * bitrowbytes];
@@ -196,18 +195,15 @@ void FillRegion::grow_bitset_area() {
     }
 }
 
-void FillRegion::for_each_run(const std::function<void(int y, int x, int count)>& run) const {
-    const int right = totrect.right;
-    for (int y = totrect.top; y < totrect.bottom; ++y) {
-        const auto end_of = [right, bits = row(y)](int x, bool marked) {
-            while (x < right && tbit(bits, x) == marked)
-                x += x % 8 == 0 && bits[x / 8] == (marked ? 0xFF : 0) ? 8 : 1;
-            return std::min(x, right);
-        };
-        for (int x = end_of(totrect.left, false); x < right;) {
-            const int end = end_of(x, true);
-            run(y, x, end - x);
-            x = end_of(end, false);
-        }
+void FillRegion::for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const {
+    const auto end_of = [right, bits = row(y)](int x, bool marked) {
+        while (x < right && tbit(bits, x) == marked)
+            x += x % 8 == 0 && bits[x / 8] == (marked ? 0xFF : 0) ? 8 : 1;
+        return std::min(x, right);
+    };
+    for (int x = end_of(left, false); x < right;) {
+        const int end = end_of(x, true);
+        run(x, end - x);
+        x = end_of(end, false);
     }
 }

@@ -1,10 +1,10 @@
-// Finding the region that a fill or the magic wand covers, as one bit for each pixel of a picture.
+// Finding the region that a fill or the magic wand covers, as one bit for each pixel of the document.
 #pragma once
 
 #include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
 
 class Color_cube;
-struct mask_entry;
 
 // The mean difference of the three colours, 0 to 255.
 inline int weighted_rgb_diff(uint32_t a, uint32_t b) {
@@ -24,15 +24,14 @@ enum class LayerReading : uint8_t { stored, over_white, transparency };
 
 uint32_t as_compared(uint32_t pixel, LayerReading reading);
 
-// Places are the picture's own.
+// Places are those of the document.
 struct SeedSearch {
-    picture* target = nullptr;
+    PixelTarget target;
     Rect limit;
     Match match = Match::tolerance;
     LayerReading reading = LayerReading::stored;
     int tolerance = 0;                   // of colours; for cels the top byte that is to be exceeded
     const Color_cube* colours = nullptr; // of a colour set
-    const mask_entry* channel = nullptr; // whose values count instead of the pixels
 };
 
 // One search is made with each. When the user stops it, what is marked stays.
@@ -47,7 +46,7 @@ public:
 
     const uint8_t* row(int y) const { return &bitset[size_t{1} * y * bitrowbytes]; }
     bool is_marked(int x, int y) const { return tbit(row(y), x); }
-    void for_each_run(const std::function<void(int y, int x, int count)>& run) const;
+    void for_each_run(int y, int left, int right, const std::function<void(int x, int count)>& run) const;
 
     SeedSearch search;
     const int bitrowbytes;

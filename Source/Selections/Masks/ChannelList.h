@@ -1,4 +1,12 @@
-// The palette's list of masks.
+// Choosing, showing and describing the masks of the current document, as its list in the palette does.
 #pragma once
 
+struct mask_entry;
+
 void refresh_mask_list();
+void handle_item_click(mask_entry* entry, bool on_eye);
+
+// Dialogs for name, colour and opacity.
+void do_this_mask_options(mask_entry* entry);
+void do_mask_options();    // of the selected channel
+void layer_mask_options(); // of the current layer's mask

@@ -1,9 +1,13 @@
 // Flipping, turning and scaling channels and layer masks.
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -113,4 +117,26 @@ void layer_mask::scale(double x_factor, double y_factor) {
     for (Rect* r : {&placement, &mask_rect})
         SetRect(r, Truncate(r->left * x_factor + 0.5), Truncate(r->top * y_factor + 0.5),
                 Truncate(r->right * x_factor + 0.5), Truncate(r->bottom * y_factor + 0.5));
+}
+
+void layer_mask::Resample(double x_factor, double y_factor) {
+    struct resize_vars {
+        picture_database pixels;
+        int width, row = 0;
+    };
+    const int rows = RectHeightOf(mask_rect), height = Truncate(rows * y_factor + 0.5);
+    resize_vars from{pixels, RectWidthOf(mask_rect)}, to{{}, Truncate(from.width * x_factor + 0.5)};
+    if (!new_mask_database(to.pixels, pixels.owner(), height, to.width, fill_of(*this))) return;
+    const row_callback getmaskscan = [](void* data, uint32_t* row) -> int16_t {
+        auto& in = *static_cast<resize_vars*>(data);
+        return in.pixels->pb_get_mask(in.row++, 0, in.width, row, 3, false), 0;
+    };
+    const row_callback putmaskscan = [](void* data, uint32_t* row) -> int16_t {
+        auto& out = *static_cast<resize_vars*>(data);
+        return out.pixels->pb_put_mask(out.row++, 0, out.width, row, 3, false), 0;
+    };
+    constexpr auto kMaskData = static_cast<tile_data_type>(4);
+    resizepic(true, rows, from.width, height, to.width, getmaskscan, &from, putmaskscan, &to, false, kMaskData, 0, 0);
+    pixels = to.pixels;
+    scale(x_factor, y_factor);
 }

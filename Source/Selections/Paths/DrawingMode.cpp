@@ -36,7 +36,7 @@ namespace {
 
 constexpr token_field kModeField[] = {{nullptr, kShortField, 0, 0, 2, {114, list_row::kRadioButtons, 3}}};
 
-void show_drawing_mode() { update_short_dispatcher(SelectionCategory::DrawingMode, get_pencil_value(), false); }
+void show_drawing_mode() { update_short_dispatcher(UpdateCategory::MaskMode, get_pencil_value(), false); }
 
 } // namespace
 
@@ -80,14 +80,14 @@ void fri_reset(bool redo_list) {
 void frisket_new_file() {
     fri_reset(true);
     reset_feather();
-    update_fixed_dispatcher(SelectionCategory::PathFeather, feather_radius, false);
+    update_fixed_dispatcher(UpdateCategory::PathFeather, feather_radius, false);
     show_drawing_mode();
     set_pen_type();
 }
 
 void set_mask_color(uint32_t colour) {
     frisket_color = colour & kColourBits;
-    update_void_dispatcher(SelectionCategory::MaskColor, true);
+    update_void_dispatcher(UpdateCategory::MaskColor, true);
     if (canvas* doc = canvas::main_buffer; doc && !doc->view_mask) doc->Invalidate();
     rec_long_parameter_change(parameter_mask_color, static_cast<int32_t>(frisket_color));
 }

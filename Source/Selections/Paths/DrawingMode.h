@@ -5,27 +5,6 @@
 
 class UmbrEditArea;
 
-// The update categories of the selection tools and the fills.
-namespace SelectionCategory {
-enum : int16_t {
-    BucketAntialias = 91,
-    BucketFeather = 92,
-    BucketTolerance = 93,
-    WhatToFill = 180,
-    FillWith = 181,
-    MaskColor = 221,
-    DrawingMode = 223,
-    PathFeather = 268,
-    Mode = 303,
-    WandAntialias = 339,
-    WandContiguous = 340,
-    WandFeather = 341,
-    WandTolerance = 343,
-    ToolMode = 397,
-    WandMode = 398
-};
-}
-
 enum DrawingMode : int16_t { kDrawAnywhere, kDrawOutside, kDrawInside };
 
 // Of the current document.

@@ -191,8 +191,7 @@ struct path_token {
         put(&header, kTokenHeaderSize, kItemHeader);
         whole() ? put(&rect, sizeof rect, kItemShorts) : put(&op, sizeof op, kItemShorts);
         if (whole()) put(&feather, sizeof feather, kItemLongs);
-        for (size_t at = 0; at < block.size(); at += kLargestTokenPiece)
-            put(&block[at], std::min(kLargestTokenPiece, block.size() - at), kItemBytes);
+        put_token_body(channel, block);
     }
 
     bool Read(session_channel* channel, const token_header& header) {
@@ -305,6 +304,13 @@ constexpr token_field kMoveFields[] = {{"dx", kShortField, offsetof(Point, h), 1
                                        {"dy", kShortField, offsetof(Point, v), 1, 0, {155}}};
 
 } // namespace
+
+void put_token_body(session_channel* channel, std::span<const uint8_t> body) {
+    for (size_t at = 0; at < body.size(); at += kLargestTokenPiece) {
+        const auto size = static_cast<int32_t>(std::min(kLargestTokenPiece, body.size() - at));
+        channel ? token_put_inner(channel, &body[at], size, kItemBytes) : token_put(&body[at], size, kItemBytes);
+    }
+}
 
 bool read_token_body(session_channel* channel, int32_t size, std::vector<uint8_t>& body) {
     body.clear();

@@ -11,3 +11,4 @@ void rec_translate_sel(int16_t dx, int16_t dy);
 // Blocks cross a session in pieces.
 inline constexpr size_t kLargestTokenPiece = 32000;
 bool read_token_body(struct session_channel* channel, int32_t size, std::vector<uint8_t>& body);
+void put_token_body(session_channel* channel, std::span<const uint8_t> body); // null: into all that record

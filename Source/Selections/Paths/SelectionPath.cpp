@@ -81,7 +81,7 @@ void reset_feather() {
                                              [](frisket& path) { return path.group || !path.has(frisket::kSelected); });
     if (!first) return;
     feather_radius = first->feather_radius;
-    update_fixed_dispatcher(SelectionCategory::PathFeather, feather_radius, false);
+    update_fixed_dispatcher(UpdateCategory::PathFeather, feather_radius, false);
 }
 
 void redo_fri_list(UmbrEditArea& area) {

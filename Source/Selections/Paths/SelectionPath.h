@@ -13,6 +13,8 @@ struct picture;
 
 // The curve from this anchor to the next runs by c1 and c2.
 struct frisket_control_point {
+    static constexpr uint32_t kHasSegment = 0x10000;
+
     uint32_t fl = 0;
     CFixedPoint2 anchor, c1, c2;
     friend bool operator==(const frisket_control_point&, const frisket_control_point&) = default;

@@ -1,0 +1,117 @@
+#include "Source/Selections/Fill/FillBitset.h"
+
+#include "Platform/Basics/ResourceMap.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/CloneSampling.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/Weaving.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/SoftShadows.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Fill/SeedFill.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Preferences.h"
+
+int16_t fill_with = kFillColour;
+
+FillSource::FillSource(const Rect& area) {
+    if (fill_with == kFillGradient) test_update_ramp();
+    if (fill_with == kFillCloneSource) started = clone_source != nullptr;
+    if (fill_with == kFillWeave) started = weave_start(&area);
+}
+
+FillSource::~FillSource() {
+    if (fill_with == kFillWeave && started) weave_end();
+}
+
+void FillSource::Get(int y, int x, std::span<uint32_t> out) const {
+    const auto count = static_cast<int16_t>(out.size());
+    if (fill_with == kFillGradient)
+        ramp_scan(out.data(), x, y, count);
+    else if (fill_with == kFillCloneSource)
+        clone_get(y, x, count, out.data());
+    else if (fill_with == kFillWeave)
+        weave_get(y, x, count, out.data());
+    else
+        return void(std::ranges::fill(out, pBSR->color & kColourBits));
+    for (uint32_t& pixel : out)
+        pixel &= kColourBits;
+}
+
+namespace {
+
+// The function makes a new value of an old one, the source's colour and the place.
+template <class Value, class Paint>
+bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers, Paint paint) {
+    const FillSource source(region.totrect);
+    if (!source.started) return false;
+    PixelEdit edit(target, DocumentRect(region.totrect), token_umbrane3_paintbucket_down, covers ? PixelEdit::Covers : PixelEdit::Recolours);
+    const Rect area = edit.area();
+    std::vector<uint32_t> colours(RectWidthOf(area));
+    edit.change_rows<Value>([&](int y, std::span<Value> row) {
+        region.for_each_run(y, area.left, area.right, [&](int x, int count) {
+            source.Get(y, x, std::span(colours).first(count));
+            Value* values = &row[x - area.left];
+            const uint32_t* colour = colours.data();
+            for (int i = 0; i < count; ++i)
+                values[i] = paint(values[i], colour[i], x + i, y);
+        });
+    });
+    edit.commit();
+    return true;
+}
+
+uint32_t recoloured(uint32_t old, uint32_t colour) { return with_top_byte(colour, top_byte(old)); }
+
+bool fills_transparency(const FillRegion& region) { return region.search.reading == LayerReading::transparency; }
+
+bool is_on_edge(const FillRegion& region, int x, int y) {
+    const Rect& r = region.totrect;
+    if (x == r.left || x == r.right - 1 || y == r.top || y == r.bottom - 1) return true;
+    for (int v = y - 1; v <= y + 1; ++v)
+        if (!region.is_marked(x - 1, v) || !region.is_marked(x, v) || !region.is_marked(x + 1, v)) return true;
+    return false;
+}
+
+} // namespace
+
+bool fillbitset(const PixelTarget& target, const FillRegion& region) {
+    if (target.mask())
+        return paint_runs<uint8_t>(target, region, true, [](uint8_t, uint32_t colour, int, int) { return fill_luminance(colour); });
+    const bool covers = fills_transparency(region);
+    return paint_runs<uint32_t>(target, region, covers, [=](uint32_t old, uint32_t colour, int, int) { return covers ? colour : recoloured(old, colour); });
+}
+
+bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
+    constexpr int kAll = 256;
+    if (antialias) region.grow_bitset_area();
+    const bool covers = fills_transparency(region);
+    const uint32_t seed = region.seed_pix;
+    return paint_runs<uint32_t>(target, region, covers, [=, &region](uint32_t old, uint32_t colour, int x, int y) {
+        const int beyond = weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
+        if (beyond <= 0) return covers ? colour : recoloured(old, colour);
+        const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
+        const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);
+        if (weight <= 0) return old;
+        // The paint goes behind what is there.
+        if (covers) return mix_colors(old, colour, static_cast<uint16_t>(top_byte(old) * 257));
+        const auto part = [&](uint32_t bits) { return ((colour & bits) * weight + (old & bits) * (kAll - weight)) >> 8 & bits; };
+        return recoloured(old, part(0xFF00FF) | part(0x00FF00));
+    });
+}
+
+bool cel_fillbitset(const PixelTarget& target, const FillRegion& region) {
+    const bool covers = target.as_layer() && !get_prefs_preserve_transparency();
+    return paint_runs<uint32_t>(target, region, covers, [=](uint32_t old, uint32_t colour, int, int) {
+        const auto part = [&](int shift) { return (colour >> shift & 255) * top_byte(old) * 257 >> 16 << shift; };
+        if (top_byte(old) != kUnselected) colour = part(16) | part(8) | part(0);
+        return covers ? colour : recoloured(old, colour);
+    });
+}

@@ -1,0 +1,216 @@
+#include "Source/Selections/Masks/ChannelList.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/SoftShadows.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/MaskCombination.h"
+#include "Source/Selections/Masks/MaskCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <cstddef>
+
+namespace {
+
+struct mask_attributes {
+    int16_t kind = 0, index = 0;
+    uint32_t colour = 0;
+    uint16_t opacity = 0;
+    int16_t visible = 0, view_masked = 0, enabled = 1;
+    Str255 name = {};
+};
+constexpr token_field kAttributeFields[] = {
+    {"mask_type", kShortField, offsetof(mask_attributes, kind), 0, 4, {428}},
+    {"index", kShortField, offsetof(mask_attributes, index), 0, kMostChannels, {429}},
+    {nullptr, kColourField, offsetof(mask_attributes, colour), 1, 0, {65}},
+    {"opacity", kShortField, offsetof(mask_attributes, opacity), 1, 0, {62}},
+    {"visibility", kShortField, offsetof(mask_attributes, visible), 0, 1, {434}},
+    {"viewMasked", kShortField, offsetof(mask_attributes, view_masked), 0, 1, {505}},
+    {"enabled", kShortField, offsetof(mask_attributes, enabled), 0, 1, {0, list_row::kNone}},
+    {nullptr, kStringField, offsetof(mask_attributes, name), 1, 0, {124}, false, nullptr, true},
+};
+constexpr auto kPlaceFields = std::span(kAttributeFields).first(2);
+
+mask_attributes attributes_of(const mask_entry& entry) {
+    const user_mask none, &mask = entry.mask ? *entry.mask : none;
+    mask_attributes now{entry.kind, get_mask_script_index(&entry), mask.color, mask.opacity, mask_is_visible(&entry), mask.view_masked};
+    if (entry.kind == MaskKind::LayerMask) now.enabled = static_cast<const layer_mask&>(mask).enabled;
+    pstrcpy(now.name, entry.name);
+    return now;
+}
+
+void rec_mask_attributes(const mask_entry& entry, int16_t token = token_mask_attributes) {
+    const mask_attributes now = attributes_of(entry);
+    rec_fields(token, token == token_select_mask ? kPlaceFields : std::span<const token_field>(kAttributeFields), &now);
+}
+
+// What is shown stays; a change of anything else is a step of undo.
+void set_attributes(mask_entry& entry, mask_attributes wanted) {
+    canvas* doc = canvas::main_buffer;
+    user_mask& mask = *entry.mask;
+    const bool of_layer = entry.kind == MaskKind::LayerMask;
+    if (of_layer) pstrcpy(wanted.name, mask.name);
+    const bool inverts = entry.kind == MaskKind::DocumentChannel && mask.view_masked != (wanted.view_masked != 0);
+    const uint32_t colour = with_top_byte(wanted.colour, top_byte(mask.color));
+    if (!inverts && mask.opacity == wanted.opacity && mask.color == colour && pcomp(mask.name, wanted.name)) return;
+    if (init_other_undo(doc, kUndoChannelAttributes, token_mask_attributes, false)) {
+        undo_stack_entry& step = *open_undo_step;
+        step.attr_mask = &mask;
+        step.channel_invert = mask.view_masked;
+        step.channel_opacity = static_cast<int16_t>(mask.opacity);
+        step.channel_color = mask.color;
+        p63strcpy(step.channel_name, mask.name);
+    }
+    if (inverts) mask.pixels->invert_mask_database(doc->height, doc->width);
+    mask.view_masked ^= inverts;
+    mask.opacity = wanted.opacity;
+    mask.color = colour;
+    p63strcpy(mask.name, wanted.name);
+    finish_mask_command(doc);
+}
+
+// A layer's mask has no name and no polarity of its own.
+class AttributesDialog : public CDialogHandler {
+public:
+    explicit AttributesDialog(const mask_entry& entry)
+        : CDialogHandler(entry.kind == MaskKind::LayerMask ? 524 : 523, nullptr), chosen(attributes_of(entry)),
+          named(entry.kind != MaskKind::LayerMask), swatch(named ? 7 : 5), opacity(chosen.opacity) {
+        if (!Dialog()) return;
+        constexpr int16_t kTitleWidth = 64, kNumberWidth = 44;
+        MakeSlider(named ? 5 : 3, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
+        AddHandler(swatch);
+        if (!named) return;
+        SetText(kName, chosen.name);
+        SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
+        ShowPolarity();
+    }
+
+    mask_attributes chosen;
+
+private:
+    enum Item : int16_t { kName = 4, kSelectedAreas = 9, kMaskedAreas };
+
+    void ShowPolarity() {
+        SetControlValue(kSelectedAreas, !chosen.view_masked);
+        SetControlValue(kMaskedAreas, chosen.view_masked);
+    }
+
+    void HandleItem(int16_t item) override { draw_colour_swatch(ItemArea(Dialog(), item), chosen.colour); }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        constexpr int16_t kPrompt = 11;
+        if (uint32_t colour = 0; item == swatch && choose_local_color(chosen.colour & kColourBits, colour, PStr(IndexedString(400, kPrompt)), nullptr)) {
+            chosen.colour = colour;
+            RedrawItem(Dialog(), swatch);
+        }
+        if (item == kSelectedAreas || item == kMaskedAreas) {
+            chosen.view_masked = item == kMaskedAreas;
+            ShowPolarity();
+        }
+        return DialogChoice::None;
+    }
+
+    bool OnOk() override {
+        constexpr int16_t kTooLong = 335, kLongest = 31;
+        chosen.opacity = static_cast<uint16_t>(std::clamp(opacity, 0, UINT16_MAX));
+        if (!named) return true;
+        GetText(kName, chosen.name);
+        if (chosen.name[0] > kLongest) stop_alrt(kTooLong);
+        return chosen.name[0] > 0 && chosen.name[0] <= kLongest;
+    }
+
+    bool named;
+    int16_t swatch;
+    Fixed opacity;
+};
+
+} // namespace
+
+void refresh_mask_list() {
+    mask_list_reset();
+    update_void_dispatcher(UpdateCategory::MaskList, false);
+}
+
+void handle_item_click(mask_entry* entry, bool on_eye) {
+    canvas* doc = canvas::main_buffer;
+    if (on_eye) {
+        set_mask_visibility(doc, entry, !mask_is_visible(entry));
+        rec_mask_attributes(*entry);
+    } else if (!entry->selected) {
+        // What is to be painted on must be seen.
+        if (!mask_is_visible(entry)) {
+            for (mask_entry* other : listed<mask_entry>(doc->masks))
+                if (!entry->layer && other->kind == MaskKind::DocumentChannel) set_mask_visibility(doc, other, false);
+            set_mask_visibility(doc, entry, true);
+            if (entry->kind == MaskKind::DocumentChannel && update_canvas_view_mask() == 1) set_mask_visibility(doc, get_nth_mask(doc, 0), false);
+        }
+        select_mask(doc, entry);
+        rec_mask_attributes(*entry, token_select_mask);
+    }
+    update_void_dispatcher(UpdateCategory::MaskList, false);
+    menu_update();
+}
+
+void do_this_mask_options(mask_entry* entry) {
+    if (!is_channel(entry)) return;
+    AttributesDialog asking(*entry);
+    if (!asking.DoModal()) return;
+    set_attributes(*entry, asking.chosen);
+    rec_mask_attributes(*entry);
+}
+
+void do_mask_options() {
+    if (canvas::main_buffer) do_this_mask_options(canvas::main_buffer->get_selected_mask());
+}
+
+void layer_mask_options() { do_this_mask_options(get_scripted_mask(MaskKind::LayerMask, 1)); }
+
+bool proc_select_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    mask_attributes read;
+    if (!handle_fields(token_select_mask, kPlaceFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr) handle_item_click(entry, false);
+    return true;
+}
+
+bool proc_mask_attributes(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    mask_attributes read;
+    if (!handle_fields(token_mask_attributes, kAttributeFields, &read, mode, channel, header, cursor, alternate)) return false;
+    mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr;
+    if (!entry) return true;
+    set_mask_visibility(canvas::main_buffer, entry, read.visible);
+    if (entry->mask) set_attributes(*entry, read);
+    rec_mask_attributes(*entry);
+    refresh_mask_list();
+    return true;
+}
+
+void CMDMaskAttributes(const CMDParams&) { do_mask_options(); }
+void CMDFloaterLayerMaskAttr(const CMDParams&) { layer_mask_options(); }

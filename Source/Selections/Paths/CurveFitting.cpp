@@ -1,0 +1,163 @@
+// Fitting curves to the polygon of a selection path.
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Controls/Controls.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+
+#include <complex>
+#include <numbers>
+
+namespace {
+
+using vector = std::complex<double>; // in pixels
+
+double cross(vector a, vector b) { return a.real() * b.imag() - a.imag() * b.real(); }
+double dot(vector a, vector b) { return a.real() * b.real() + a.imag() * b.imag(); }
+double divided(double value, double by) { return by == 0 ? value : value / by; }
+vector unit(vector v) { return v == 0.0 ? v : v / std::abs(v); }
+
+CFixedPoint2 as_fixed(vector v) { return {RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne)}; }
+
+struct save_point {
+    vector at, in, out;  // and the unit tangents that arrive and leave
+    double length = 0;   // to the next point
+    double alignment = 0; // of its tangent with the next one's, and the sine between them
+    double turn = 0;
+    bool corner = false;
+    bool line = false; // the way to the next point stays straight
+};
+
+class Fitting {
+public:
+    explicit Fitting(frisket& path) : path(path), n(path.edge_count()), points(n) {
+        for (int i = 0; i < n; ++i)
+            P(i).at = vector(path.points[i].x, path.points[i].y) / double{kFixedOne};
+        for (int i = 0; i < n; ++i) {
+            P(i).length = std::abs(P(i + 1).at - P(i).at);
+            P(i).out = P(i + 1).in = unit(P(i + 1).at - P(i).at);
+        }
+    }
+
+    void convert_to_splines() {
+        FindLines();
+        FindCorners();
+        SmoothTangents();
+        path.control_points.clear();
+        int start = 0;
+        for (int i = 1; i <= n; ++i) {
+            if (i < n && !P(i - 1).line && !P(i).line && !EndsCurve(i)) continue;
+            // A corner at the last point is followed by a line.
+            P(i - 1).line || (i == n && start == n - 1 && P(start).corner) ? makeline(i - 1) : makespline(start, i);
+            start = i;
+        }
+    }
+
+private:
+    save_point& P(int i) { return points[(i + n) % n]; }
+    double Straightness(int i) { return dot(P(i).in, P(i).out); }
+
+    void FindLines() {
+        const double size = (1.0 * path.bounds[2] - path.bounds[0] + path.bounds[3] - path.bounds[1]) / 2 / kFixedOne;
+        const auto bend = [&](int i) { return divided(std::abs(cross(P(i).at - P(i - 1).at, P(i + 1).at - P(i).at)), P(i).length); };
+        for (int i = 0; i < n; ++i)
+            P(i).line = P(i).length > size / 3 || (bend(i) >= 0.1 && bend(i + 1) >= 0.1 && std::abs(bend(i) - bend(i + 1)) >= 2.5);
+    }
+
+    void FindCorners() {
+        constexpr double kCos10 = 0.98481, kCos45 = 0.7071, kCos70 = 0.342;
+        for (int i = 0; i < n; ++i)
+            P(i).corner = Straightness(i) <= 0;
+        const auto settled = [&](int i) { return Straightness(i) > kCos10 || P(i).corner; };
+        for (int i = 0; i < n; ++i) {
+            if (Straightness(i) < kCos45 && settled(i + 1) && settled(i - 1)) P(i).corner = true;
+            for (const int end : {i, i + 1})
+                if (P(i).line && Straightness(end) < kCos10) P(end).corner = true;
+        }
+        const auto sharp = [&](int i) { return Straightness(i) > 0 && Straightness(i) < kCos70; };
+        for (int i = 0; i < n; ++i)
+            if (3 * P(i).length <= std::min(P(i - 1).length, P(i + 1).length) && sharp(i) && sharp(i + 1))
+                P(i).line = P(i).corner = P(i + 1).corner = true;
+    }
+
+    void SmoothTangents() {
+        for (save_point& p : points)
+            if (!p.corner) p.in = p.out = unit(p.in + p.out);
+        constexpr double kWeights[] = {0.25, 0.5, 0.25};
+        for (int i = 0; i < n; ++i)
+            for (int k = -1; k <= 1; ++k) {
+                P(i + k).turn += kWeights[k + 1] * cross(P(i).out, P(i + 1).in);
+                P(i + k).alignment += kWeights[k + 1] * std::pow(std::max(dot(P(i).out, P(i + 1).in), 0.0), 32);
+            }
+    }
+
+    // At a corner, an inflection, and where the outline runs level or upright.
+    bool EndsCurve(int i) {
+        const save_point &before = P(i - 1), &p = P(i), &after = P(i + 1);
+        if (p.corner) return true;
+        if (p.alignment > std::max(before.alignment, after.alignment) && (p.turn * before.turn < 0 || p.turn * after.turn < 0)) return true;
+        const vector a = p.at - before.at, b = after.at - p.at;
+        return i < n - 1 && (a.real() * b.real() > 0) != (a.imag() * b.imag() > 0);
+    }
+
+    void Emit(vector anchor, vector c1, vector c2) { path.control_points.push_back({frisket_control_point::kHasSegment, as_fixed(anchor), as_fixed(c1), as_fixed(c2)}); }
+    void makeline(int i) { Emit(P(i).at, P(i).at, P(i + 1).at); }
+
+    void makespline(int a, int b) {
+        const vector q0 = P(a).at, q3 = P(b).at, t0 = P(a).out, t3 = P(b).in, chord = q3 - q0;
+        const double length = std::abs(chord);
+        double alpha = length / 3, beta = alpha, least = 1000000, across = 0, turning = 0;
+        for (int j = a + 1; j < b; ++j) {
+            const vector q = P(j).at, t = P(j).in;
+            turning += std::abs(P(j).turn);
+            const double first = 4.0 / 3 * divided(cross(q0 - q, t), cross(t, t0)), second = 4.0 / 3 * divided(cross(q3 - q, t), cross(t3, t));
+            const vector off = q - (q0 + q3) / 2.0 - 3.0 / 8 * (first * t0 - second * t3), direction = unit(chord - (first * t0 + second * t3) / 2.0);
+            const double error = std::abs(cross(direction, off)) + std::abs(dot(direction, off));
+            if (first < 0 || second < 0 || error >= least) continue;
+            least = error, alpha = first, beta = second, across = std::abs(cross(direction, off));
+        }
+        const bool fits = turning <= std::numbers::pi / 2 && across <= 1.5 && alpha * dot(unit(chord), t0) <= length && beta * dot(unit(chord), t3) <= length;
+        if (fits || b - a < 2) return Emit(q0, q0 + alpha * t0, q3 - beta * t3);
+        makespline(a, (a + b) / 2);
+        makespline((a + b) / 2, b);
+    }
+
+    frisket& path;
+    int n;
+    std::vector<save_point> points;
+};
+
+} // namespace
+
+void remove_coincident_points(frisket* path) {
+    constexpr Fixed kNear = kFixedOne / 16;
+    const auto product = [](double a, double b) { return Truncate<int64_t>(a * b / kFixedOne); };
+    std::vector<CFixedPoint2> kept;
+    for (const CFixedPoint2 c : path->points) {
+        if (kept.size() > 1) {
+            const CFixedPoint2 a = kept.end()[-2], b = kept.back();
+            const double dx = 1.0 * c.x - b.x, dy = 1.0 * c.y - b.y;
+            if ((std::abs(dx) < kNear && std::abs(dy) < kNear) || product(1.0 * b.x - a.x, dy) == product(dx, 1.0 * b.y - a.y)) kept.pop_back();
+        }
+        if (kept.empty() || kept.back() != c) kept.push_back(c);
+    }
+    path->points = std::move(kept);
+}
+
+void frisket_to_bezier(frisket* path) {
+    remove_coincident_points(path);
+    if (!path->group && path->edge_count() >= 3) {
+        Fitting(*path).convert_to_splines();
+        path->set(frisket::kBezierClosed | frisket::kControlPoints | frisket::kSelected, true);
+    }
+    for (frisket* hole : listed<frisket>(path->holes))
+        frisket_to_bezier(hole);
+    frisket_bounds(path);
+}

@@ -1,0 +1,179 @@
+#include "Source/Selections/Paths/PathTracing.h"
+
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Controls/Lists.h"
+#include "Platform/Drawing/Regions.h"
+#include "Source/BrushLibrary/BrushFields.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionState.h"
+
+#include <deque>
+
+namespace {
+
+using chain = std::deque<CFixedPoint2>;
+
+int mask_index = 1; // numbers the names
+
+void number_name(frisket& path, int16_t list) {
+    std::string name = IndexedString(list, 1);
+    if (const size_t at = name.find("%d"); at != name.npos) name.replace(at, 2, std::to_string(mask_index++));
+    SetPascal(path.name, name, sizeof path.name - 1);
+}
+
+// Drops the points between two that all lie within half a pixel of their chord; else tries both halves.
+void find_edge(const chain& points, size_t first, size_t steps, chain& kept) {
+    const CFixedPoint2 a = points[first], b = points[first + steps];
+    const double dx = b.x - a.x, dy = b.y - a.y, longer = std::max(std::abs(dx), std::abs(dy));
+    const auto on_chord = [&](CFixedPoint2 p) { return std::abs((p.x - a.x) * dy - (p.y - a.y) * dx) <= longer * kFixedOne / 2; };
+    const auto begin = points.begin() + first + 1, end = begin + steps;
+    if (steps < 3) {
+        kept.insert(kept.end(), begin, end);
+    } else if (longer > 0 && std::all_of(begin, end, on_chord)) {
+        kept.push_back(b);
+    } else {
+        find_edge(points, first, steps / 2, kept);
+        find_edge(points, first + steps / 2, steps - steps / 2, kept);
+    }
+}
+
+void simplify_edge_list(chain& points) {
+    constexpr size_t kPasses = 9, kStep = 10;
+    for (size_t pass = 0; pass < kPasses; ++pass) {
+        chain kept{points.front()};
+        for (size_t first = 0; first + 1 < points.size(); first += kStep)
+            find_edge(points, first, std::min(kStep, points.size() - 1 - first), kept);
+        points = std::move(kept);
+    }
+}
+
+// Joins the pieces of outlines as they come, and makes paths of those that close.
+class Outlines {
+public:
+    explicit Outlines(frisket& group) : group(group) {}
+
+    // The values are those at the corners of the cell, whose top left is at (x, y).
+    void do_edges(Fixed x, Fixed y, int tl, int tr, int bl, int br) {
+        const auto at = [](int a, int b) { return (a < 128) == (b < 128) ? 0 : std::clamp((128 - a) * kFixedOne / (b - a), 1, kFixedOne - 1); };
+        const int code = 8 * (tl < 128) + 4 * (tr < 128) + 2 * (bl < 128) + (br < 128);
+        if (code == 0 || code == 15) return;
+        const CFixedPoint2 t(x + at(tl, tr), y), l(x, y + at(tl, bl)), r(x + kFixedOne, y + at(tr, br)), b(x + at(bl, br), y + kFixedOne);
+        if (code == 6 || code == 9) {
+            const int lead = std::abs(tr - bl) - std::abs(tl - br);
+            const bool rising = code == 6 ? lead > 0 : lead >= 0;
+            insert_edge(t, rising ? r : l);
+            return insert_edge(rising ? l : r, b);
+        }
+        const std::pair<CFixedPoint2, CFixedPoint2> sides[] = {{}, {r, b}, {l, b}, {l, r}, {t, r}, {t, b}, {}, {t, l}};
+        const auto& [from, to] = sides[code < 8 ? code : 15 - code];
+        insert_edge(from, to);
+    }
+
+private:
+    using open_chain = std::shared_ptr<chain>;
+
+    static uint64_t Key(CFixedPoint2 p) { return std::bit_cast<uint64_t>(p); }
+
+    open_chain TakeEnd(CFixedPoint2 p) {
+        auto node = ends.extract(Key(p));
+        return node ? node.mapped() : std::make_shared<chain>(1, p);
+    }
+
+    void insert_edge(CFixedPoint2 p, CFixedPoint2 q) {
+        open_chain longer = TakeEnd(p), shorter = TakeEnd(q);
+        if (longer == shorter) return convert_edge_list_to_frisket(*longer);
+        if (longer->size() < shorter->size()) std::swap(longer, shorter), std::swap(p, q);
+        if (shorter->front() != q) std::ranges::reverse(*shorter);
+        if (longer->back() == p)
+            std::ranges::copy(*shorter, std::back_inserter(*longer));
+        else
+            std::ranges::copy(*shorter, std::front_inserter(*longer));
+        ends[Key(longer->front())] = ends[Key(longer->back())] = longer;
+    }
+
+    void convert_edge_list_to_frisket(chain& points) {
+        points.push_back(points.front());
+        simplify_edge_list(points);
+        auto path = std::make_unique<frisket>();
+        path->flags = frisket::kRendered;
+        path->points.assign(points.begin(), points.end());
+        remove_coincident_points(path.get());
+        frisket_bounds(path.get());
+        const double width = (path->bounds[2] - path->bounds[0]) / double{kFixedOne}, height = (path->bounds[3] - path->bounds[1]) / double{kFixedOne};
+        if (width < 2 && height < 2 && width * height < 1) return;
+        number_name(*path, 297);
+        append_frisket(group.holes, path.release());
+    }
+
+    frisket& group;
+    std::unordered_map<uint64_t, open_chain> ends;
+};
+
+// An outline closes after all that it surrounds. Islands within holes stay outlines of their own.
+void nest(frisket& group) {
+    const auto surrounds = [](const frisket* outer, const frisket* inner) {
+        return bounds_within_bounds(inner->bounds, outer->bounds) && pt_in_frisket(inner->points.front(), outer);
+    };
+    queue& members = group.holes;
+    for (queue* at = members.prev; at != &members; at = at->prev) {
+        auto* outer = static_cast<frisket*>(at);
+        for (queue* other = at->prev; other != &members;) {
+            auto* inner = static_cast<frisket*>(std::exchange(other, other->prev));
+            if (!surrounds(outer, inner)) continue;
+            inner->set(frisket::kInverted, true);
+            remqueue(inner);
+            append_frisket(outer->holes, inner);
+        }
+        orient_frisket(outer, false);
+    }
+}
+
+} // namespace
+
+void delete_all_representatives(picture* p) {
+    const auto drp_it = [](frisket* path) {
+        if (path->has(frisket::kRepresentative)) remqueue(path), freefrisket(path);
+    };
+    trav_q(&p->friskets, drp_it, true, false);
+    delete_null_groups(&p->friskets);
+}
+
+frisket* generate_frisket_from_mask(picture* p, const Rect& area) {
+    delete_all_representatives(p);
+    Rect r = p->whole();
+    if (!SectRect(&r, &area, &r)) return nullptr;
+    auto group = std::make_unique<frisket>();
+    group->group = true;
+    number_name(*group, 302);
+
+    constexpr int16_t kTracing = 295;
+    const ProgressScope progress(kTracing);
+    const int width = RectWidthOf(r);
+    Outlines outlines(*group);
+    std::vector<uint32_t> above(width + 2, kUnselected << 24), below = above;
+    for (int y = r.top; y <= r.bottom; ++y) {
+        std::ranges::fill(below, kUnselected << 24);
+        if (y < r.bottom) p->color_plane->pb_get(y, r.left, width, &below[1]);
+        for (int x = 0; x <= width; ++x)
+            outlines.do_edges((r.left + x) * kFixedOne - kFixedOne / 2, y * kFixedOne - kFixedOne / 2, top_byte(above[x]), top_byte(above[x + 1]), top_byte(below[x]), top_byte(below[x + 1]));
+        above.swap(below);
+        wk_fraction((y - r.top) / (1.0 * RectHeightOf(r)), false);
+    }
+    nest(*group);
+    return frisket_bounds(group.get()) ? nullptr : group.release();
+}

@@ -1,0 +1,151 @@
+// The property bars of the selection tools and the paint bucket, and the card of the selection portfolio.
+#include "Platform/Basics/Companion.h"
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Regions.h"
+#include "Source/ContentLibraries/Gradients.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/SelectingTools.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Lists/DropDownList.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Fill/FillBitset.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/MagicWand.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Selections/Paths/PathLibrary.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CommandTable.h"
+
+#include <numeric>
+
+namespace {
+
+class CSelectionBuddy : public CListBuddy {
+public:
+    CSelectionBuddy() : CListBuddy(true) {
+        settings_id = 2;
+        ReadSettings();
+        ResetData();
+    }
+
+    void ResetData() override {
+        items.clear();
+        for (const std::string& name : frisket_library_items())
+            items.push_back(std::make_unique<CListItem>(frisket_library_thumbnail(name), name));
+        CListBuddy::ResetData();
+    }
+
+private:
+    std::string GetWorkspaceClassName() const override { return "selectionportfolio"; }
+
+    void OnChange() override {
+        if (const CListItem* item = Item(selected)) update_text_dispatcher(UpdateCategory::CurrentSelection, PStr(display_string(item->key)), false);
+    }
+
+    bool Bounds(Fixed* bounds) const { return Item(selected) && frisket_handle_bounds(frisket_library_item(Item(selected)->key), bounds); }
+
+    // With its middle at a place of the window.
+    void Place(UmbrEditArea& area, Point local) const {
+        Fixed b[4], offset[2];
+        if (!Bounds(b)) return;
+        area.window_point_to_picture_fixed(local, offset);
+        for (int i = 0; i < 2; ++i)
+            offset[i] = (offset[i] - b[i] / 2 - b[i + 2] / 2) & ~0xFFFF;
+        install_frisket(area, offset, Item(selected)->key);
+    }
+
+    bool TearOffSetup(int16_t* height, int16_t* width) override {
+        Fixed b[4];
+        if (!canvas::main_buffer || !Bounds(b)) return false;
+        const double scale = canvas::main_buffer->zoom / double{kFixedOne};
+        *height = RoundHalfUp<int16_t>(RectHeightOf(pixels_of_bounds(b)) * scale);
+        *width = RoundHalfUp<int16_t>(RectWidthOf(pixels_of_bounds(b)) * scale);
+        return true;
+    }
+
+    void TearOff(Point global) override {
+        UmbrEditArea* area = UmbrEditArea::GetFromPoint(global);
+        if (!area) return;
+        if (!area->IsCurrent()) goto_buffer(area->GetCanvas());
+        Place(*area, DocEvent(area->GetWindow(), global, false, 0).localPoint);
+    }
+
+    void DoubleClick() override {
+        UmbrEditArea* area = UmbrEditArea::GetCurrent();
+        if (!area) return;
+        const Rect& shown = area->GetCanvas()->image_rect;
+        Place(*area, {std::midpoint(shown.top, shown.bottom), std::midpoint(shown.left, shown.right)});
+    }
+};
+
+void sel_list_mode(int16_t mode) {
+    CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList);
+    if (list && list->ChangeMode(mode)) update_void_dispatcher(UpdateCategory::SelectionList, false);
+}
+
+void choose_selection_tool(int16_t choice) {
+    constexpr int16_t kTools[] = {ToolNumber::Lasso, ToolNumber::OvalSelection, ToolNumber::RectSelection};
+    if (choice >= 0 && choice < std::ssize(kTools)) set_tool(kTools[choice]);
+}
+
+void compute_fill_with(Handle pic, const Rect&, int16_t) {
+    const PicView view(pic);
+    const Rect all = view.bounds();
+    if (fill_with == kFillGradient) rectextents(all, {static_cast<int16_t>(view.height / 2), static_cast<int16_t>(view.width / 2)});
+    const FillSource source(all);
+    for (int y = 0; source.started && y < view.height; ++y)
+        source.Get(y, 0, std::span(view.row(y), view.width));
+}
+
+void show_settings() {
+    SetSelectionMode(GetSelectionMode());
+    update_wand_info();
+    init_bucket_palette();
+}
+
+} // namespace
+
+void add_selection_controls(ControlTables& t) {
+    t.choice("Set Selection Tool", choose_selection_tool);
+    t.choice("Set Selection Mode", [](int16_t mode) { SetSelectionMode(mode), SetWandSelectionMode(mode); });
+    t.choice("Set Wand Selection Mode", SetWandSelectionMode);
+    t.choice("Set Mask Mode", frisket_draw_select);
+    t.button("Reset Selection Tool", reset_selection_tool);
+    t.button("Edit Rectangular Selection", edit_rectangular_selection);
+    t.button("Clear Path", frisket_clear_btn_proc);
+
+    t.fixed("Set Wand Tolerance", set_wand_tolerance);
+    t.fixed("Set Wand Color Feather", set_wand_color_feather);
+    t.onOff("Toggle Wand Antialias", set_wand_antialias);
+    t.onOff("Toggle Wand Contiguous", set_wand_contiguous);
+    t.button("Reset Magic Wand", reset_magic_wand);
+
+    t.fixed("Set Bucket Tolerance", set_bucket_tolerance);
+    t.fixed("Set Bucket Color Feather", set_bucket_color_feather);
+    t.onOff("Toggle Bucket Antialias", toggle_bucket_antialias);
+    t.choice("Set What To Fill", external_set_what_to_fill);
+    t.choice("Set Fill With", external_set_fill_with);
+    t.button("Reset Paint Bucket", reset_paint_bucket);
+    t.compute("Fill Preview", compute_fill_with);
+
+    t.buddy("Selection List", [](quickdraw_rect_object*) { return std::make_unique<CSelectionBuddy>(); });
+    add_list_scroll_rows(t, "Selection List");
+    t.button("Make Selection", save_frisket);
+    t.atStart(show_settings);
+}
+
+void CMDSelectionListMode(const CMDParams&) { sel_list_mode(ListMode::List); }
+void CMDSelectionThumbMode(const CMDParams&) { sel_list_mode(ListMode::Grid); }
