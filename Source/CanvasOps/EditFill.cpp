@@ -83,7 +83,7 @@ public:
     ~FillDialog() override { preview_term(); }
 
 private:
-    enum Item : int16_t { kFirstSource = 3, kOpacity = 7, kPreview };
+    static constexpr int16_t kFirstSource = 3, kOpacity = 7, kPreview = 8;
 
     void Choose(int16_t source) {
         fill_with = source;
@@ -168,7 +168,10 @@ void fill_with_checkerboard(picture* p, PictureLayerType plane, uint32_t first, 
     }
 }
 
-void CMDFill(const CMDParams&) { do_fill(-1, true); }
+void CMDFill(const CMDParams&) {
+    do_fill(-1, true);
+    set_last_effect(CMDFill);
+}
 
 bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_k7_fill_with_opacity, kFillFields, mode, channel, header, cursor, alternate); }
 

@@ -49,6 +49,8 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/TextWriter.h"
 
 #include <cstddef>
 

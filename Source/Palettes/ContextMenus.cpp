@@ -12,6 +12,9 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Selections/SelectionTools.h"
 
 #include <numbers>
 
@@ -79,6 +82,33 @@ void choose_brush(const DocEvent&, int item) {
         set_brush_variant(item - kFirstVariant);
 }
 
+// --- Selections and fills
+
+constexpr int16_t kNoSelectionMenu = 1509, kSelectionMenu = 1510;
+
+void choose_selection(const DocEvent& e, int item) {
+    if (!is_selection(e.canvas, nullptr))
+        do_selection_all(false);
+    else if (item == 1)
+        do_selection_none(e.canvas);
+    else if (item == 2)
+        invert_selection(true);
+    else
+        ptr_down(e, item == 3, true, true);
+}
+
+void choose_fill(const DocEvent&, int item) { external_set_fill_with(static_cast<int16_t>(item - 1)); }
+
+// The item that is chosen, or 0. The menu goes: the next one begins from the resource again.
+int pop_up(MenuRef menu, Point global) {
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    set_arrow_cursor();
+    const int item = PopUpMenuSelect(menu, global.v, global.h, 1) & 0xFFFF;
+    DeleteMenu(GetMenuID(menu));
+    DisposeMenu(menu);
+    return item;
+}
+
 // --- By tool
 
 struct ToolMenu {
@@ -94,6 +124,12 @@ constexpr ToolMenu kMenus[] = {
     {ToolNumber::Burn, 1504, choose_brush, leave_variants_out},
     {ToolNumber::RubberStamp, 1504, choose_brush, leave_variants_out},
     {ToolNumber::Eraser, 1504, choose_brush, leave_variants_out},
+    {ToolNumber::RectSelection, kSelectionMenu, choose_selection},
+    {ToolNumber::OvalSelection, kSelectionMenu, choose_selection},
+    {ToolNumber::Lasso, kSelectionMenu, choose_selection},
+    {ToolNumber::MagicWand, kSelectionMenu, choose_selection},
+    {ToolNumber::PathAdjuster, kSelectionMenu, choose_selection},
+    {ToolNumber::Fill, 1505, choose_fill},
     {ToolNumber::Magnifier, 1500, choose_zoom},
     {ToolNumber::Hand, 1501, choose_view},
     {ToolNumber::Dropper, 1506, choose_view},
@@ -106,14 +142,8 @@ void CToolContextMMngr::DoSelect(EventRecord* event, int16_t tool) {
     const auto kind = std::ranges::find(kMenus, tool, &ToolMenu::tool);
     const DocEvent e(*event, true, true);
     if (kind == std::end(kMenus) || !e.IsValid()) return;
-    const MenuRef menu = GetMenu(kind->menu);
+    const MenuRef menu = GetMenu(kind->menu == kSelectionMenu && !is_selection(e.canvas, nullptr) ? kNoSelectionMenu : kind->menu);
     if (!menu) return;
     if (kind->prepare) kind->prepare(menu, e);
-    InsertMenu(menu, kInsertHierarchicalMenu);
-    set_arrow_cursor();
-    const int item =
-        PopUpMenuSelect(menu, static_cast<int16_t>(e.globalPoint.v), static_cast<int16_t>(e.globalPoint.h), 1) & 0xFFFF;
-    DeleteMenu(kind->menu);
-    DisposeMenu(menu); // the next one begins from the resource again
-    if (item) kind->choose(e, item);
+    if (const int item = pop_up(menu, e.globalPoint)) kind->choose(e, item);
 }

@@ -7,6 +7,3 @@
 struct CToolContextMMngr {
     static void DoSelect(EventRecord* event, int16_t tool);
 };
-
-// Of a line of the mask list.
-void mask_list_context_menu(EventRecord* event, struct mask_entry* entry);

@@ -28,6 +28,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Palettes/SmallPictures.h"
 
 #include <numeric>
 

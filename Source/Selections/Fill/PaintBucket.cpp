@@ -25,6 +25,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/PluginHost/PluginLayers.h"
 
 namespace {
 

@@ -30,6 +30,7 @@
 #include "Source/Selections/Paths/PathTokens.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/Scripting/TextWriter.h"
 
 #include <cstddef>
 

@@ -12,7 +12,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
-#include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
@@ -25,6 +24,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Palettes/SmallPictures.h"
 
 namespace {
 
@@ -86,12 +86,8 @@ class CMaskThumbList : public CThumbListUmbrane {
         const int16_t index = IndexAt(area, where);
         mask_entry* entry = entry_at(index);
         if (!entry) return false;
-        if ((modifiers & kToolModifiers) == controlKey) {
-            EventRecord press;
-            press.what = mouseDown, press.where = where, press.when = when, press.modifiers = modifiers;
-            mask_list_context_menu(&press, entry);
-            return false;
-        }
+        constexpr int16_t kNoContextMenu = 632;
+        if ((modifiers & kToolModifiers) == controlKey) return caution_alert(kNoContextMenu), false;
         const bool on_eye = where.h <= area.left + kEyeWidth;
         handle_item_click(entry, on_eye);
         if (IsDoubleClick(where, index) && !on_eye && entry->kind != MaskKind::LayerMask) do_this_mask_options(entry);
