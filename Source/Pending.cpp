@@ -182,8 +182,6 @@ scr_file* open_script_file(const unsigned char*, int16_t, int32_t, int16_t) { re
 void create_script_file(const unsigned char*, int16_t, int32_t) {}
 
 // Selections
-void fill_picture_rect_mask(picture*, const Rect*, uint32_t, bool, bool) {}
-void clear_floater_mask_frisket(picture*, const Rect*, bool) {}
 void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 

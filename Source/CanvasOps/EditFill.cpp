@@ -34,6 +34,7 @@
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/strokes/StrokeDriver.h"

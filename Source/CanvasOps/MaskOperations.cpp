@@ -34,9 +34,11 @@
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -49,8 +51,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/TextWriter.h"
 
 #include <cstddef>
 

@@ -17,6 +17,7 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/PaintBucket.h"
@@ -28,7 +29,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Palettes/SmallPictures.h"
 
 #include <numeric>
 

@@ -12,7 +12,6 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Fill/Region.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"

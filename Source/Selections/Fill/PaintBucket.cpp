@@ -19,13 +19,13 @@
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Fill/FillApplication.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/PluginHost/PluginLayers.h"
 
 namespace {
 

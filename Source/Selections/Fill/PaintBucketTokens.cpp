@@ -20,6 +20,7 @@
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
+#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -30,7 +31,6 @@
 #include "Source/Selections/Paths/PathTokens.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/Scripting/TextWriter.h"
 
 #include <cstddef>
 

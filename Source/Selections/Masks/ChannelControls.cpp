@@ -8,6 +8,7 @@
 #include "Platform/Menus/Menus.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
@@ -17,6 +18,7 @@
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/ChannelList.h"
@@ -24,7 +26,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Palettes/SmallPictures.h"
 
 namespace {
 

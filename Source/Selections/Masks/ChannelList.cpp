@@ -35,6 +35,8 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/ToneEffects/Lights.h"
+#include "Source/autopainting/ColourMatch.h"
 
 #include <cstddef>
 

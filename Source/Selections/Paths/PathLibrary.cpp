@@ -43,6 +43,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/ToneEffects/Lights.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentFiles.h"
 #include "Source/Workspaces/ContentsManager.h"

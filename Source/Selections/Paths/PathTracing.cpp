@@ -21,6 +21,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/autopainting/ColourMatch.h"
 
 #include <deque>
 
