@@ -8,6 +8,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Core/Utilities.h"
 
 #include <algorithm>
 

@@ -18,6 +18,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
@@ -128,6 +129,19 @@ void set_layer_bits(canvas* doc, const Rect* area, uint32_t kept, uint32_t value
     }
 }
 
+// Undo brings the selection back together with what was in it.
+struct selection_dropped : undo_item {
+    int16_t drawing_mode = get_pencil_value();
+
+    void replay(undo_stack_entry& step, bool undoing) override {
+        const RecordingPause pause;
+        if (!undoing) return void(do_selection_none(step.canvas));
+        if (EmptyRect(&step.canvas->selection_bounds)) return;
+        external_set_pencil(kDrawInside);
+        external_set_pencil(drawing_mode);
+    }
+};
+
 void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
     const bool clears = target.as_layer() && !get_prefs_preserve_transparency();
     PixelEdit edit(target, DocumentRect(doc->selection_bounds), target.mask() ? token_clear : token_backspace, clears ? PixelEdit::Covers : PixelEdit::Recolours);
@@ -136,6 +150,7 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
         clear_mask_frisket(target.mask(), &r, false);
     else
         fill_picture_rect_mask(&target.pixels(), &r, clears ? kClear : doc->paper_color, clears, false);
+    if (open_undo_step) add_undo_item(std::make_unique<selection_dropped>());
     edit.commit();
     do_selection_none(doc);
 }

@@ -82,7 +82,7 @@ void frisket_new_file() {
     reset_feather();
     update_fixed_dispatcher(UpdateCategory::PathFeather, feather_radius, false);
     show_drawing_mode();
-    set_pen_type();
+    if (UmbrEditArea::GetCurrent()) set_pen_type();
 }
 
 void set_mask_color(uint32_t colour) {
