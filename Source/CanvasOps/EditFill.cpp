@@ -52,7 +52,8 @@ struct filling {
 constexpr token_field kFillFields[] = {
     {"with", kShortField, offsetof(filling, with), 0, 255, {99, list_row::kRadioButtons, 4}},
     {"opacity", kDoubleField, offsetof(filling, opacity), 0, 1, {108, list_row::kSlider}, false, "%8.5f"}};
-constexpr token_field kOldestFields[] = {{"with", kShortField, offsetof(filling, with), 0, 20, {99, list_row::kRadioButtons, 4}, true}};
+constexpr token_field kOldestFields[] = {
+    {"with", kShortField, offsetof(filling, with), 0, 20, {99, list_row::kRadioButtons, 4}, true}};
 
 Rect area_to_fill(canvas& doc) { return is_selection(&doc, nullptr) ? doc.selection_bounds : doc.whole(); }
 
@@ -60,7 +61,8 @@ bool fill_rect(const PixelTarget& target, bool preview) {
     const WaitCursor wait;
     bool is_rect = false;
     const bool shaped = is_selection(&target.document(), &is_rect) && !is_rect;
-    return fill_area(target, area_to_fill(target.document()), shaped ? Through::selection : Through::everything, fill_opacity, preview, token_fill);
+    return fill_area(target, area_to_fill(target.document()), shaped ? Through::selection : Through::everything,
+                     fill_opacity, preview, token_fill);
 }
 
 // Changes fill_with and fill_opacity as the user goes, for the preview.
@@ -78,7 +80,8 @@ public:
         Rect source = area_to_fill(target.document());
         const Rect pane = ItemArea(Dialog(), kPreview), planes = pixels.whole();
         OffsetRect(&source, -pixels.offset_h, -pixels.offset_v);
-        if (SectRect(&source, &planes, &source) && preview_init(Dialog(), &pixels, &source, &pane, !get_prefs_preserve_transparency(), false, false))
+        if (SectRect(&source, &planes, &source) &&
+            preview_init(Dialog(), &pixels, &source, &pane, !get_prefs_preserve_transparency(), false, false))
             AddHandler(kPreview);
     }
     ~FillDialog() override { preview_term(); }
@@ -121,7 +124,8 @@ bool ask_how_to_fill(const PixelTarget& target) {
     return confirmed;
 }
 
-bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mode, session_channel* channel,
+                 token_header* header, char** cursor, bool alternate) {
     filling read;
     if (!handle_fields(token, fields, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
@@ -142,7 +146,8 @@ void do_fill(int16_t source, bool record) {
     const std::optional<PixelTarget> target = bucket_target(doc);
     if (!target) return;
     // Text and shapes that were converted for this keep their outline.
-    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || before != doc->current_layer);
+    const bool preserved =
+        std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || before != doc->current_layer);
     if (source >= 0 || !record || ask_how_to_fill(*target)) {
         const int16_t usual = std::exchange(fill_with, source >= 0 ? source : fill_with);
         const filling done{fill_with, fill_opacity};
@@ -174,8 +179,15 @@ void CMDFill(const CMDParams&) {
     set_last_effect(CMDFill);
 }
 
-bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_k7_fill_with_opacity, kFillFields, mode, channel, header, cursor, alternate); }
+bool proc_k7_fill_with_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
+    return handle_fill(token_k7_fill_with_opacity, kFillFields, mode, channel, header, cursor, alternate);
+}
 
-bool proc_umbrane3_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_umbrane3_fill, std::span(kFillFields).first(1), mode, channel, header, cursor, alternate); }
+bool proc_umbrane3_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_fill(token_umbrane3_fill, std::span(kFillFields).first(1), mode, channel, header, cursor, alternate);
+}
 
-bool proc_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_fill(token_fill, kOldestFields, mode, channel, header, cursor, alternate); }
+bool proc_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_fill(token_fill, kOldestFields, mode, channel, header, cursor, alternate);
+}

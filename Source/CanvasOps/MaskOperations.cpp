@@ -56,7 +56,14 @@
 
 namespace {
 
-enum MaskSource : int16_t { kPaperGrain = 1, kCloneDistance, kCloneSelection, kLuminance, kCloneLuminance, kColourDistance };
+enum MaskSource : int16_t {
+    kPaperGrain = 1,
+    kCloneDistance,
+    kCloneSelection,
+    kLuminance,
+    kCloneLuminance,
+    kColourDistance
+};
 
 struct generation {
     int16_t source = kLuminance;
@@ -71,8 +78,10 @@ constexpr token_field kGenerationFields[] = {
 constexpr token_field kFeatherField[] = {{"feather", kFixedField, 0, 0, 127, {104, list_row::kSlider}, false, "%7.3f"}};
 
 bool is_available(int16_t source) {
-    if (source == kCloneSelection) return clone_source && (clone_source->selection_pixels || are_rendered_friskets(clone_source));
-    return source == kCloneDistance || source == kCloneLuminance ? clone_source != nullptr : source >= kPaperGrain && source <= kColourDistance;
+    if (source == kCloneSelection)
+        return clone_source && (clone_source->selection_pixels || are_rendered_friskets(clone_source));
+    return source == kCloneDistance || source == kCloneLuminance ? clone_source != nullptr
+                                                                 : source >= kPaperGrain && source <= kColourDistance;
 }
 
 uint32_t generated_value(uint32_t pixel, uint32_t cloned) {
@@ -83,14 +92,17 @@ uint32_t generated_value(uint32_t pixel, uint32_t cloned) {
     case kCloneSelection:
         return top_byte(cloned);
     case kColourDistance:
-        return std::min(255, 10 * (std::abs(own.Red() - colour.Red()) + std::abs(own.Green() - colour.Green()) + std::abs(own.Blue() - colour.Blue())));
+        return std::min(255, 10 * (std::abs(own.Red() - colour.Red()) + std::abs(own.Green() - colour.Green()) +
+                                   std::abs(own.Blue() - colour.Blue())));
     default:
         return (30 * own.Red() + 59 * own.Green() + 11 * own.Blue()) / 100;
     }
 }
 
-// Changes the values of a mask within a rectangle of the document, as far as they are selected. False when it was stopped.
-bool change_mask(canvas* doc, mask_entry& entry, Rect r, int16_t title, const std::function<void(int y, int x, std::span<uint8_t>)>& change) {
+// Changes the values of a mask within a rectangle of the document, as far as they are selected. False when it was
+// stopped.
+bool change_mask(canvas* doc, mask_entry& entry, Rect r, int16_t title,
+                 const std::function<void(int y, int x, std::span<uint8_t>)>& change) {
     const Rect extent = mask_extent(doc, entry);
     SectRect(&r, &extent, &r);
     const ProgressScope progress(title);
@@ -102,7 +114,8 @@ bool change_mask(canvas* doc, mask_entry& entry, Rect r, int16_t title, const st
         change(y, r.left, row = old);
         if (selected) doc->color_plane->pb_get_extended(y, r.left, RectWidthOf(r), selection.data());
         for (size_t x = 0; selected && x < row.size(); ++x)
-            row[x] = static_cast<uint8_t>((row[x] * selected_amount(selection[x]) + old[x] * top_byte(selection[x]) + 127) / 255);
+            row[x] = static_cast<uint8_t>(
+                (row[x] * selected_amount(selection[x]) + old[x] * top_byte(selection[x]) + 127) / 255);
         entry.mask->pixels->pb_put_mask_packed(y - extent.top, r.left - extent.left, RectWidthOf(r), row.data());
         if (wk_fraction((y - r.top) / (1.0 * RectHeightOf(r)), true)) return false;
     }
@@ -168,7 +181,9 @@ void do_generate_mask(bool playback) {
     if (!doc) return;
     mask_entry* entry = is_channel(doc->get_selected_mask()) ? doc->get_selected_mask() : nullptr;
     cruiser* item = entry && entry->kind == MaskKind::DocumentChannel ? nullptr : doc->current_layer;
-    if (item && (item->kind == CruiserKind::Group || (item->kind != CruiserKind::Layer && !commit_to_floater_dialog(item)))) return;
+    if (item &&
+        (item->kind == CruiserKind::Group || (item->kind != CruiserKind::Layer && !commit_to_floater_dialog(item))))
+        return;
     if (!is_available(generating.source)) generating.source = kLuminance;
     if (!playback) {
         GenerateDialog asking;
@@ -189,7 +204,8 @@ void do_generate_mask(bool playback) {
         const auto count = static_cast<int16_t>(row.size());
         pixels.resize(count), cloned.resize(count);
         source.read(y, x, std::span(pixels));
-        if (generating.source != kLuminance && generating.source != kColourDistance) clone_get(y, x, count, cloned.data());
+        if (generating.source != kLuminance && generating.source != kColourDistance)
+            clone_get(y, x, count, cloned.data());
         std::ranges::transform(pixels, cloned, row.begin(), generated_value);
         if (generating.source == kPaperGrain) grain_get(y, x, count, row.data());
         for (uint8_t& value : row)
@@ -262,10 +278,13 @@ bool proc_generate_mask(int16_t mode, session_channel* channel, token_header* he
         return assure_eol(cursor);
     }
     // Its text has a word in place of the second number.
-    if (!handle_fields(token_generate_mask, kGenerationFields, &read, mode == kPrintMode ? int16_t{kPlayMode} : mode, channel, header, cursor, alternate))
+    if (!handle_fields(token_generate_mask, kGenerationFields, &read, mode == kPrintMode ? int16_t{kPlayMode} : mode,
+                       channel, header, cursor, alternate))
         return false;
     const bool of_mask = header->flags & kAlternateToken;
-    if (mode == kPrintMode) script_printf("%s %d%s\n", keyword_of_token(token_generate_mask, of_mask), read.source, read.inverted ? " inverted" : "");
+    if (mode == kPrintMode)
+        script_printf("%s %d%s\n", keyword_of_token(token_generate_mask, of_mask), read.source,
+                      read.inverted ? " inverted" : "");
     if (mode != kPlayMode) return true;
     generating = read;
     if (of_mask) do_generate_mask(true);
@@ -274,16 +293,21 @@ bool proc_generate_mask(int16_t mode, session_channel* channel, token_header* he
 
 bool proc_feather_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     Fixed radius = 0;
-    if (!handle_fields(token_feather_mask, kFeatherField, &radius, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_feather_mask, kFeatherField, &radius, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     feather_amount = radius;
     feather_mask(true, !(header->flags & kAlternateToken));
     return true;
 }
 
-bool proc_clear_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_clear_mask, mode, channel, header, cursor, alternate, clear_the_mask); }
+bool proc_clear_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_clear_mask, mode, channel, header, cursor, alternate, clear_the_mask);
+}
 
-bool proc_invert_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_invert_mask, mode, channel, header, cursor, alternate, invert_the_mask); }
+bool proc_invert_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_invert_mask, mode, channel, header, cursor, alternate, invert_the_mask);
+}
 
 void CMDInvertMask(const CMDParams&) { invert_the_mask(); }
 void CMDFeatherMask(const CMDParams&) { feather_mask(false, false); }

@@ -4,11 +4,11 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Menus/Menus.h"
-#include "Source/Fonts/TextDrawing.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/Monitors.h"
+#include "Source/Fonts/TextDrawing.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Core/Utilities.h"
 
 #include <algorithm>
 

@@ -9,12 +9,12 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 
 #include <numbers>
 
@@ -142,7 +142,8 @@ void CToolContextMMngr::DoSelect(EventRecord* event, int16_t tool) {
     const auto kind = std::ranges::find(kMenus, tool, &ToolMenu::tool);
     const DocEvent e(*event, true, true);
     if (kind == std::end(kMenus) || !e.IsValid()) return;
-    const MenuRef menu = GetMenu(kind->menu == kSelectionMenu && !is_selection(e.canvas, nullptr) ? kNoSelectionMenu : kind->menu);
+    const MenuRef menu =
+        GetMenu(kind->menu == kSelectionMenu && !is_selection(e.canvas, nullptr) ? kNoSelectionMenu : kind->menu);
     if (!menu) return;
     if (kind->prepare) kind->prepare(menu, e);
     if (const int item = pop_up(menu, e.globalPoint)) kind->choose(e, item);

@@ -77,7 +77,8 @@ void fillmaskbitset(canvas& doc, const FillRegion& region, const Color_cube& map
             const std::span run = std::span(row).first(count);
             region.search.target.read(y, x, run);
             for (uint32_t& pixel : run)
-                pixel = map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading)) << 24;
+                pixel = map_cube_to_mask(map, reading == LayerReading::stored ? pixel : as_compared(pixel, reading))
+                        << 24;
             doc.color_plane->pb_put_alpha(y, x, count, row.data());
         });
 }
@@ -129,7 +130,8 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     const WaitCursor wait;
     Color_cube map;
     map.build_map_cube(sample_cube, whole_number(wand.tolerance) / 4, 255 - whole_number(wand.feather));
-    FillRegion region({{*doc, target}, wand_rt_limit.value_or(page), Match::colour_set, LayerReading::over_white, 0, &map});
+    FillRegion region(
+        {{*doc, target}, wand_rt_limit.value_or(page), Match::colour_set, LayerReading::over_white, 0, &map});
     wand.contiguous || force_contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
     aborted = false;
 

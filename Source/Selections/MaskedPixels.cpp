@@ -28,8 +28,10 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Cursors.h"
@@ -38,7 +40,6 @@
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/Shapes/ShapeTools.h"
 
 namespace {
 
@@ -104,11 +105,16 @@ void clear_other_planes(picture& p, const Rect& r) {
     under_selection(p, p.depth_plane, r, false, [&](uint32_t cell, uint32_t kept) {
         const uint32_t flat = p.depth_plane->GetConstValue();
         const int base = flat & 0xFFFF, height = static_cast<int>(cell & 0xFFFF) - base;
-        return kept ? (cell & 0xFFFF0000) | static_cast<uint16_t>(base + (static_cast<int>(kept * 257 >> 2) * height >> 14)) : flat;
+        return kept ? (cell & 0xFFFF0000) |
+                          static_cast<uint16_t>(base + (static_cast<int>(kept * 257 >> 2) * height >> 14))
+                    : flat;
     });
     under_selection(p, p.digital_wet_plane, r, false, [](uint32_t cell, uint32_t kept) {
         const auto thinned = [&](int shift) {
-            return uint32_t{HostInfoStorage::density_table[HostInfoStorage::absorption_table[cell >> shift & 255] * kept >> 8]} << shift;
+            return uint32_t{
+                       HostInfoStorage::density_table[HostInfoStorage::absorption_table[cell >> shift & 255] * kept >>
+                                                      8]}
+                   << shift;
         };
         return kept && cell ? with_top_byte(thinned(16) | thinned(8) | thinned(0), top_byte(cell)) : 0;
     });
@@ -132,19 +138,20 @@ void set_layer_bits(canvas* doc, const Rect* area, uint32_t kept, uint32_t value
 // Undo brings the selection back together with what was in it.
 struct selection_dropped : undo_item {
     int16_t drawing_mode = get_pencil_value();
+    frisket_backup kept{canvas::main_buffer, false};
 
     void replay(undo_stack_entry& step, bool undoing) override {
         const RecordingPause pause;
-        if (!undoing) return void(do_selection_none(step.canvas));
-        if (EmptyRect(&step.canvas->selection_bounds)) return;
-        external_set_pencil(kDrawInside);
+        if (!undoing) return do_selection_remove(step.canvas);
+        kept.RestoreAndActivate();
         external_set_pencil(drawing_mode);
     }
 };
 
 void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
     const bool clears = target.as_layer() && !get_prefs_preserve_transparency();
-    PixelEdit edit(target, DocumentRect(doc->selection_bounds), target.mask() ? token_clear : token_backspace, clears ? PixelEdit::Covers : PixelEdit::Recolours);
+    PixelEdit edit(target, DocumentRect(doc->selection_bounds), target.mask() ? token_clear : token_backspace,
+                   clears ? PixelEdit::Covers : PixelEdit::Recolours);
     const Rect r = target.mask() ? Rect(edit.area()) : Rect(edit.planes());
     if (target.mask())
         clear_mask_frisket(target.mask(), &r, false);
@@ -152,7 +159,7 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
         fill_picture_rect_mask(&target.pixels(), &r, clears ? kClear : doc->paper_color, clears, false);
     if (open_undo_step) add_undo_item(std::make_unique<selection_dropped>());
     edit.commit();
-    do_selection_none(doc);
+    do_selection_remove(doc);
 }
 
 } // namespace
@@ -198,7 +205,9 @@ void clear_mask_frisket(mask_entry* entry, const Rect* area, bool) {
     }
 }
 
-void fill_floating_selection(canvas* doc, const Rect* r, uint32_t colour) { set_layer_bits(doc, r, ~kColourBits, colour); }
+void fill_floating_selection(canvas* doc, const Rect* r, uint32_t colour) {
+    set_layer_bits(doc, r, ~kColourBits, colour);
+}
 
 void clear_floating_selection_mask(canvas* doc, const Rect* r) { set_layer_bits(doc, r, kColourBits, 0); }
 

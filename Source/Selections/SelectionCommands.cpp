@@ -56,8 +56,8 @@ std::unique_ptr<frisket> oval_path(const Rect& r) {
     auto path = std::make_unique<frisket>();
     path->flags = frisket::kBezierClosed;
     for (const auto& [x, y] : {std::pair(0, -1), {1, 0}, {0, 1}, {-1, 0}})
-        path->control_points.push_back(
-            {frisket_control_point::kHasSegment, at(x, y), at(x - y * kWing, y + x * kWing), at(x * kWing - y, y * kWing + x)});
+        path->control_points.push_back({frisket_control_point::kHasSegment, at(x, y), at(x - y * kWing, y + x * kWing),
+                                        at(x * kWing - y, y * kWing + x)});
     bezier_to_frisket(path.get());
     frisket_bounds(path.get());
     return path;

@@ -53,10 +53,13 @@ private:
     std::string GetWorkspaceClassName() const override { return "selectionportfolio"; }
 
     void OnChange() override {
-        if (const CListItem* item = Item(selected)) update_text_dispatcher(UpdateCategory::CurrentSelection, PStr(display_string(item->key)), false);
+        if (const CListItem* item = Item(selected))
+            update_text_dispatcher(UpdateCategory::CurrentSelection, PStr(display_string(item->key)), false);
     }
 
-    bool Bounds(Fixed* bounds) const { return Item(selected) && frisket_handle_bounds(frisket_library_item(Item(selected)->key), bounds); }
+    bool Bounds(Fixed* bounds) const {
+        return Item(selected) && frisket_handle_bounds(frisket_library_item(Item(selected)->key), bounds);
+    }
 
     // With its middle at a place of the window.
     void Place(UmbrEditArea& area, Point local) const {
@@ -92,11 +95,6 @@ private:
     }
 };
 
-void sel_list_mode(int16_t mode) {
-    CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList);
-    if (list && list->ChangeMode(mode)) update_void_dispatcher(UpdateCategory::SelectionList, false);
-}
-
 void choose_selection_tool(int16_t choice) {
     constexpr int16_t kTools[] = {ToolNumber::Lasso, ToolNumber::OvalSelection, ToolNumber::RectSelection};
     if (choice >= 0 && choice < std::ssize(kTools)) set_tool(kTools[choice]);
@@ -105,7 +103,8 @@ void choose_selection_tool(int16_t choice) {
 void compute_fill_with(Handle pic, const Rect&, int16_t) {
     const PicView view(pic);
     const Rect all = view.bounds();
-    if (fill_with == kFillGradient) rectextents(all, {static_cast<int16_t>(view.height / 2), static_cast<int16_t>(view.width / 2)});
+    if (fill_with == kFillGradient)
+        rectextents(all, {static_cast<int16_t>(view.height / 2), static_cast<int16_t>(view.width / 2)});
     const FillSource source(all);
     for (int y = 0; source.started && y < view.height; ++y)
         source.Get(y, 0, std::span(view.row(y), view.width));
@@ -147,6 +146,3 @@ void add_selection_controls(ControlTables& t) {
     t.button("Make Selection", save_frisket);
     t.atStart(show_settings);
 }
-
-void CMDSelectionListMode(const CMDParams&) { sel_list_mode(ListMode::List); }
-void CMDSelectionThumbMode(const CMDParams&) { sel_list_mode(ListMode::Grid); }

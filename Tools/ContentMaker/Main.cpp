@@ -14,9 +14,9 @@
 #include "Tools/ContentMaker/Presets.h"
 #include "Tools/ContentMaker/Press.h"
 #include "Tools/ContentMaker/Samples.h"
+#include "Tools/ContentMaker/Selections.h"
 #include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
-#include "Tools/ContentMaker/Selections.h"
 
 #include <cmath>
 #include <cstdio>
@@ -115,7 +115,8 @@ int main(int argc, char** argv) {
         if (!WriteResourceFile(press, press_records(), 'KVPR', 'KVPC')) throw CannotWrite(press);
         if (!write_first_settings(fs::absolute(resources))) throw CannotWrite("the first settings");
         const std::string portfolio = resources + "/Umbrane.selections";
-        if (!WriteResourceFile(portfolio, selection_records(arguments[1] + "/Selections.txt"), 'KVPF', 'KVPC')) throw CannotWrite(portfolio);
+        if (!WriteResourceFile(portfolio, selection_records(arguments[1] + "/Selections.txt"), 'KVPF', 'KVPC'))
+            throw CannotWrite(portfolio);
         copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
     } catch (const std::exception& fault) {

@@ -5,11 +5,11 @@
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
-#include "Source/Selections/Paths/PackedPaths.h"
-#include "Source/Selections/PathPrimitives.h"
 
 #include <algorithm>
 

@@ -56,20 +56,22 @@ uint32_t laid_over(uint32_t old, uint32_t colour, uint32_t amount) {
 class AreaPainter {
 public:
     AreaPainter(const PixelTarget& target, const Rect& area, Through through, double opacity)
-        : source(area), covers(target.as_layer() && !get_prefs_preserve_transparency()), doc(target.document()), through(through),
-          opacity(std::min(Truncate<uint32_t>(opacity * kFixedOne + 0.5), kFullOpacity)) {}
+        : source(area), covers(target.as_layer() && !get_prefs_preserve_transparency()), doc(target.document()),
+          through(through), opacity(std::min(Truncate<uint32_t>(opacity * kFixedOne + 0.5), kFullOpacity)) {}
 
     void Paint(int y, int x, std::span<uint32_t> row) {
         Fetch(y, x, row.size());
         for (size_t i = 0; i < row.size(); ++i)
             if (const uint32_t amount = Amount(i); amount && opacity)
-                row[i] = covers ? laid_over(row[i], colours[i], Scaled(amount)) : with_top_byte(Mixed(row[i], colours[i], amount), top_byte(row[i]));
+                row[i] = covers ? laid_over(row[i], colours[i], Scaled(amount))
+                                : with_top_byte(Mixed(row[i], colours[i], amount), top_byte(row[i]));
     }
 
     void Paint(int y, int x, std::span<uint8_t> row) {
         Fetch(y, x, row.size());
         for (size_t i = 0; i < row.size(); ++i)
-            if (const uint32_t amount = Amount(i)) row[i] = static_cast<uint8_t>(Mixed(row[i], fill_luminance(colours[i]), amount));
+            if (const uint32_t amount = Amount(i))
+                row[i] = static_cast<uint8_t>(Mixed(row[i], fill_luminance(colours[i]), amount));
     }
 
     const FillSource source;
@@ -127,7 +129,8 @@ void paint_preview(const PixelTarget& target, AreaPainter& painter) {
     preview_write_end(row, RectHeightOf(r));
 }
 
-bool fill_through(const PixelTarget& target, Rect area, Point centre, Through through, double opacity, bool preview, int16_t command) {
+bool fill_through(const PixelTarget& target, Rect area, Point centre, Through through, double opacity, bool preview,
+                  int16_t command) {
     canvas& doc = target.document();
     if (const Rect page = doc.whole(); !SectRect(&area, &page, &area)) return true;
     if (fill_with == kFillGradient) {
@@ -139,7 +142,8 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
     AreaPainter painter(target, area, through, opacity);
     if (!painter.source.started) return false;
     if (preview) return paint_preview(target, painter), true;
-    PixelEdit edit(target, DocumentRect(area), command, painter.covers || target.mask() ? PixelEdit::Covers : PixelEdit::Recolours);
+    PixelEdit edit(target, DocumentRect(area), command,
+                   painter.covers || target.mask() ? PixelEdit::Covers : PixelEdit::Recolours);
     const auto paint = [&](int y, auto row) { painter.Paint(y, edit.area().left, row); };
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
     edit.commit();
@@ -198,7 +202,8 @@ std::optional<Through> side_of(canvas& doc, Point seed, bool from_click) {
 
 } // namespace
 
-bool fill_area(const PixelTarget& target, const Rect& area, Through through, double opacity, bool preview, int16_t command) {
+bool fill_area(const PixelTarget& target, const Rect& area, Through through, double opacity, bool preview,
+               int16_t command) {
     Point centre;
     SetPt(&centre, (area.left + area.right) / 2, (area.top + area.bottom) / 2);
     return fill_through(target, area, centre, through, opacity, preview, command);
@@ -210,7 +215,9 @@ bool fillmain(const PixelTarget& target, WhatToFill what, Point seed, const Rect
     const WaitCursor wait;
     canvas& doc = target.document();
     scissor(&doc, &seed, 1);
-    const auto fill = [&](const Rect& area, Through through) { return fill_through(target, area, seed, through, 1, false, kClick); };
+    const auto fill = [&](const Rect& area, Through through) {
+        return fill_through(target, area, seed, through, 1, false, kClick);
+    };
     bool done = true;
     switch (what) {
     case WhatToFill::region:

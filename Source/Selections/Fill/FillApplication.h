@@ -7,7 +7,8 @@ enum class Through : uint8_t { everything, selection, outside_of_selection };
 
 // Fills pixels with the source, and a mask with its luminance: as one step of undo, or into the preview of a dialog. A
 // gradient spans what is filled. False when the source cannot be had.
-bool fill_area(const PixelTarget& target, const Rect& area, Through through, double opacity, bool preview, int16_t command);
+bool fill_area(const PixelTarget& target, const Rect& area, Through through, double opacity, bool preview,
+               int16_t command);
 
 enum class WhatToFill : uint8_t { document, selection, region, cel, rectangle, channel_selection, channel_rectangle };
 

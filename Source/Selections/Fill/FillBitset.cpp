@@ -52,7 +52,8 @@ template <class Value, class Paint>
 bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers, Paint paint) {
     const FillSource source(region.totrect);
     if (!source.started) return false;
-    PixelEdit edit(target, DocumentRect(region.totrect), token_umbrane3_paintbucket_down, covers ? PixelEdit::Covers : PixelEdit::Recolours);
+    PixelEdit edit(target, DocumentRect(region.totrect), token_umbrane3_paintbucket_down,
+                   covers ? PixelEdit::Covers : PixelEdit::Recolours);
     const Rect area = edit.area();
     std::vector<uint32_t> colours(RectWidthOf(area));
     edit.change_rows<Value>([&](int y, std::span<Value> row) {
@@ -84,9 +85,12 @@ bool is_on_edge(const FillRegion& region, int x, int y) {
 
 bool fillbitset(const PixelTarget& target, const FillRegion& region) {
     if (target.mask())
-        return paint_runs<uint8_t>(target, region, true, [](uint8_t, uint32_t colour, int, int) { return fill_luminance(colour); });
+        return paint_runs<uint8_t>(target, region, true,
+                                   [](uint8_t, uint32_t colour, int, int) { return fill_luminance(colour); });
     const bool covers = fills_transparency(region);
-    return paint_runs<uint32_t>(target, region, covers, [=](uint32_t old, uint32_t colour, int, int) { return covers ? colour : recoloured(old, colour); });
+    return paint_runs<uint32_t>(target, region, covers, [=](uint32_t old, uint32_t colour, int, int) {
+        return covers ? colour : recoloured(old, colour);
+    });
 }
 
 bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int tolerance, int feather, bool antialias) {
@@ -95,14 +99,17 @@ bool feather_fillbitset(const PixelTarget& target, FillRegion& region, int toler
     const bool covers = fills_transparency(region);
     const uint32_t seed = region.seed_pix;
     return paint_runs<uint32_t>(target, region, covers, [=, &region](uint32_t old, uint32_t colour, int x, int y) {
-        const int beyond = weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
+        const int beyond =
+            weighted_rgb_diff(covers ? as_compared(old, LayerReading::transparency) : old, seed) - tolerance;
         if (beyond <= 0) return covers ? colour : recoloured(old, colour);
         const bool feathered = beyond <= feather && !(antialias && is_on_edge(region, x, y));
         const int weight = kAll - beyond * kAll / (feathered ? feather : kAll - tolerance);
         if (weight <= 0) return old;
         // The paint goes behind what is there.
         if (covers) return mix_colors(old, colour, static_cast<uint16_t>(top_byte(old) * 257));
-        const auto part = [&](uint32_t bits) { return ((colour & bits) * weight + (old & bits) * (kAll - weight)) >> 8 & bits; };
+        const auto part = [&](uint32_t bits) {
+            return ((colour & bits) * weight + (old & bits) * (kAll - weight)) >> 8 & bits;
+        };
         return recoloured(old, part(0xFF00FF) | part(0x00FF00));
     });
 }

@@ -48,17 +48,21 @@ void show_frame(const DocEvent& e, bool show) {
 
 void fill_and_record(const PixelTarget& target, Point seed, const Rect* limit) {
     const Point origin = bucket_origin(target); // the layer may grow
-    if (fillmain(target, what_to_fill(target), seed, limit ? *limit : target.document().whole(), true)) rec_bucket_fill(origin, seed, limit);
+    if (fillmain(target, what_to_fill(target), seed, limit ? *limit : target.document().whole(), true))
+        rec_bucket_fill(origin, seed, limit);
 }
 
-int16_t whole_setting(Fixed value) { return static_cast<int16_t>((std::clamp(value, 0, 255 * kFixedOne) + kFixedOne / 2) >> 16); }
+int16_t whole_setting(Fixed value) {
+    return static_cast<int16_t>((std::clamp(value, 0, 255 * kFixedOne) + kFixedOne / 2) >> 16);
+}
 
 class OptionsDialog : public CDialogHandler {
 public:
     OptionsDialog() : CDialogHandler(121, nullptr) {
         if (!Dialog()) return;
         constexpr int16_t kTitleWidth = 104, kNumberWidth = 44;
-        MakeSlider(kThreshold, 0, 1, chosen.mask_threshold, IndexedString(2, 75), percent_report_proc, kTitleWidth, kNumberWidth);
+        MakeSlider(kThreshold, 0, 1, chosen.mask_threshold, IndexedString(2, 75), percent_report_proc, kTitleWidth,
+                   kNumberWidth);
         AddHandler(kSwatch);
         SetControlValue(kLockOut, chosen.do_lockout);
     }
@@ -144,7 +148,8 @@ void bucket_move(const DocEvent& e) {
 
 void bucket_up(const DocEvent& e) {
     show_frame(e, false);
-    if (const auto target = bucket_target(e.canvas)) fill_and_record(*target, drag.seed, limits_a_search(*e.area, drag.limit) ? &drag.limit : nullptr);
+    if (const auto target = bucket_target(e.canvas))
+        fill_and_record(*target, drag.seed, limits_a_search(*e.area, drag.limit) ? &drag.limit : nullptr);
 }
 
 // --- Settings
@@ -184,7 +189,8 @@ void external_set_fill_with(int16_t value) {
 }
 
 void reset_paint_bucket() {
-    bucket = {.do_lockout = bucket.do_lockout, .lockout_pix = bucket.lockout_pix, .mask_threshold = bucket.mask_threshold};
+    bucket = {
+        .do_lockout = bucket.do_lockout, .lockout_pix = bucket.lockout_pix, .mask_threshold = bucket.mask_threshold};
     external_set_fill_with(kFillColour);
 }
 

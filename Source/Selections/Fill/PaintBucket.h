@@ -19,7 +19,8 @@ void paint_bucket_options();
 
 // --- For its script tokens, whose places are those of the target's own pixels
 
-// What the bucket fills in a document: the selected mask, the current layer, which is made an image layer, or the canvas.
+// What the bucket fills in a document: the selected mask, the current layer, which is made an image layer, or the
+// canvas.
 std::optional<PixelTarget> bucket_target(canvas* doc);
 Point bucket_origin(const PixelTarget& target);
 WhatToFill what_to_fill(const PixelTarget& target);

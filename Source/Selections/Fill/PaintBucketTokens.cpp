@@ -68,7 +68,7 @@ constexpr token_field kLimitFields[] = {
     {"right", kShortField, offsetof(Rect, right), -32767, 32767, {85}},
 };
 
-std::optional<Rect> played_limit;           // until the next options
+std::optional<Rect> played_limit;            // until the next options
 WhatToFill oldest_what = WhatToFill::region; // for the oldest click
 
 bool take_options(const bucket_options& options) {
@@ -105,7 +105,8 @@ bool play_click(int16_t token, Point click, const playback_state& state) {
     const bool oldest = token == token_paintbucket_down;
     if (oldest) bucket.tolerance = bucket.feather = bucket.antialias = false;
     if (!oldest && is_locked_out(*target, seed)) return true;
-    if (fillmain(*target, oldest ? oldest_what : what_to_fill(*target), seed, limit, !oldest)) rec_fields(token, kClickFields, &click);
+    if (fillmain(*target, oldest ? oldest_what : what_to_fill(*target), seed, limit, !oldest))
+        rec_fields(token, kClickFields, &click);
     return true;
 }
 
@@ -118,7 +119,9 @@ struct seed_fill_data {
     bool Parse(char** cursor) {
         int16_t* range = ranges;
         for (const char* part : {"hue", "saturation", "value"}) {
-            if (!kw_next(cursor, part) || !kw_short(cursor, "min", range, 0, 255) || !kw_short(cursor, "max", range + 1, 0, 255)) return false;
+            if (!kw_next(cursor, part) || !kw_short(cursor, "min", range, 0, 255) ||
+                !kw_short(cursor, "max", range + 1, 0, 255))
+                return false;
             if (std::exchange(range, range + 2) == ranges) wraps = kw_optional(cursor, "wraps");
         }
         for (int hue = 0; hue < 256; ++hue)
@@ -143,26 +146,34 @@ void rec_bucket_fill(Point origin, Point seed, const Rect* limit) {
 
 void rec_mask_threshold() { rec_long_parameter_change(parameter_threshold_slider, bucket.mask_threshold); }
 
-bool proc_umbrane5_paintbucket_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_umbrane5_paintbucket_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                       bool alternate) {
     bucket_options read;
-    if (!handle_fields(token_umbrane5_paintbucket_options, kOptionFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_umbrane5_paintbucket_options, kOptionFields, &read, mode, channel, header, cursor,
+                       alternate))
+        return false;
     if (mode != kPlayMode) return true;
     rec_fields(token_umbrane5_paintbucket_options, kOptionFields, &read);
     return take_options(read);
 }
 
-bool proc_umbrane3_paintbucket_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_umbrane3_paintbucket_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                       bool alternate) {
     bucket_options read;
-    if (!handle_fields(token_umbrane3_paintbucket_options, kOlderOptionFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_umbrane3_paintbucket_options, kOlderOptionFields, &read, mode, channel, header, cursor,
+                       alternate))
+        return false;
     if (mode != kPlayMode) return true;
     if (read.with == kFillGradient) read.with = kFillColour;
     rec_fields(token_umbrane3_paintbucket_options, kOlderOptionFields, &read);
     return take_options(read);
 }
 
-bool proc_paintbucket_option(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_paintbucket_option(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
     oldest_options read;
-    if (!handle_fields(token_paintbucket_option, kOldestOptionFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_paintbucket_option, kOldestOptionFields, &read, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     set_fill_parms(read);
     set_tool(ToolNumber::Fill);
@@ -180,13 +191,16 @@ bool proc_limit_rect(int16_t mode, session_channel* channel, token_header* heade
     return true;
 }
 
-bool proc_umbrane3_paintbucket_down(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_umbrane3_paintbucket_down(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                    bool alternate) {
     Point click;
-    return handle_fields(token_umbrane3_paintbucket_down, kClickFields, &click, mode, channel, header, cursor, alternate) &&
+    return handle_fields(token_umbrane3_paintbucket_down, kClickFields, &click, mode, channel, header, cursor,
+                         alternate) &&
            (mode != kPlayMode || play_click(token_umbrane3_paintbucket_down, click, played_state(cursor)));
 }
 
-bool proc_paintbucket_down(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_paintbucket_down(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     Point click;
     return handle_fields(token_paintbucket_down, kClickFields, &click, mode, channel, header, cursor, alternate) &&
            (mode != kPlayMode || play_click(token_paintbucket_down, click, played_state(cursor)));
@@ -194,7 +208,9 @@ bool proc_paintbucket_down(int16_t mode, session_channel* channel, token_header*
 
 bool proc_threshold_slider(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     Fixed value = 0;
-    if (!handle_parameter({parameter_threshold_slider, kPercent, {297, list_row::kSlider}, 0, 1}, &value, mode, channel, cursor)) return false;
+    if (!handle_parameter({parameter_threshold_slider, kPercent, {297, list_row::kSlider}, 0, 1}, &value, mode, channel,
+                          cursor))
+        return false;
     if (mode != kPlayMode) return true;
     bucket.mask_threshold = value;
     rec_mask_threshold();
@@ -225,7 +241,8 @@ bool proc_seed_fill_data(int16_t mode, session_channel* channel, token_header* h
         return false;
     const int16_t* r = data.ranges;
     if (mode == kPrintMode)
-        script_printf("seed_fill_data hue min %d max %d%s saturation min %d max %d value min %d max %d\n", r[0], r[1], flags[0] ? " wraps" : "", r[2], r[3], r[4], r[5]);
+        script_printf("seed_fill_data hue min %d max %d%s saturation min %d max %d value min %d max %d\n", r[0], r[1],
+                      flags[0] ? " wraps" : "", r[2], r[3], r[4], r[5]);
     return true;
 }
 
@@ -238,7 +255,8 @@ bool proc_rectangle_fill(int16_t mode, session_channel* channel, token_header* h
         session_get_bytes(channel, &r, sizeof r, kItemShorts) != kSessionRead)
         return false;
     if (played_state(cursor).mapping) xform_Rect(&played_state(cursor), &r);
-    header->flags ? fill_picture_rect_mask(doc, &r, colour, false, false) : fill_picture_rect(doc, &r, colour, false, false);
+    header->flags ? fill_picture_rect_mask(doc, &r, colour, false, false)
+                  : fill_picture_rect(doc, &r, colour, false, false);
     inval_picture_rect(doc, &r);
     return true;
 }

@@ -46,7 +46,8 @@ std::string label_of(const mask_entry& entry) {
 
 PixMapHandle thumbnail_of(canvas& doc, const mask_entry& entry) {
     if (!entry.mask) return doc.thumbnails->Get(&doc, thumbnail_size());
-    if (entry.kind == MaskKind::LayerMask) return doc.thumbnails->Get(static_cast<layer_mask*>(entry.mask), thumbnail_size());
+    if (entry.kind == MaskKind::LayerMask)
+        return doc.thumbnails->Get(static_cast<layer_mask*>(entry.mask), thumbnail_size());
     return doc.thumbnails->Get(entry.mask, thumbnail_size());
 }
 
@@ -71,7 +72,8 @@ class CMaskThumbList : public CThumbListUmbrane {
         DrawEyeBox(window, eye, entry->selected, mask_is_visible(entry));
         row.left += kEyeWidth + 2;
         if (canvas* doc = canvas::main_buffer; doc->thumbnails && thumbnail_size() >= kSmallestShown) {
-            DrawPixMap(thumbnail_of(*doc, *entry), thumbnail_size(), {static_cast<int16_t>(row.top + kRowMargin / 2), row.left});
+            DrawPixMap(thumbnail_of(*doc, *entry), thumbnail_size(),
+                       {static_cast<int16_t>(row.top + kRowMargin / 2), row.left});
             row.left += thumbnail_size();
         }
         row.left += kRowMargin;
@@ -127,6 +129,7 @@ void add_channel_controls(ControlTables& t) {
     t.buddy("Mask List", [](quickdraw_rect_object*) { return std::make_unique<CMaskThumbList>(); });
     t.scrollBar("Mask List", mask_scroll_hit, mask_scroll_metrics);
     t.button("Copy To Floater Mask", do_copy_to_floater_mask);
-    t.compute("Mask Color", [](Handle pic, const Rect&, int16_t) { std::ranges::fill(PicView(pic).all(), frisket_color); });
+    t.compute("Mask Color",
+              [](Handle pic, const Rect&, int16_t) { std::ranges::fill(PicView(pic).all(), frisket_color); });
     t.programHit("Set Mask Color", [](rect_program_object*, const EventRecord&) { return choose_mask_color(), true; });
 }

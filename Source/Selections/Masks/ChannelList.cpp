@@ -63,7 +63,8 @@ constexpr auto kPlaceFields = std::span(kAttributeFields).first(2);
 
 mask_attributes attributes_of(const mask_entry& entry) {
     const user_mask none, &mask = entry.mask ? *entry.mask : none;
-    mask_attributes now{entry.kind, get_mask_script_index(&entry), mask.color, mask.opacity, mask_is_visible(&entry), mask.view_masked};
+    mask_attributes now{entry.kind,   get_mask_script_index(&entry), mask.color,
+                        mask.opacity, mask_is_visible(&entry),       mask.view_masked};
     if (entry.kind == MaskKind::LayerMask) now.enabled = static_cast<const layer_mask&>(mask).enabled;
     pstrcpy(now.name, entry.name);
     return now;
@@ -129,7 +130,8 @@ private:
 
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         constexpr int16_t kPrompt = 11;
-        if (uint32_t colour = 0; item == swatch && choose_local_color(chosen.colour & kColourBits, colour, PStr(IndexedString(400, kPrompt)), nullptr)) {
+        if (uint32_t colour = 0; item == swatch && choose_local_color(chosen.colour & kColourBits, colour,
+                                                                      PStr(IndexedString(400, kPrompt)), nullptr)) {
             chosen.colour = colour;
             RedrawItem(Dialog(), swatch);
         }
@@ -172,7 +174,8 @@ void handle_item_click(mask_entry* entry, bool on_eye) {
             for (mask_entry* other : listed<mask_entry>(doc->masks))
                 if (!entry->layer && other->kind == MaskKind::DocumentChannel) set_mask_visibility(doc, other, false);
             set_mask_visibility(doc, entry, true);
-            if (entry->kind == MaskKind::DocumentChannel && update_canvas_view_mask() == 1) set_mask_visibility(doc, get_nth_mask(doc, 0), false);
+            if (entry->kind == MaskKind::DocumentChannel && update_canvas_view_mask() == 1)
+                set_mask_visibility(doc, get_nth_mask(doc, 0), false);
         }
         select_mask(doc, entry);
         rec_mask_attributes(*entry, token_select_mask);
@@ -198,13 +201,15 @@ void layer_mask_options() { do_this_mask_options(get_scripted_mask(MaskKind::Lay
 bool proc_select_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     mask_attributes read;
     if (!handle_fields(token_select_mask, kPlaceFields, &read, mode, channel, header, cursor, alternate)) return false;
-    if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr) handle_item_click(entry, false);
+    if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr)
+        handle_item_click(entry, false);
     return true;
 }
 
 bool proc_mask_attributes(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     mask_attributes read;
-    if (!handle_fields(token_mask_attributes, kAttributeFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_mask_attributes, kAttributeFields, &read, mode, channel, header, cursor, alternate))
+        return false;
     mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr;
     if (!entry) return true;
     set_mask_visibility(canvas::main_buffer, entry, read.visible);

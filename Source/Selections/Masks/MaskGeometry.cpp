@@ -135,7 +135,8 @@ void layer_mask::Resample(double x_factor, double y_factor) {
         auto& out = *static_cast<resize_vars*>(data);
         return out.pixels->pb_put_mask(out.row++, 0, out.width, row, 3, false), 0;
     };
-    resizepic(true, rows, from.width, height, to.width, getmaskscan, &from, putmaskscan, &to, false, kMaskSamples, 0, 0);
+    resizepic(true, rows, from.width, height, to.width, getmaskscan, &from, putmaskscan, &to, false, kMaskSamples, 0,
+              0);
     pixels = to.pixels;
     scale(x_factor, y_factor);
 }

@@ -27,8 +27,8 @@ vector unit(vector v) { return v == 0.0 ? v : v / std::abs(v); }
 CFixedPoint2 as_fixed(vector v) { return {RoundHalfUp(v.real() * kFixedOne), RoundHalfUp(v.imag() * kFixedOne)}; }
 
 struct save_point {
-    vector at, in, out;  // and the unit tangents that arrive and leave
-    double length = 0;   // to the next point
+    vector at, in, out;   // and the unit tangents that arrive and leave
+    double length = 0;    // to the next point
     double alignment = 0; // of its tangent with the next one's, and the sine between them
     double turn = 0;
     bool corner = false;
@@ -66,9 +66,12 @@ private:
 
     void FindLines() {
         const double size = (1.0 * path.bounds[2] - path.bounds[0] + path.bounds[3] - path.bounds[1]) / 2 / kFixedOne;
-        const auto bend = [&](int i) { return divided(std::abs(cross(P(i).at - P(i - 1).at, P(i + 1).at - P(i).at)), P(i).length); };
+        const auto bend = [&](int i) {
+            return divided(std::abs(cross(P(i).at - P(i - 1).at, P(i + 1).at - P(i).at)), P(i).length);
+        };
         for (int i = 0; i < n; ++i)
-            P(i).line = P(i).length > size / 3 || (bend(i) >= 0.1 && bend(i + 1) >= 0.1 && std::abs(bend(i) - bend(i + 1)) >= 2.5);
+            P(i).line = P(i).length > size / 3 ||
+                        (bend(i) >= 0.1 && bend(i + 1) >= 0.1 && std::abs(bend(i) - bend(i + 1)) >= 2.5);
     }
 
     void FindCorners() {
@@ -102,12 +105,17 @@ private:
     bool EndsCurve(int i) {
         const save_point &before = P(i - 1), &p = P(i), &after = P(i + 1);
         if (p.corner) return true;
-        if (p.alignment > std::max(before.alignment, after.alignment) && (p.turn * before.turn < 0 || p.turn * after.turn < 0)) return true;
+        if (p.alignment > std::max(before.alignment, after.alignment) &&
+            (p.turn * before.turn < 0 || p.turn * after.turn < 0))
+            return true;
         const vector a = p.at - before.at, b = after.at - p.at;
         return i < n - 1 && (a.real() * b.real() > 0) != (a.imag() * b.imag() > 0);
     }
 
-    void Emit(vector anchor, vector c1, vector c2) { path.control_points.push_back({frisket_control_point::kHasSegment, as_fixed(anchor), as_fixed(c1), as_fixed(c2)}); }
+    void Emit(vector anchor, vector c1, vector c2) {
+        path.control_points.push_back(
+            {frisket_control_point::kHasSegment, as_fixed(anchor), as_fixed(c1), as_fixed(c2)});
+    }
     void makeline(int i) { Emit(P(i).at, P(i).at, P(i + 1).at); }
 
     void makespline(int a, int b) {
@@ -117,13 +125,16 @@ private:
         for (int j = a + 1; j < b; ++j) {
             const vector q = P(j).at, t = P(j).in;
             turning += std::abs(P(j).turn);
-            const double first = 4.0 / 3 * divided(cross(q0 - q, t), cross(t, t0)), second = 4.0 / 3 * divided(cross(q3 - q, t), cross(t3, t));
-            const vector off = q - (q0 + q3) / 2.0 - 3.0 / 8 * (first * t0 - second * t3), direction = unit(chord - (first * t0 + second * t3) / 2.0);
+            const double first = 4.0 / 3 * divided(cross(q0 - q, t), cross(t, t0)),
+                         second = 4.0 / 3 * divided(cross(q3 - q, t), cross(t3, t));
+            const vector off = q - (q0 + q3) / 2.0 - 3.0 / 8 * (first * t0 - second * t3),
+                         direction = unit(chord - (first * t0 + second * t3) / 2.0);
             const double error = std::abs(cross(direction, off)) + std::abs(dot(direction, off));
             if (first < 0 || second < 0 || error >= least) continue;
             least = error, alpha = first, beta = second, across = std::abs(cross(direction, off));
         }
-        const bool fits = turning <= std::numbers::pi / 2 && across <= 1.5 && alpha * dot(unit(chord), t0) <= length && beta * dot(unit(chord), t3) <= length;
+        const bool fits = turning <= std::numbers::pi / 2 && across <= 1.5 && alpha * dot(unit(chord), t0) <= length &&
+                          beta * dot(unit(chord), t3) <= length;
         if (fits || b - a < 2) return Emit(q0, q0 + alpha * t0, q3 - beta * t3);
         makespline(a, (a + b) / 2);
         makespline((a + b) / 2, b);
@@ -144,7 +155,9 @@ void remove_coincident_points(frisket* path) {
         if (kept.size() > 1) {
             const CFixedPoint2 a = kept.end()[-2], b = kept.back();
             const double dx = 1.0 * c.x - b.x, dy = 1.0 * c.y - b.y;
-            if ((std::abs(dx) < kNear && std::abs(dy) < kNear) || product(1.0 * b.x - a.x, dy) == product(dx, 1.0 * b.y - a.y)) kept.pop_back();
+            if ((std::abs(dx) < kNear && std::abs(dy) < kNear) ||
+                product(1.0 * b.x - a.x, dy) == product(dx, 1.0 * b.y - a.y))
+                kept.pop_back();
         }
         if (kept.empty() || kept.back() != c) kept.push_back(c);
     }

@@ -105,7 +105,10 @@ Handle render_frisket_bw(std::span<const uint8_t> item) {
     compute_frisket_queue_bounds(&paths, b);
     const double step = std::max(1.0 * b[2] - b[0], 1.0 * b[3] - b[1]) / (kThumbnailSide - 4);
     for (int y = 0; step > 0 && y < kThumbnailSide; ++y) {
-        const auto column = [&](double x) { return std::clamp(RoundHalfUp((x - b[0] / 2.0 - b[2] / 2.0) / step) + kThumbnailSide / 2, 0, int{kThumbnailSide}); };
+        const auto column = [&](double x) {
+            return std::clamp(RoundHalfUp((x - b[0] / 2.0 - b[2] / 2.0) / step) + kThumbnailSide / 2, 0,
+                              int{kThumbnailSide});
+        };
         std::vector<double> crossings;
         add_crossings(paths, b[1] / 2.0 + b[3] / 2.0 + (y + 0.5 - kThumbnailSide / 2) * step, crossings);
         std::ranges::sort(crossings);
@@ -126,7 +129,8 @@ bool add_item(int16_t file, const std::string& name, const path_block& item) {
     for (const ResType type : {kPackedPaths, kThumbnail})
         if (const Handle old = named_resource(file, type, name)) DestroyResourceAndHandle(old);
     int16_t id = -1;
-    if (!add_resource(file, static_cast<int32_t>(item.size()), item.data(), kPackedPaths, id, PStr(name), false)) return false;
+    if (!add_resource(file, static_cast<int32_t>(item.size()), item.data(), kPackedPaths, id, PStr(name), false))
+        return false;
     Handle thumbnail = render_frisket_bw(item);
     add_resource(file, thumbnail, kThumbnail, id, PStr(name), true);
     UpdateResFile(file);
@@ -160,7 +164,8 @@ struct path_body {
         BigWriter body;
         body.Short(static_cast<int>(names.Size())).Bytes(names.Data()).Bytes(data).Zeros(data.size() % 2);
         const token_header header{token_frisket_body, 0, kTokenHeaderSize + static_cast<int32_t>(body.Size())};
-        channel ? token_put_inner(channel, &header, kTokenHeaderSize, kItemHeader) : token_put(&header, kTokenHeaderSize, kItemHeader);
+        channel ? token_put_inner(channel, &header, kTokenHeaderSize, kItemHeader)
+                : token_put(&header, kTokenHeaderSize, kItemHeader);
         put_token_body(channel, body.Data());
     }
 
@@ -180,7 +185,9 @@ struct path_body {
         static char line[257]; // the cursor stays in it afterwards
         Str255 first, second;
         int32_t size = 0;
-        if (!input_qstring(cursor, first) || !input_qstring(cursor, second) || !kw_long(cursor, "size", &size, 0, 1000000)) return false;
+        if (!input_qstring(cursor, first) || !input_qstring(cursor, second) ||
+            !kw_long(cursor, "size", &size, 0, 1000000))
+            return false;
         library = TextOf(first), name = TextOf(second);
         data.resize(size);
         for (uint8_t& byte : data) {
@@ -196,7 +203,8 @@ struct path_body {
         constexpr size_t kPerLine = 64;
         script_printf("path_body \"%s\" \"%s\" size %zu\n", library.c_str(), name.c_str(), data.size());
         for (size_t i = 0; i < data.size(); ++i)
-            script_printf("%s%2.2X%s", i % kPerLine ? "" : "  hex_data  ", data[i], (i + 1) % kPerLine && i + 1 < data.size() ? "" : "\n");
+            script_printf("%s%2.2X%s", i % kPerLine ? "" : "  hex_data  ", data[i],
+                          (i + 1) % kPerLine && i + 1 < data.size() ? "" : "\n");
     }
 
     // Adds it to its library unless it is there.
@@ -205,7 +213,8 @@ struct path_body {
         if (!place) return false;
         const int16_t current = ::library().GetFRefNum();
         int16_t file = library == frisket_file_name ? current : open_resource_file(&*place, fsRdWrPerm, true, true);
-        if (FSSpec made; file == -1 && create_resource_file(place->name, place->vRefNum, place->parID, kPathLibraryType, 'KVPC', true, &made) == noErr)
+        if (FSSpec made; file == -1 && create_resource_file(place->name, place->vRefNum, place->parID, kPathLibraryType,
+                                                            'KVPC', true, &made) == noErr)
             file = open_resource_file(&made, fsRdWrPerm, true, true);
         const bool there = named_resource(file, kPackedPaths, name) || add_item(file, name, data);
         if (file != current && file != -1) CloseResFile(file);
@@ -262,11 +271,14 @@ Handle frisket_library_thumbnail(const std::string& name) {
 
 void save_frisket() {
     canvas* doc = canvas::main_buffer;
-    frisket* first = doc ? fri_list_traverse(doc->friskets, [](frisket& path) { return !path.has(frisket::kSelected); }) : nullptr;
+    frisket* first =
+        doc ? fri_list_traverse(doc->friskets, [](frisket& path) { return !path.has(frisket::kSelected); }) : nullptr;
     if (!first) return SysBeep(1);
     constexpr int16_t kNameDialog = 1024, kReplace = 25, kUntitled = 6, kNotSaved = 119;
     std::string name;
-    if (NameDialog asking(kNameDialog, first->name[0] ? std::string(TextOf(first->name)) : IndexedString(1, kUntitled)); asking.DoModal()) name = asking.name;
+    if (NameDialog asking(kNameDialog, first->name[0] ? std::string(TextOf(first->name)) : IndexedString(1, kUntitled));
+        asking.DoModal())
+        name = asking.name;
     if (name.empty() || (!frisket_library_item(name).empty() && caution_alrt(kReplace) != 1)) return;
     SetPascal(first->name, name, sizeof first->name - 1);
     if (add_item(library().GetFRefNum(), name, pack_frisket_queue(&doc->friskets, frisket::kSelected, true))) return;
@@ -304,12 +316,14 @@ void install_frisket_from_file(picture* p, std::span<const uint8_t> block) {
 
 bool proc_frisket_place(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     placing read;
-    if (!handle_fields(token_frisket_place, kPlaceFields, &read, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_frisket_place, kPlaceFields, &read, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (played_state(cursor).mapping) xform_fixed_pnt(&played_state(cursor), read.offset);
     const std::string name(TextOf(read.name));
-    if (!area || (frisket_library_item(name).empty() && !handle_lost_lib_item(LibraryKind::Selections, name))) return false;
+    if (!area || (frisket_library_item(name).empty() && !handle_lost_lib_item(LibraryKind::Selections, name)))
+        return false;
     return install_frisket(*area, read.offset, name) || frisket_library_item(name).empty();
 }
 
@@ -327,9 +341,11 @@ bool proc_frisket_body(int16_t mode, session_channel* channel, token_header* hea
     return mode != kPlayMode || body.assure_frisket();
 }
 
-bool proc_frisket_library_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_frisket_library_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                 bool alternate) {
     Str255 name = {};
-    if (!handle_fields(token_frisket_library_change, kLibraryField, name, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_frisket_library_change, kLibraryField, name, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     const std::optional<FSSpec> file = beside_library(std::string(TextOf(name)));
     if (file && TextOf(name) != frisket_file_name) open_frisket_file(*file);

@@ -11,7 +11,7 @@ void frisket_library_btn_proc();            // lets the user choose one
 
 // Of the current library, which at first is the user's copy of the one that ships. Names are Mac Roman.
 std::vector<std::string> frisket_library_items();
-path_block frisket_library_item(const std::string& name); // empty when there is none
+path_block frisket_library_item(const std::string& name);  // empty when there is none
 Handle frisket_library_thumbnail(const std::string& name); // a pic of the caller's
 
 void save_frisket(); // asks for a name for the selected paths of the current document

@@ -41,7 +41,9 @@ void number_name(frisket& path, int16_t list) {
 void find_edge(const chain& points, size_t first, size_t steps, chain& kept) {
     const CFixedPoint2 a = points[first], b = points[first + steps];
     const double dx = b.x - a.x, dy = b.y - a.y, longer = std::max(std::abs(dx), std::abs(dy));
-    const auto on_chord = [&](CFixedPoint2 p) { return std::abs((p.x - a.x) * dy - (p.y - a.y) * dx) <= longer * kFixedOne / 2; };
+    const auto on_chord = [&](CFixedPoint2 p) {
+        return std::abs((p.x - a.x) * dy - (p.y - a.y) * dx) <= longer * kFixedOne / 2;
+    };
     const auto begin = points.begin() + first + 1, end = begin + steps;
     if (steps < 3) {
         kept.insert(kept.end(), begin, end);
@@ -70,10 +72,13 @@ public:
 
     // The values are those at the corners of the cell, whose top left is at (x, y).
     void do_edges(Fixed x, Fixed y, int tl, int tr, int bl, int br) {
-        const auto at = [](int a, int b) { return (a < 128) == (b < 128) ? 0 : std::clamp((128 - a) * kFixedOne / (b - a), 1, kFixedOne - 1); };
+        const auto at = [](int a, int b) {
+            return (a < 128) == (b < 128) ? 0 : std::clamp((128 - a) * kFixedOne / (b - a), 1, kFixedOne - 1);
+        };
         const int code = 8 * (tl < 128) + 4 * (tr < 128) + 2 * (bl < 128) + (br < 128);
         if (code == 0 || code == 15) return;
-        const CFixedPoint2 t(x + at(tl, tr), y), l(x, y + at(tl, bl)), r(x + kFixedOne, y + at(tr, br)), b(x + at(bl, br), y + kFixedOne);
+        const CFixedPoint2 t(x + at(tl, tr), y), l(x, y + at(tl, bl)), r(x + kFixedOne, y + at(tr, br)),
+            b(x + at(bl, br), y + kFixedOne);
         if (code == 6 || code == 9) {
             const int lead = std::abs(tr - bl) - std::abs(tl - br);
             const bool rising = code == 6 ? lead > 0 : lead >= 0;
@@ -115,7 +120,8 @@ private:
         path->points.assign(points.begin(), points.end());
         remove_coincident_points(path.get());
         frisket_bounds(path.get());
-        const double width = (path->bounds[2] - path->bounds[0]) / double{kFixedOne}, height = (path->bounds[3] - path->bounds[1]) / double{kFixedOne};
+        const double width = (path->bounds[2] - path->bounds[0]) / double{kFixedOne},
+                     height = (path->bounds[3] - path->bounds[1]) / double{kFixedOne};
         if (width < 2 && height < 2 && width * height < 1) return;
         number_name(*path, 297);
         append_frisket(group.holes, path.release());
@@ -171,7 +177,8 @@ frisket* generate_frisket_from_mask(picture* p, const Rect& area) {
         std::ranges::fill(below, kUnselected << 24);
         if (y < r.bottom) p->color_plane->pb_get(y, r.left, width, &below[1]);
         for (int x = 0; x <= width; ++x)
-            outlines.do_edges((r.left + x) * kFixedOne - kFixedOne / 2, y * kFixedOne - kFixedOne / 2, top_byte(above[x]), top_byte(above[x + 1]), top_byte(below[x]), top_byte(below[x + 1]));
+            outlines.do_edges((r.left + x) * kFixedOne - kFixedOne / 2, y * kFixedOne - kFixedOne / 2,
+                              top_byte(above[x]), top_byte(above[x + 1]), top_byte(below[x]), top_byte(below[x + 1]));
         above.swap(below);
         wk_fraction((y - r.top) / (1.0 * RectHeightOf(r)), false);
     }

@@ -31,7 +31,8 @@ TEST_F(FillTest, BothSearchesFindWhatHangsTogether) {
     const Rect limit{2, 3, 57, 290};
     canvas* doc = Open(kHeight, kWidth);
     for (uint32_t walls = 2; walls < 46; ++walls) {
-        Paint(doc, doc->whole(), [&](int x, int y) { return (x == 150 && y == 30) || random() % 100 > walls ? 0x10u : 0xF0F0F0u; });
+        Paint(doc, doc->whole(),
+              [&](int x, int y) { return (x == 150 && y == 30) || random() % 100 > walls ? 0x10u : 0xF0F0F0u; });
         std::vector<bool> wanted(kHeight * kWidth);
         for (std::vector<std::pair<int, int>> open{{150, 30}}; !open.empty();) {
             const auto [x, y] = open.back();
@@ -56,7 +57,12 @@ TEST_F(FillTest, TheColourCubeWrapsInRedAndFades) {
     Color_cube sample, map;
     sample.add_to_set(0xFCFC00);
     map.build_map_cube(sample, 2, 255);
-    for (const auto& [colour, in] : {std::pair(0x04FC00u, true), {0x08FC00, false}, {0xFCF400, true}, {0xFC0000, false}, {0xFCFC08, true}, {0xFCFC10, false}})
+    for (const auto& [colour, in] : {std::pair(0x04FC00u, true),
+                                     {0x08FC00, false},
+                                     {0xFCF400, true},
+                                     {0xFC0000, false},
+                                     {0xFCFC08, true},
+                                     {0xFCFC10, false}})
         EXPECT_EQ(map.c_in_set(colour), in) << std::hex << colour;
     map.build_map_cube(sample, 0, 191);
     EXPECT_EQ(map.amount(0xF8FC00), 64u);
@@ -66,7 +72,8 @@ TEST_F(FillTest, TheColourCubeWrapsInRedAndFades) {
 
 TEST_F(FillTest, ChannelsCombineWithTheSelectionInBothPolarities) {
     for (const bool view_masked : {false, true})
-        for (const auto& [op, amount] : {std::pair(kMaskReplace, 55u), {kMaskAdd, 155}, {kMaskSubtract, 45}, {kMaskIntersect, 22}}) {
+        for (const auto& [op, amount] :
+             {std::pair(kMaskReplace, 55u), {kMaskAdd, 155}, {kMaskSubtract, 45}, {kMaskIntersect, 22}}) {
             canvas* doc = Open(4, 1000);
             mask_entry* entry = add_channel(doc, nullptr, token_new_mask);
             entry->mask->view_masked = view_masked;
@@ -90,7 +97,8 @@ TEST_F(FillTest, ALayerMaskTakesTheTransparencyAndUndoGivesItBack) {
     EXPECT_EQ(num_masks(doc), 2);
 
     item->layer_mask->FlipHorizontal(70);
-    EXPECT_EQ((std::array{shown(79, 15), shown(80, 15), shown(119, 15), shown(120, 15)}), (std::array<uint8_t, 4>{0, 0xBF, 0xBF, 0}));
+    EXPECT_EQ((std::array{shown(79, 15), shown(80, 15), shown(119, 15), shown(120, 15)}),
+              (std::array<uint8_t, 4>{0, 0xBF, 0xBF, 0}));
     undo(false);
     EXPECT_EQ(pixel(), 0x40E01D2Du);
     EXPECT_FALSE(item->layer_mask);

@@ -44,7 +44,9 @@ frisket* Polygon(std::initializer_list<std::pair<double, double>> corners) {
     return path;
 }
 
-void Select(frisket* path) { combine_with_selection(canvas::main_buffer, std::unique_ptr<frisket>(path), SelectionStyle::replace, false); }
+void Select(frisket* path) {
+    combine_with_selection(canvas::main_buffer, std::unique_ptr<frisket>(path), SelectionStyle::replace, false);
+}
 
 TEST_F(PathsTest, CoverageFollowsTheEdgeAndTheFillRule) {
     canvas* doc = Open(60, 60);
@@ -142,7 +144,8 @@ TEST_F(PathsTest, TheMarqueeRunsAlongEverySideOfTheSelection) {
     int sides = 0, length = 0;
     for (int y = 1; y < 30; ++y)
         for (int x = 1; x < 50; ++x)
-            sides += ((ByteAt(x, y) < 128) != (ByteAt(x - 1, y) < 128)) + ((ByteAt(x, y) < 128) != (ByteAt(x, y - 1) < 128));
+            sides +=
+                ((ByteAt(x, y) < 128) != (ByteAt(x - 1, y) < 128)) + ((ByteAt(x, y) < 128) != (ByteAt(x, y - 1) < 128));
     for (const marquee_edge& edge : doc->marquee_edges)
         length += edge.x1 - edge.x0 + edge.y1 - edge.y0;
     EXPECT_EQ(length, sides * kFixedOne);
@@ -156,6 +159,7 @@ TEST_F(PathsTest, FeatheringIsABoxFilterOnTheTopByte) {
     EXPECT_EQ(std::ranges::count(Bytes(), 28u), 9);
     EXPECT_EQ(doc->color_plane->GetPixel(49, 51), 0x1C123456u);
 
+    doc = Open(100, 100);
     Select(make_rectangle_frisket(r = {0, 30, 100, 70}));
     feather_frisket_rendering(&r, 10 * kFixedOne, doc, false, false);
     EXPECT_EQ(r, (Rect{0, 6, 100, 94}));

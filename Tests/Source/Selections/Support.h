@@ -12,6 +12,10 @@ protected:
         redo_max_undo_vector(5);
     }
 
+    canvas* Open(int height, int width, uint32_t color = 0xFFFFFF) {
+        return DocumentTest::Open(height, width, color | kUnselected << 24);
+    }
+
     static uint32_t ByteAt(int x, int y) { return top_byte(canvas::main_buffer->color_plane->GetPixel(y, x)); }
 
     static std::vector<uint32_t> Bytes() {
