@@ -62,6 +62,7 @@
 #include "Source/Text/TextTool.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/CustomiseDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
@@ -227,6 +228,9 @@ std::vector<size_t> CWorkspaceManager::ApplyWorkspaceSettings(const std::vector<
     return all;
 }
 void CWorkspaceManager::Initialize(MenuRef) {}
+
+// WetMedia
+void water_color_layer::draw_icon() {}
 
 // Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
 #define WAITING_COMMAND(name, service)

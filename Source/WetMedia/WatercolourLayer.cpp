@@ -153,6 +153,7 @@ void water_color_layer::FlowAndShow() {
     Rect changed;
     if (!suspension_loop(&changed)) return;
     draw_R(&changed, true);
+    draw_icon();
     OffsetRect(&changed, offset_h, offset_v);
     Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
     inval_picture_rect(canvas::main_buffer, &changed);

@@ -27,6 +27,7 @@ struct water_color_layer : layer {
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
     void FlowAndShow(); // one step, in the active document
+    void draw_icon();   // shows in the list of layers whether it flows
     void FindWater();   // after its planes were read or exchanged
 };
 
