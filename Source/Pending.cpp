@@ -279,7 +279,6 @@ PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDTearOffMenu)
-PENDING_COMMAND(CMDToggleColorManagement)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)

@@ -11,6 +11,8 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Document/Picture.h"
 
 using Tessary::Umbrane::CCursor;
 
@@ -26,6 +28,18 @@ void toggle_screen_mode() {
     area.Show(true);
     CurrentHost().SetFullScreen(window->isFullScreenMode());
     menu_update();
+}
+
+void toggle_color_management() {
+    prefs.color_management = !prefs.color_management;
+    color_squares_update(false, true);
+    color_squares_update(true, true);
+    update_void_dispatcher(UpdateCategory::GradPreview, false);
+    update_void_dispatcher(UpdateCategory::LinearGrad, false);
+    menu_update();
+    for (canvas* doc : buffers)
+        if (UmbrEditArea* area = doc->GetEditArea()) area->UpdateWindowTitle();
+    inval_all_buffers();
 }
 
 bool clone_tracing = false;

@@ -4,6 +4,7 @@
 extern bool clone_tracing; // tracing paper is on
 
 void toggle_impasto(); // of the front document
+void toggle_color_management();
 void toggle_tracing_paper(bool force);
 float get_tracing_paper_opacity(); // 0 to 1
 

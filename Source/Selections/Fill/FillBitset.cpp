@@ -18,13 +18,16 @@
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
 
 int16_t fill_with = kFillColour;
 
 FillSource::FillSource(const Rect& area) {
     if (fill_with == kFillGradient) test_update_ramp();
     if (fill_with == kFillCloneSource) started = clone_source != nullptr;
-    if (fill_with == kFillWeave) started = weave_start(&area);
+    if (fill_with != kFillWeave) return;
+    init_weaves();
+    started = weave_start(&area);
 }
 
 FillSource::~FillSource() {
