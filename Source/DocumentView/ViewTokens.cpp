@@ -1,7 +1,9 @@
 #include "Source/DocumentView/ViewTokens.h"
 
 #include "Platform/Host/Host.h"
+#include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
@@ -11,8 +13,6 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Colour/ColourState.h"
-#include "Source/Document/Picture.h"
 
 using Tessary::Umbrane::CCursor;
 

@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Raster/CloneSampling.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PixelEdit.h"
@@ -18,7 +19,6 @@
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/ContentLibraries/LibraryFiles.h"
 
 int16_t fill_with = kFillColour;
 
