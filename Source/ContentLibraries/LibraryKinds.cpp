@@ -15,7 +15,7 @@ struct KindFacts {
 };
 constexpr KindFacts kKinds[] = {
     {'KVPP', 'KVPG', 'KVPG', 400, 36, 17500},
-    {'KVPF', 'KVKT', 'KVKT', 1, 289},
+    {'KVPF', 'KVKT', 'KVKT', 1, 289, 17600},
     {'KVBL', 'BLKS', 'BLKS', 400, 25},
     {'K5SD', 'RECS', 'RECS', 400, 28},
     {'PICD', 0, 'PICT', 1, 233, 17601},

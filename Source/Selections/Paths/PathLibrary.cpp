@@ -11,6 +11,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
@@ -43,6 +44,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/Lights.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentFiles.h"
@@ -58,6 +60,16 @@ constexpr int16_t kThumbnailSide = 30;
 std::string frisket_file_name;
 FSSpec frisket_folder; // any file in it
 
+bool take_as_library(ResourceFile& current, const FSSpec& file) {
+    int16_t opened = open_resource_file(&file, fsRdWrPerm, true, true);
+    if (opened == -1) opened = open_resource_file(&file, fsRdPerm, true, true);
+    if (opened == -1) return false;
+    if (opened != current.GetFRefNum()) current.SetFRefNum(opened, true);
+    frisket_folder = file;
+    frisket_file_name = TextOf(file.name);
+    return true;
+}
+
 ResourceFile& library() {
     ResourceFile& file = *ContentsManager::GetInstance()->GetSelections();
     if (file.GetFRefNum() == -1 || frisket_file_name.empty()) {
@@ -65,6 +77,9 @@ ResourceFile& library() {
         file.Open(PStr(frisket_file_name), ContentDomain::User, kPathLibraryType);
         frisket_folder.vRefNum = file.GetVolRefNum();
         frisket_folder.parID = file.GetDirID();
+        if (FSSpec chosen;
+            !prefs_libraries.selections.empty() && SpecFromPath(prefs_libraries.selections, &chosen) == noErr)
+            take_as_library(file, chosen);
     }
     return file;
 }
@@ -81,7 +96,9 @@ std::optional<FSSpec> beside_library(const std::string& name) {
 Handle named_resource(int16_t file, ResType type, const std::string& name) {
     if (file == -1) return nullptr;
     const ResourceHelper current(file, true);
-    return Get1NamedResource(type, PStr(name));
+    if (const Handle found = Get1NamedResource(type, PStr(name))) return found;
+    const std::string key = legacy_item_key(LibraryKind::Selections, name);
+    return key.empty() ? nullptr : Get1NamedResource(type, PStr(key));
 }
 
 void add_crossings(const queue& paths, double y, std::vector<double>& crossings) {
@@ -225,12 +242,7 @@ struct path_body {
 } // namespace
 
 bool open_frisket_file(const FSSpec& file) {
-    int16_t opened = open_resource_file(&file, fsRdWrPerm, true, true);
-    if (opened == -1) opened = open_resource_file(&file, fsRdPerm, true, true);
-    if (opened == -1) return false;
-    if (opened != library().GetFRefNum()) library().SetFRefNum(opened, true);
-    frisket_folder = file;
-    frisket_file_name = TextOf(file.name);
+    if (!take_as_library(library(), file)) return false;
     rec_fields(token_frisket_library_change, kLibraryField, file.name);
     show_library();
     return true;
@@ -239,7 +251,8 @@ bool open_frisket_file(const FSSpec& file) {
 void frisket_library_btn_proc() {
     constexpr int16_t kCannotOpen = 119;
     FSSpec file;
-    if (!library_browser(LibraryKind::Selections, file) || open_frisket_file(file)) return;
+    if (!library_browser(LibraryKind::Selections, file)) return;
+    if (open_frisket_file(file)) return void(prefs_libraries.selections = PathFromSpec(file));
     ParamText(file.name, nullptr, nullptr, nullptr);
     stop_alert(kCannotOpen);
 }
