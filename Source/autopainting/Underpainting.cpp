@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Reselect.h"
@@ -157,8 +158,10 @@ void CUnderpaintingMgr::DoEdgeEffect() {
             fill_picture_rect_mask(doc, &saved_, doc->paper_color, false, false);
     });
     quietly(1, [&] {
+        if (!selection) do_selection_none(doc);
         clear_selection(doc);
-        selection ? selection->RestoreAndActivate() : void(do_selection_none(doc));
+        doc->selection_active = false;
+        if (selection) selection->RestoreAndActivate();
     });
 }
 
@@ -236,4 +239,5 @@ void DoUnderpainting() {
         g_underpaint.ApplyEffect();
     }
     UpdateUnderpaintingControls();
+    update_void_dispatcher(UpdateCategory::CloneSource, true);
 }
