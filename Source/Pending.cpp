@@ -18,12 +18,6 @@
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
-#include "Source/DocumentView/Overlays/Annotations.h"
-#include "Source/DocumentView/Overlays/GoldenGrid.h"
-#include "Source/DocumentView/Overlays/GridPalettes.h"
-#include "Source/DocumentView/Overlays/Guides.h"
-#include "Source/DocumentView/Overlays/LayoutGrid.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/EditingTools.h"
 #include "Source/FileIO/Frames/FrameExport.h"
@@ -111,19 +105,6 @@ void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 
 // DocumentView
-void back_annotate(UmbrEditArea&, picture*, annotation*, uint32_t) {}
-void snap_rect_to_guides(UmbrEditArea&, Point*, Rect, int16_t, int16_t) {}
-void print_annotations(IPSWriter&, UmbrEditArea&, picture&, double) {}
-void copy_annotations(picture*, picture*) {}
-void translate_annotations(picture*, int16_t, int16_t) {}
-bool display_annotations = false;
-void draw_annotations(UmbrEditArea&, picture*) {}
-void update_golden_grid_controls(bool) {}
-void init_perspective_grid_palette() {}
-void draw_guides(const UmbrEditArea&) {}
-void update_layout_grid_controls(bool) {}
-void draw_rulers(UmbrEditArea&) {}
-void ruler_hit(const DocEvent&) {}
 std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 
 // FileIO
@@ -291,7 +272,6 @@ PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 #define PENDING_SCRIPT(name)                                                                                           \
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
 PENDING_SCRIPT(align)
-PENDING_SCRIPT(annotation)
 PENDING_SCRIPT(commit_to_floater)
 PENDING_SCRIPT(commit_transform)
 PENDING_SCRIPT(compositing_method)
@@ -317,7 +297,6 @@ PENDING_SCRIPT(floatwin_masking)
 PENDING_SCRIPT(floatwin_opacity)
 PENDING_SCRIPT(floatwin_restore_frisket)
 PENDING_SCRIPT(free_transform)
-PENDING_SCRIPT(grid_paper)
 PENDING_SCRIPT(liquid_ink_options)
 PENDING_SCRIPT(place)
 PENDING_SCRIPT(rotate)

@@ -47,6 +47,8 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -266,6 +268,8 @@ void goto_buffer(canvas* doc) {
         if (doc->guides && doc->guides->shown) draw_guides(*area);
     }
     frisket_new_file();
+    update_golden_grid_controls(true);
+    update_layout_grid_controls(true);
     update_zoom_menus();
     redo_windows_menu();
     rot_angle_update_proc(false);

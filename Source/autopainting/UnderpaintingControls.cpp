@@ -40,7 +40,7 @@ StyleSlider sliders[] = {{"UP Set Hue", 436, &UnderpaintStyle::hue},
 Fixed edge_amount = kFixedOne / 4;
 
 UnderpaintStyle record; // as it goes to and from the presets
-EffectPresets presets('UPPS', record);
+PresetStore presets('UPPS', record);
 int16_t preset = 0; // in the pop-up, whose first item is none; -1: changed since
 
 MenuRef preset_menu() {

@@ -16,6 +16,8 @@
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
 
 #include <fstream>
 
@@ -38,6 +40,14 @@ void TakeBrush(Stage&, StageWords& words) {
 void NewPicture(Stage&, StageWords& words) {
     const auto width = static_cast<int16_t>(words.Number()), height = static_cast<int16_t>(words.Number());
     if (!new_file(width, height, 72, 1, 1, 1, 0xFFFFFF, 0, nullptr)) throw StageFailure{"no new picture"};
+}
+
+// No command shows these: they come with a file or with the settings.
+void Show(Stage&, StageWords& words) {
+    if (words.Take("perspective")) return toggle_perspective_grid();
+    if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
+    canvas::main_buffer->rulers->shown = true;
+    canvas::main_buffer->Invalidate();
 }
 
 void Discard(Stage&, StageWords&) { close_all_documents(false); }
@@ -72,7 +82,7 @@ void PlayLines(Stage&, StageWords& words) {
 
 constexpr NamedVerb kVerbs[] = {
     {"script", PlayLines},    {"colour", TakeColours},  {"brush", TakeBrush},      {"new", NewPicture},
-    {"discard", Discard},     {"layers", ChooseLayers}, {"start", StartRoundTrip}, {"round-trip", CheckRoundTrip},
+    {"discard", Discard}, {"show", Show},     {"layers", ChooseLayers}, {"start", StartRoundTrip}, {"round-trip", CheckRoundTrip},
     {"control", WorkControl}, {"pick", PickItem},       {"card", ShowCard},        {"bare", HidePalettes},
 };
 

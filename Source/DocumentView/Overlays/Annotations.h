@@ -1,4 +1,4 @@
-// Labels that name the colour at a point of a picture.
+// Labels that name the colour at a point of a picture, by the current colour set.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -8,6 +8,7 @@ class IPSWriter;
 class UmbrEditArea;
 struct picture;
 
+// In the planes of its picture.
 struct annotation : queue {
     Point source;
     Point destination;
@@ -16,11 +17,18 @@ struct annotation : queue {
 
 extern bool display_annotations;
 
+// The places are the document's. Records itself.
+void make_annotation(UmbrEditArea& area, picture* p, Point source, Point destination);
+void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t colour); // names it anew
+
 void copy_annotations(picture* to, picture* from);
 void translate_annotations(picture* p, int16_t dh, int16_t dv);
+void resize_annotations(picture* p, int old_height, int old_width, int new_height, int new_width);
 
-extern bool display_annotations;
+// Both take those of the picture's image layers along.
 void draw_annotations(UmbrEditArea& area, picture* p);
 // In the picture's pixels, of which each is `scale` points.
 void print_annotations(IPSWriter& writer, UmbrEditArea& area, picture& p, double scale);
-void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t colour); // names it anew
+
+// Where a text of that width stands at the end of a line.
+Rect compute_annotation_text_rect(Point from, Point to, int width);

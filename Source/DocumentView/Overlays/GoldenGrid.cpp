@@ -81,15 +81,6 @@ private:
 
 } // namespace
 
-void toggle_enable_golden_grid() {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    doc->golden_grid.on = !doc->golden_grid.on;
-    doc->dirty = true;
-    update_golden_grid_controls(false);
-    doc->Invalidate();
-}
-
 void AddGoldenGrid(const canvas& doc, std::vector<GridLine>& lines) {
     const GoldenGridParam& grid = doc.golden_grid;
     const size_t first = lines.size();

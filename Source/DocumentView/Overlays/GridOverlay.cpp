@@ -6,10 +6,19 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/Tools/Tool.h"
 
 grid_def global_grid_definition;
 bool grid_tracing = false;
 bool grid_snapping = true;
+
+static void show_grid_change() {
+    update_menu_category(MenuFact::GridShown, grid_tracing);
+    update_menu_category(MenuFact::PerspectiveGridShown, grid_tracing);
+    if (grid_tracing && clone_tracing) toggle_tracing_paper(true);
+    inval_all_buffers();
+}
 
 void toggle_grid() {
     if (!UmbrEditArea::GetCurrent()) return;
@@ -17,10 +26,15 @@ void toggle_grid() {
         global_grid_definition.perspective = false;
     else
         grid_tracing = !grid_tracing;
-    update_menu_category(MenuFact::GridShown, grid_tracing);
-    update_menu_category(MenuFact::PerspectiveGridShown, grid_tracing);
-    if (grid_tracing && clone_tracing) toggle_tracing_paper(true);
-    inval_all_buffers();
+    show_grid_change();
+}
+
+void toggle_perspective_grid() {
+    if (UmbrEditArea::GetCurrent()) {
+        grid_tracing = global_grid_definition.perspective = !grid_tracing || !global_grid_definition.perspective;
+        show_grid_change();
+    }
+    if (grid_tracing) set_tool(ToolNumber::PerspectiveGrid);
 }
 
 void toggle_snap_to_grid() { grid_snapping = !grid_snapping; }
@@ -72,7 +86,9 @@ void Visit(Record& g, Field field) {
     field(50, g.persp_spacing);
     field(52, g.persp_horizontal_color);
     field(56, g.persp_vertical_color);
+    field(60, g.reserved);
     field(62, g.persp_reset);
+    field(64, g.reserved_words);
 }
 
 } // namespace

@@ -25,13 +25,17 @@ struct grid_def {
     int16_t persp_spacing = 100;
     uint32_t persp_horizontal_color = 0x8080FF;
     uint32_t persp_vertical_color = 0x8000FF;
-    int16_t persp_reset = 1;
+    int16_t persp_reset = 1; // the points are placed anew when it is next drawn
+    uint8_t reserved[2] = {0x06, 0xFF};
+    int16_t reserved_words[2] = {1, 0};
 };
 
 extern grid_def global_grid_definition;
+extern grid_def grid_paper_definition; // the last one that a script has named
 extern bool grid_tracing; // the grid is shown
 extern bool grid_snapping;
 void toggle_grid();
+void toggle_perspective_grid(); // and takes its tool
 void toggle_snap_to_grid();
 
 // Moves a 16.16 picture point to the nearest line or crossing when snapping is on.

@@ -1,6 +1,32 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 
 #include "Source/DocumentView/EditArea.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Look/Look.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/NumericFields.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
+#include "Source/Fonts/TextDrawing.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+
+namespace {
+
+constexpr int kReach = 6;
+
+// Behind those at the same place.
+void insert_in_order(queue& list, one_guide_rec* guide) {
+    queue* before = &list;
+    while (before->next != &list && static_cast<one_guide_rec*>(before->next)->position <= guide->position)
+        before = before->next;
+    insqueue(before, guide);
+}
+
+} // namespace
 
 guide_lists_rec::guide_lists_rec() {
     initqueue(&vertical_guides);
@@ -13,7 +39,6 @@ guide_lists_rec::~guide_lists_rec() {
 }
 
 void snap_to_guides(canvas* doc, Point* window) {
-    constexpr int kReach = 6;
     const UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
     if (!area || !doc->guides) return;
     Fixed p[2];
@@ -33,4 +58,240 @@ void snap_to_guides(canvas* doc, Point* window) {
     snap(doc->guides->vertical_guides, 0);
     snap(doc->guides->horizontal_guides, 1);
     area->picture_fixed_to_window_point(p, window);
+}
+
+void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv) {
+    const guide_lists_rec* guides = area.GetCanvas()->guides.get();
+    if (!guides) return;
+    Point pointer;
+    area.window_point_to_picture_point(*window, &pointer);
+    const auto snap = [](const queue& list, int16_t& at, int from_start, int length) {
+        for (const one_guide_rec* guide : listed<const one_guide_rec>(list)) {
+            const int line = (guide->position + kFixedOne / 2) >> 16;
+            for (const int before : {from_start, 0, from_start - length}) {
+                if (std::abs(at - before - line) >= kReach) continue;
+                at = static_cast<int16_t>(line + before);
+                return;
+            }
+        }
+    };
+    snap(guides->vertical_guides, pointer.h, dh, RectWidthOf(rect));
+    snap(guides->horizontal_guides, pointer.v, dv, RectHeightOf(rect));
+    area.picture_point_to_window_point(pointer, window);
+}
+
+void add_guide_direct(canvas* doc, Fixed position, bool vertical) {
+    if (!doc || !doc->guides) return;
+    auto* guide = new one_guide_rec;
+    guide->position = position;
+    insert_in_order(doc->guides->list(vertical), guide);
+}
+
+// --- Drawing
+
+namespace {
+
+// Where the guide's line meets the picture's top or left edge, or the other one.
+Point end_of(const UmbrEditArea& area, const one_guide_rec& guide, bool vertical, bool far) {
+    const canvas& doc = *area.GetCanvas();
+    const Fixed other = far ? (vertical ? doc.height : doc.width) * kFixedOne : 0;
+    const Fixed place[2] = {vertical ? guide.position : other, vertical ? other : guide.position};
+    Point shown;
+    area.picture_fixed_to_window_point(place, &shown);
+    return shown;
+}
+
+// With the port's pen.
+void draw_guide(const UmbrEditArea& area, const one_guide_rec& guide, bool vertical) {
+    const canvas& doc = *area.GetCanvas();
+    Rect within = doc.view_rect;
+    if (doc.rulers && doc.rulers->shown) within.top += kRulerWidth, within.left += kRulerWidth;
+    const ClipGuard clip;
+    ClipRect(&within);
+    const Point from = end_of(area, guide, vertical, false), to = end_of(area, guide, vertical, true);
+    MoveTo(from.h, from.v);
+    LineTo(to.h, to.v);
+}
+
+// A box along the guide's line in its ruler, at a distance from the ruler's inner edge.
+Rect marker_box(const UmbrEditArea& area, const one_guide_rec& guide, bool vertical, const Rect& band, int reach,
+                int depth) {
+    constexpr int kGap = 3;
+    const Point line = end_of(area, guide, vertical, false);
+    Rect box;
+    if (vertical)
+        SetRect(&box, line.h - reach, band.bottom - depth, line.h + reach, band.bottom - kGap);
+    else
+        SetRect(&box, band.right - depth, line.v - reach, band.right - kGap, line.v + reach);
+    return box;
+}
+
+void draw_guide_dot(const UmbrEditArea& area, const one_guide_rec& guide, bool vertical, const Rect& band) {
+    const Look::Direction inwards = vertical ? Look::Direction::down : Look::Direction::right;
+    Rect box = marker_box(area, guide, vertical, band, 4, 8), rim = box;
+    InsetRect(&rim, -2, -2); // a black one would not show on a dark ruler
+    Look::triangle(rim, inwards, Look::colours().text);
+    Look::triangle(box, inwards, guide.color);
+}
+
+void xor_guide_line(const UmbrEditArea& area, const one_guide_rec& guide, bool vertical, const Rect& band) {
+    const PortGuard port(GetWindowPort(area.GetWindow()));
+    const PenGuard pen;
+    PenNormal();
+    PenMode(patXor);
+    draw_guide(area, guide, vertical);
+    const ClipGuard clip;
+    ClipRect(&band);
+    const Rect marker = marker_box(area, guide, vertical, band, 2, 8);
+    PaintRect(&marker);
+}
+
+} // namespace
+
+void draw_guides(const UmbrEditArea& area) {
+    guide_lists_rec* guides = area.GetCanvas()->guides.get();
+    if (!guides || !guides->shown) return;
+    const PortGuard port(GetWindowPort(area.GetWindow()));
+    const PenGuard pen;
+    PenNormal();
+    for (const bool vertical : {true, false})
+        for (const one_guide_rec* guide : listed<one_guide_rec>(guides->list(vertical))) {
+            set_draw_color(guide->color);
+            draw_guide(area, *guide, vertical);
+        }
+}
+
+void draw_guide_dots(const UmbrEditArea& area, bool vertical, const Rect& band) {
+    guide_lists_rec* guides = area.GetCanvas()->guides.get();
+    if (!guides || !guides->shown) return;
+    for (const one_guide_rec* guide : listed<one_guide_rec>(guides->list(vertical)))
+        draw_guide_dot(area, *guide, vertical, band);
+}
+
+// --- In the user's hands
+
+namespace {
+
+class GuideDialog : public CDialogHandler {
+public:
+    GuideDialog(const canvas& doc, const one_guide_rec& guide, bool vertical)
+        : CDialogHandler(142, nullptr), position(guide.position), color(guide.color), locked(guide.locked),
+          unit(doc.rulers->unit), resolution(doc.resolution), most(InUnit(vertical ? doc.width : doc.height)) {
+        constexpr int16_t kVertical = 493, kHorizontal = 494, kUnitNames = 6, kLastNamed = 5;
+        if (!Dialog()) return;
+        SetText(kTitle, PStr(IndexedString(1, vertical ? kVertical : kHorizontal)));
+        SetText(kUnit, PStr(unit >= 1 && unit <= kLastNamed ? IndexedString(kUnitNames, unit) : ""));
+        PutDoubleUText(GetHandle(kPosition), InUnit(double{1} * position / kFixedOne), unit);
+        SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);
+        SetControlValue(kLocked, locked);
+        SetControlValue(kAllAlike, all_alike);
+        AddHandler(kColour);
+    }
+
+    static inline bool all_same_color = false;
+    Fixed position;
+    uint32_t color;
+    bool locked, all_alike = all_same_color, delete_all = false;
+
+private:
+    enum Item : int16_t { kTitle = 3, kPosition, kUnit, kColour, kLocked, kAllAlike, kDeleteAll };
+
+    double InUnit(double pixels) const { return pixels2units(pixels, unit, resolution, 100); }
+
+    void HandleItem(int16_t item) override {
+        Rect box;
+        GetDialogItem(Dialog(), item, nullptr, nullptr, &box);
+        Look::colourField(box, color, false);
+    }
+
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        constexpr int16_t kColourPrompt = 495, kSure = 143;
+        if (item == kTitle || item == kUnit) SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);
+        if (item == kPosition) typed = true;
+        if (item == kColour && choose_local_color(color, color, PStr(IndexedString(1, kColourPrompt)), nullptr))
+            DrawDialog(Dialog());
+        if (item == kLocked) SetControlValue(kLocked, locked = !locked);
+        if (item == kAllAlike) SetControlValue(kAllAlike, all_alike = !all_alike);
+        delete_all = item == kDeleteAll && caution_alrt(kSure) == kStdOkItemIndex;
+        return delete_all ? DialogChoice::Cancel : DialogChoice::None;
+    }
+
+    bool OnOk() override {
+        double value = 0;
+        if (!typed) return true; // the field shows it rounded
+        if (!GetDoubleIText(GetHandle(kPosition), &value, 0, most, true)) return false;
+        position = Truncate(units2pixels(value, unit, resolution, 100) * kFixedOne + 0.5);
+        return true;
+    }
+
+    const int16_t unit;
+    const double resolution, most;
+    bool typed = false;
+};
+
+void do_guide_ops_dialog(canvas& doc, one_guide_rec& guide, bool vertical) {
+    guide_lists_rec& guides = *doc.guides;
+    GuideDialog asking(doc, guide, vertical);
+    const bool accepted = asking.DoModal();
+    if (accepted) {
+        guide.position = asking.position;
+        guide.color = asking.color;
+        guide.locked = asking.locked;
+        remqueue(&guide);
+        insert_in_order(guides.list(vertical), &guide);
+        GuideDialog::all_same_color = asking.all_alike;
+    }
+    for (const bool list : {true, false}) {
+        if (asking.delete_all) free_records<one_guide_rec>(guides.list(list));
+        if (!accepted || !asking.all_alike) continue;
+        for (one_guide_rec* other : listed<one_guide_rec>(guides.list(list)))
+            other->color = asking.color;
+    }
+    if (accepted || asking.delete_all) doc.dirty = true;
+}
+
+void move_guide(const UmbrEditArea& area, one_guide_rec& guide, bool vertical, Point where) {
+    (vertical ? where.v : where.h) = 0;
+    Fixed place[2];
+    area.window_point_to_picture_fixed(where, place);
+    snap_to_ruler_ticks(area, place);
+    guide.position = place[vertical ? 0 : 1];
+}
+
+// The guide is in no list meanwhile. One that is let go beside the picture is gone.
+void drag_guide(const UmbrEditArea& area, std::unique_ptr<one_guide_rec> guide, bool vertical, const Rect& band) {
+    canvas& doc = *area.GetCanvas();
+    bool shown = false;
+    Tessary::Umbrane::CCursor::set_cursor(vertical ? kVerticalGuideCursor : kHorizontalGuideCursor, false, nullptr);
+    track_in_view(area, [&](Point where) {
+        if (std::exchange(shown, true)) xor_guide_line(area, *guide, vertical, band);
+        move_guide(area, *guide, vertical, where);
+        xor_guide_line(area, *guide, vertical, band);
+    });
+    set_arrow_cursor();
+    if (guide->position >= 0 && guide->position <= (vertical ? doc.width : doc.height) * kFixedOne)
+        insert_in_order(doc.guides->list(vertical), guide.release());
+    doc.dirty = true;
+    menu_update();
+}
+
+} // namespace
+
+void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rect& band, bool twice) {
+    canvas& doc = *area.GetCanvas();
+    if (!doc.guides) return;
+    guide_lists_rec& guides = *doc.guides;
+    if (emptyqueue(&guides.vertical_guides) && emptyqueue(&guides.horizontal_guides)) guides.shown = true;
+    if (!guides.shown) return;
+    for (one_guide_rec* guide : listed<one_guide_rec>(guides.list(vertical))) {
+        const Rect marker = marker_box(area, *guide, vertical, band, kReach, 14);
+        if (!PtInRect(where, &marker)) continue;
+        if (twice) return do_guide_ops_dialog(doc, *guide, vertical);
+        if (guide->locked) return;
+        remqueue(guide);
+        return drag_guide(area, std::unique_ptr<one_guide_rec>(guide), vertical, band);
+    }
+    auto guide = std::make_unique<one_guide_rec>();
+    move_guide(area, *guide, vertical, where);
+    drag_guide(area, std::move(guide), vertical, band);
 }

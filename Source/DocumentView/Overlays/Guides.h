@@ -23,9 +23,17 @@ struct guide_lists_rec {
     guide_lists_rec(const guide_lists_rec&) = delete;
     guide_lists_rec& operator=(const guide_lists_rec&) = delete;
     ~guide_lists_rec();
+
+    queue& list(bool vertical) { return vertical ? vertical_guides : horizontal_guides; }
 };
 
+void add_guide_direct(canvas* doc, Fixed position, bool vertical); // without a redraw
 void draw_guides(const UmbrEditArea& area);
+
+// For the rulers: the marks of the vertical guides stand in the level one. A press there makes a guide or takes one.
+void draw_guide_dots(const UmbrEditArea& area, bool vertical, const Rect& band);
+void guide_press(const UmbrEditArea& area, Point where, bool vertical, const Rect& band, bool twice);
+
 void snap_to_guides(canvas* doc, Point* window); // onto a guide that is near
 // The pointer that drags a window rectangle by a place within it, so that the rectangle's sides snap.
 void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv);

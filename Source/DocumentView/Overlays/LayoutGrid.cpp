@@ -2,13 +2,11 @@
 
 #include "Source/Document/Picture.h"
 
-void toggle_enable_layout_grid() {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    doc->layout_grid.on = !doc->layout_grid.on;
-    doc->dirty = true;
-    update_layout_grid_controls(false);
-    doc->Invalidate();
+#include <numbers>
+
+double grid_angle(double radians) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    return std::isfinite(radians) ? radians - kTurn * std::floor(radians / kTurn) : 0;
 }
 
 void PlaceLines(const canvas& doc, double x, double y, double angle, std::span<GridLine> lines) {

@@ -13,3 +13,5 @@ void update_layout_grid_controls(bool deselect_preset);
 
 // Puts lines that were reckoned around (0, 0) at a grid's relative place in the picture, and turns them.
 void PlaceLines(const canvas& doc, double x, double y, double angle, std::span<GridLine> lines);
+// An angle as grids keep it, from 0 to a full turn; 0 for what is no number.
+double grid_angle(double radians);

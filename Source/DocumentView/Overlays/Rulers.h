@@ -1,4 +1,4 @@
-// The rulers of a document.
+// The rulers along the top and left edge of a document's view, numbered from an origin that the user can move.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -8,7 +8,7 @@ class UmbrEditArea;
 
 struct ruler_rec {
     bool shown = false;
-    int16_t unit = 2;
+    int16_t unit = 2; // as NumericFields.h counts them
     Fixed origin_x = 0;
     Fixed origin_y = 0;
     bool snap = false; // guides snap to ruler ticks
@@ -17,3 +17,8 @@ struct ruler_rec {
 inline constexpr int kRulerWidth = 15;
 void draw_rulers(UmbrEditArea& area);
 void ruler_hit(const DocEvent& e); // a press in them
+// Moves a 16.16 picture point, x first, onto the ticks when the rulers ask for that.
+void snap_to_ruler_ticks(const UmbrEditArea& area, Fixed* point);
+
+// Follows the pointer in the area's window until the button comes up.
+void track_in_view(const UmbrEditArea& area, const std::function<void(Point)>& moved);

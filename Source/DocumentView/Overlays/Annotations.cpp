@@ -1,0 +1,157 @@
+#include "Source/DocumentView/Overlays/Annotations.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Redraw.h"
+#include "Source/FileIO/Printing/PostScriptPage.h"
+#include "Source/Fonts/InterfaceFonts.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+
+bool display_annotations = true;
+
+namespace {
+
+// The one that was made last. It is only compared with, since it may have gone with its picture.
+const annotation* selected_annotation = nullptr;
+
+struct leader {
+    Point source, destination;
+};
+constexpr token_field kLeader[] = {
+    {"source x", kShortField, offsetof(leader, source.h), 1, 0, {4}},
+    {"y", kShortField, offsetof(leader, source.v), 1, 0, {5}},
+    {"dest x", kShortField, offsetof(leader, destination.h), 1, 0, {6}},
+    {"y", kShortField, offsetof(leader, destination.v), 1, 0, {7}},
+};
+
+Point moved(Point p, int dh, int dv) { return {static_cast<int16_t>(p.v + dv), static_cast<int16_t>(p.h + dh)}; }
+
+leader in_document(const picture& p, const annotation& one) {
+    return {moved(one.source, p.offset_h, p.offset_v), moved(one.destination, p.offset_h, p.offset_v)};
+}
+
+template <typename Function>
+void for_annotations(picture& p, Function function) {
+    for (const annotation* one : listed<annotation>(p.annotations))
+        function(*one, in_document(p, *one));
+    for (cruiser* child : listed<cruiser>(p.children))
+        if (child->kind == CruiserKind::Layer) for_annotations(*static_cast<picture*>(child), function);
+}
+
+// The label's font in the area's window, for as long as it lasts.
+class Lettering {
+public:
+    explicit Lettering(const UmbrEditArea& area) : port(GetWindowPort(area.GetWindow())) { set_9pt_label_font(); }
+
+private:
+    PortGuard port;
+    PenGuard pen;
+};
+
+void name_after(annotation& one, uint32_t colour) {
+    constexpr size_t kLongest = 31;
+    bool exact = true;
+    uint32_t found = 0;
+    std::string name;
+    if (lookup_color(colour, &exact, &found, &name) && !exact) name = name.substr(0, kLongest - 1) + '*';
+    SetPascal(one.label, name, kLongest);
+}
+
+} // namespace
+
+Rect compute_annotation_text_rect(Point from, Point to, int width) {
+    const int dv = to.v - from.v, dh = to.h - from.h;
+    const bool upright = std::abs(dh) <= std::abs(dv);
+    const int left = upright ? to.h - width / 2 - 2 : dh < 1 ? to.h - width - 4 : to.h;
+    const int top = !upright ? to.v - 9 : dv < 1 ? to.v - 14 : to.v + 2;
+    Rect box;
+    SetRect(&box, left, top, left + width + 4, top + 12);
+    return box;
+}
+
+void draw_annotations(UmbrEditArea& area, picture* p) {
+    const DrawingOverPicture drawing(area);
+    const Lettering lettering(area);
+    ForeColor(blackColor);
+    for_annotations(*p, [&](const annotation& one, leader line) {
+        area.picture_point_to_window_point(line.source, &line.source);
+        area.picture_point_to_window_point(line.destination, &line.destination);
+        MoveTo(line.source.h, line.source.v);
+        LineTo(line.destination.h, line.destination.v);
+        const Rect box = compute_annotation_text_rect(line.source, line.destination, StringWidth(one.label));
+        MoveTo(static_cast<int16_t>(box.left + 2), static_cast<int16_t>(box.top + 9));
+        DrawString(one.label);
+        if (&one == selected_annotation) InvertRect(&box);
+    });
+}
+
+void print_annotations(IPSWriter& writer, UmbrEditArea& area, picture& p, double scale) {
+    const Lettering lettering(area);
+    writer.PS("0 setgray\r0.5 setlinewidth\rcurrentfont 0.75 fact div scalefont setfont\r");
+    for_annotations(p, [&](const annotation& one, const leader& line) {
+        send_formatted(writer, "newpath %d %d moveto\r%d %d lineto stroke\r", line.source.h, line.source.v,
+                       line.destination.h, line.destination.v);
+        const auto width = static_cast<int>(0.67 * (StringWidth(one.label) * 3.0 / scale));
+        const Rect box = compute_annotation_text_rect(line.source, line.destination, width);
+        const int x = box.left + 2, y = box.top + 9;
+        send_formatted(writer, "%d %d moveto\rgsave %d %d translate 1 -1 scale (%s) show grestore\r", x, y, x, y,
+                       postscript_text(TextOf(one.label)).c_str());
+    });
+}
+
+void make_annotation(UmbrEditArea& area, picture* p, Point source, Point destination) {
+    if (p->kind != CruiserKind::Layer) return;
+    canvas* doc = area.GetCanvas();
+    auto* one = new annotation;
+    one->source = moved(source, -p->offset_h, -p->offset_v);
+    one->destination = moved(destination, -p->offset_h, -p->offset_v);
+    if (const Rect page = doc->whole(); PtInRect(source, &page))
+        name_after(*one, load_pixel_composited(doc, source.h, source.v));
+    insqueue(p->annotations.prev, one);
+    selected_annotation = one;
+    const leader line{source, destination};
+    rec_fields(token_annotation, kLeader, &line);
+    doc->dirty = true;
+    area.Invalidate();
+}
+
+void back_annotate(UmbrEditArea& area, picture*, annotation* label, uint32_t colour) {
+    name_after(*label, colour);
+    area.Invalidate();
+}
+
+void copy_annotations(picture* to, picture* from) {
+    for (const annotation* one : listed<annotation>(from->annotations))
+        insqueue(to->annotations.prev, new annotation(*one));
+}
+
+void translate_annotations(picture* p, int16_t dh, int16_t dv) {
+    for (annotation* one : listed<annotation>(p->annotations))
+        for (Point* end : {&one->source, &one->destination})
+            *end = moved(*end, dh, dv);
+}
+
+void resize_annotations(picture* p, int old_height, int old_width, int new_height, int new_width) {
+    for (annotation* one : listed<annotation>(p->annotations))
+        for (Point* end : {&one->source, &one->destination})
+            *end = {static_cast<int16_t>((end->v * new_height + old_height / 2) / old_height),
+                    static_cast<int16_t>((end->h * new_width + old_width / 2) / old_width)};
+}
+
+bool proc_annotation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    leader line;
+    if (!handle_fields(token_annotation, kLeader, &line, mode, channel, header, cursor, alternate)) return false;
+    canvas* doc = canvas::main_buffer;
+    if (mode != kPlayMode || !doc || !doc->GetEditArea()) return true;
+    if (const playback_state& state = played_state(cursor); state.mapping) {
+        xform_pnt(&state, &line.source);
+        xform_pnt(&state, &line.destination);
+    }
+    if (auto* target = doc->current_layer ? dynamic_cast<picture*>(doc->current_layer) : doc)
+        make_annotation(*doc->GetEditArea(), target, line.source, line.destination);
+    return true;
+}

@@ -1,0 +1,121 @@
+#include "Source/DocumentView/Overlays/PresetStore.h"
+
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/Digest.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/NameDialog.h"
+#include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/UpdateCategories.h"
+
+namespace {
+
+int16_t presets_file() { return ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum(); }
+
+// Empty unless it has that size.
+std::span<const std::byte> record_of(Handle resource, size_t size) {
+    if (!DecryptHandle(resource) || HandleBytes(resource).size() != size) return {};
+    return std::as_bytes(HandleBytes(resource));
+}
+
+} // namespace
+
+std::vector<std::string> PresetStore::Names() {
+    keys_.clear();
+    std::vector<std::string> names;
+    const ResFileScope presets(presets_file());
+    for (int16_t index = 1; presets_file() != -1 && index <= Count1Resources(type_); ++index) {
+        const Handle resource = Get1IndResource(type_, index);
+        if (record_of(resource, settings_.size()).empty()) continue;
+        Str255 key = {};
+        GetResInfo(resource, nullptr, nullptr, key);
+        CStringSubstitution::getInstance()->getDisplayString(keys_.emplace_back(TextOf(key)), names.emplace_back());
+    }
+    return names;
+}
+
+void PresetStore::Fill(Popup& popup) {
+    popup.Empty();
+    for (const std::string& name : Names())
+        popup.Append(PStr(name));
+    popup.Modify();
+}
+
+bool PresetStore::Load(int index) {
+    if (index < 0 || index >= std::ssize(keys_)) return false;
+    const ResFileScope presets(presets_file());
+    const std::span<const std::byte> record = record_of(Get1NamedResource(type_, PStr(keys_[index])), settings_.size());
+    std::ranges::copy(record, settings_.begin());
+    return !record.empty();
+}
+
+bool PresetStore::Remove(int index) {
+    if (index < 0 || index >= std::ssize(keys_)) return false;
+    const ResFileScope presets(presets_file());
+    const Handle resource = Get1NamedResource(type_, PStr(keys_[index]));
+    if (!resource) return false;
+    DestroyResourceAndHandle(resource);
+    UpdateResFile(presets_file());
+    return true;
+}
+
+int PresetStore::Save() {
+    constexpr int16_t kAskName = 539, kUntitled = 6, kReplace = 538, kCancel = 2;
+    std::string name;
+    {
+        NameDialog asking(kAskName, IndexedString(1, kUntitled));
+        if (presets_file() == -1 || !asking.DoModal()) return -1;
+        name = asking.name;
+    }
+    const std::vector<std::string> names = Names();
+    if (const auto shown = std::ranges::find(names, name); shown != names.end()) name = keys_[shown - names.begin()];
+    int16_t id = -1;
+    {
+        const ResFileScope presets(presets_file());
+        if (const Handle old = Get1NamedResource(type_, PStr(name))) GetResInfo(old, &id, nullptr, nullptr);
+    }
+    if (id != -1 && caution_alrt(kReplace) == kCancel) return -1;
+    if (!add_resource(presets_file(), static_cast<int32_t>(settings_.size()), settings_.data(), type_, id, PStr(name),
+                      true))
+        return -1;
+    UpdateResFile(presets_file());
+    Names();
+    return static_cast<int>(std::ranges::find(keys_, name) - keys_.begin());
+}
+
+// --- On a palette
+
+void PresetPopup::AddRows(ControlTables& t, const std::string& name, std::function<std::vector<uint8_t>()> pack,
+                          std::function<void(std::span<const uint8_t>)> unpack) {
+    record_ = pack();
+    store_.emplace(type_, std::as_writable_bytes(std::span(record_)));
+    t.menu(name + " Presets Popup", [this](popup_record* popup) { popup->menu = menu_ = NewMenu(0, PStr("")); });
+    t.choice(name + " Presets Popup", [=, this](int16_t index) {
+        if (store_->Load(index)) unpack(record_);
+        Choose(index);
+    });
+    t.button(name + " Add Preset", [=, this] {
+        std::ranges::copy(pack(), record_.begin());
+        const int saved = store_->Save();
+        if (saved < 0) return;
+        List();
+        Choose(saved);
+    });
+    t.button(name + " Delete Preset", [this] {
+        if (store_->Remove(chosen_)) List();
+    });
+}
+
+void PresetPopup::List() {
+    if (!menu_) return;
+    while (const uint16_t count = CountMenuItems(menu_))
+        DeleteMenuItem(menu_, static_cast<int16_t>(count));
+    for (const std::string& name : store_->Names())
+        AppendMenuItemText(menu_, PStr(name));
+    Deselect();
+}
+
+void PresetPopup::Choose(int index) { update_short_dispatcher(category_, static_cast<int16_t>(chosen_ = index), false); }

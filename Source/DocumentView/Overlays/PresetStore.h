@@ -1,0 +1,56 @@
+// Named sets of settings: resources of the presets file, each a record of numbers in this machine's order.
+#pragma once
+
+#include "Platform/Menus/Menus.h"
+
+#include <functional>
+#include <span>
+#include <string>
+#include <vector>
+
+class ControlTables;
+class Popup;
+
+class PresetStore {
+public:
+    PresetStore(ResType type, std::span<std::byte> settings) : type_(type), settings_(settings) {}
+    template <class Settings>
+    PresetStore(ResType type, Settings& settings)
+        : PresetStore(type, std::as_writable_bytes(std::span(&settings, 1))) {}
+
+    // As they are shown, in the order of the file. Records of another size are left out.
+    std::vector<std::string> Names();
+    void Fill(Popup& popup); // with them
+    // Both count from 0 in the names. False when nothing has changed.
+    bool Load(int index);
+    bool Remove(int index);
+    // Asks for a name; the place of the new preset, or -1.
+    int Save();
+
+private:
+    ResType type_;
+    std::span<std::byte> settings_;
+    std::vector<std::string> keys_;
+};
+
+// The same on a palette: a pop-up of the presets, and two buttons that add and delete one.
+class PresetPopup {
+public:
+    PresetPopup(ResType type, int16_t category) : type_(type), category_(category) {}
+
+    // Its functions are "NAME Presets Popup", "NAME Add Preset" and "NAME Delete Preset".
+    void AddRows(ControlTables& t, const std::string& name, std::function<std::vector<uint8_t>()> pack,
+                 std::function<void(std::span<const uint8_t>)> unpack);
+    void List(); // anew, with none chosen
+    void Deselect() { Choose(-1); }
+
+private:
+    void Choose(int index);
+
+    ResType type_;
+    int16_t category_;
+    std::vector<uint8_t> record_;
+    std::optional<PresetStore> store_; // over that record
+    MenuRef menu_ = nullptr;
+    int chosen_ = -1;
+};

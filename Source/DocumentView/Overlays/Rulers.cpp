@@ -1,0 +1,262 @@
+#include "Source/DocumentView/Overlays/Rulers.h"
+
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
+#include "Platform/Events/CarbonEvents.h"
+#include "Platform/Look/Look.h"
+#include "Source/Dialogs/NumericFields.h"
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/Fonts/InterfaceFonts.h"
+#include "Source/Fonts/TextDrawing.h"
+#include "Source/Shell/Cursors.h"
+
+namespace {
+
+enum Unit : int16_t { kPixels = 1, kInches, kCentimetres, kPoints, kPicas };
+
+// How a view's rulers are divided. Lengths on the screen are in its pixels.
+class Graduation {
+public:
+    explicit Graduation(const canvas& doc) : unit(doc.rulers->unit), scale(double{1} * doc.zoom / kFixedOne) {
+        constexpr double kFirstSteps[] = {1, 50, 1, 2, 36, 6, 1, 1}, kClosestLabels = 24;
+        const double resolution = doc.resolution > 0 ? doc.resolution : 72;
+        for (step = kFirstSteps[unit & 7];; step *= scale < 1 ? 1 / scale : scale) {
+            pixels = units2pixels(step, unit, resolution, step);
+            if (!(pixels * scale < kClosestLabels && pixels * scale > 0) || scale == 1) break;
+        }
+    }
+
+    double length() const { return std::max(pixels * scale, 1.0); } // of a labelled step on the screen
+
+    // Into how many parts its ticks divide it; 0 for none.
+    int parts() const {
+        const auto finest = [this](std::initializer_list<int> counts) {
+            const auto* found = std::ranges::find_if(counts, [this](int count) { return length() / count >= 3; });
+            return found != counts.end() ? *found : *std::prev(found);
+        };
+        switch (unit) {
+        case kPixels:
+            return static_cast<int>(length() / 10);
+        case kInches:
+            return finest({16, 8, 4});
+        case kCentimetres:
+            return finest({10, 5});
+        case kPoints:
+        case kPicas:
+            return finest({12, 6, 3});
+        default:
+            return 0;
+        }
+    }
+
+    int tick_length(int k) const {
+        if (unit == kPixels) return 4;
+        if (unit != kInches) return k % (unit == kCentimetres ? 5 : 3) == 0 ? 6 : 4;
+        const int sixteenths = k * 16 / parts();
+        return sixteenths == 8 ? 7 : sixteenths % 4 == 0 ? 5 : sixteenths % 2 == 0 ? 4 : 2;
+    }
+
+    const int16_t unit;
+    const double scale;
+    double step = 1, pixels = 1; // between two labels, in the unit and in the picture
+};
+
+struct Bands {
+    explicit Bands(const UmbrEditArea& area) : corner(area.GetCanvas()->view_rect), top(corner), left(corner) {
+        corner.right = top.left = left.right = static_cast<int16_t>(corner.left + kRulerWidth);
+        corner.bottom = top.bottom = left.top = static_cast<int16_t>(corner.top + kRulerWidth);
+    }
+    Rect corner, top, left;
+};
+
+Point origin_in_window(const UmbrEditArea& area) {
+    const ruler_rec& rulers = *area.GetCanvas()->rulers;
+    const Fixed origin[2] = {rulers.origin_x, rulers.origin_y};
+    Point shown;
+    area.picture_fixed_to_window_point(origin, &shown);
+    return shown;
+}
+
+// One ruler. Places are counted along it and across it.
+class Ruler {
+public:
+    Ruler(const UmbrEditArea& area, const Rect& band, bool horizontal)
+        : area(area), band(band), horizontal(horizontal), marks(*area.GetCanvas()),
+          start(horizontal ? band.left : band.top), end(horizontal ? band.right : band.bottom),
+          outer(horizontal ? band.top : band.left), inner(outer + kRulerWidth) {}
+
+    void Draw() const {
+        ClipRect(&band);
+        Look::fill(band, Look::colours().head);
+        set_draw_color(Look::colours().quiet);
+        Line(start, inner - 1, end, inner - 1);
+        const Point shown = origin_in_window(area);
+        const double origin = horizontal ? shown.h : shown.v, length = marks.length();
+        for (double k = std::floor((start - origin) / length); origin + k * length < end; ++k) {
+            const double place = origin + k * length;
+            DrawUnit(k < 0 ? place + length : place, k < 0 ? -1 : 1);
+            if (k >= 0 || place > start) Label(std::to_string(Truncate(std::abs(k) * marks.step)), place);
+        }
+        draw_guide_dots(area, horizontal, band);
+    }
+
+private:
+    void Line(double from, int across, double to, int across_to) const {
+        const auto a = static_cast<int16_t>(std::clamp<double>(from, start - 1, end));
+        const auto b = static_cast<int16_t>(std::clamp<double>(to, start - 1, end));
+        const auto c = static_cast<int16_t>(across), d = static_cast<int16_t>(across_to);
+        horizontal ? MoveTo(a, c) : MoveTo(c, a);
+        horizontal ? LineTo(b, d) : LineTo(d, b);
+    }
+
+    // The ticks of a labelled step, away from the origin.
+    void DrawUnit(double place, int direction) const {
+        const double length = marks.length(), apart = marks.unit == kPixels ? 10 : length / std::max(marks.parts(), 1);
+        Line(place, outer, place, inner);
+        for (int k = 1; marks.parts() > 0 && k * apart < length - 0.001; ++k) {
+            const double tick = place + direction * k * apart;
+            if (tick >= start && tick < end) Line(tick, inner - marks.tick_length(k), tick, inner);
+        }
+        const canvas& doc = *area.GetCanvas();
+        if (marks.unit == kInches && length > (horizontal ? doc.width : doc.height))
+            Label("1/2", place + direction * length / 2);
+    }
+
+    // The upright ruler has one sign below the other.
+    void Label(const std::string& text, double tick) const {
+        constexpr int kSize = 9;
+        if (tick < start - kSize * std::ssize(text) || tick > end) return;
+        const int place = static_cast<int>(tick);
+        if (horizontal) {
+            MoveTo(static_cast<int16_t>(place + 2), static_cast<int16_t>(inner - 6));
+            return DrawString(PStr(text));
+        }
+        int line = 0;
+        for (const char sign : text) {
+            MoveTo(static_cast<int16_t>(outer + 2), static_cast<int16_t>(place + kSize * ++line));
+            DrawString(PStr({&sign, 1}));
+        }
+    }
+
+    const UmbrEditArea& area;
+    const Rect band;
+    const bool horizontal;
+    const Graduation marks;
+    const int start, end, outer, inner;
+};
+
+void draw_corner(const Rect& box) {
+    ClipRect(&box);
+    Look::fill(box, Look::colours().head);
+    const auto h = static_cast<int16_t>(box.right - 5), v = static_cast<int16_t>(box.bottom - 5);
+    set_draw_color(Look::colours().quiet);
+    MoveTo(h, static_cast<int16_t>(box.top + 3));
+    LineTo(h, box.bottom);
+    MoveTo(static_cast<int16_t>(box.left + 3), v);
+    LineTo(box.right, v);
+}
+
+void xor_ruler_origin(const UmbrEditArea& area) {
+    const Bands bands(area);
+    const Point origin = origin_in_window(area);
+    const PortGuard port(GetWindowPort(area.GetWindow()));
+    const ClipGuard clip;
+    const PenGuard pen;
+    ClipRect(&area.GetCanvas()->view_rect);
+    PenMode(patXor);
+    MoveTo(origin.h, bands.left.top);
+    LineTo(origin.h, bands.left.bottom);
+    MoveTo(bands.top.left, origin.v);
+    LineTo(bands.top.right, origin.v);
+}
+
+// A short press moves nothing: it may be the first of two.
+void drag_origin(const UmbrEditArea& area) {
+    constexpr uint32_t kPatience = 30;
+    ruler_rec& rulers = *area.GetCanvas()->rulers;
+    const uint32_t from = TickCount() + kPatience;
+    bool shown = false;
+    Tessary::Umbrane::CCursor::set_cursor(kMoveSelectionCursor, false, nullptr);
+    track_in_view(area, [&](Point where) {
+        if (TickCount() < from) return;
+        if (std::exchange(shown, true)) xor_ruler_origin(area);
+        Fixed origin[2];
+        area.window_point_to_picture_fixed(where, origin);
+        rulers.origin_x = origin[0];
+        rulers.origin_y = origin[1];
+        xor_ruler_origin(area);
+    });
+    set_arrow_cursor();
+}
+
+bool is_second_click(const DocEvent& e) {
+    static std::optional<std::pair<uint32_t, Point>> last;
+    const Point where = e.localPoint;
+    const bool again = last && e.when < last->first + GetDblTime() && std::abs(where.h - last->second.h) < 3 &&
+                       std::abs(where.v - last->second.v) < 3;
+    last = {e.when, where};
+    return again;
+}
+
+} // namespace
+
+void draw_rulers(UmbrEditArea& area) {
+    if (!area.GetCanvas()->rulers) return;
+    const Bands bands(area);
+    const PortGuard port(GetWindowPort(area.GetWindow()));
+    const ClipGuard clip;
+    const PenGuard pen;
+    PenNormal();
+    set_9pt_label_font();
+    Ruler(area, bands.top, true).Draw();
+    Ruler(area, bands.left, false).Draw();
+    draw_corner(bands.corner);
+}
+
+// Sideways a point goes to the tick before it, up and down to the nearest.
+void snap_to_ruler_ticks(const UmbrEditArea& area, Fixed* point) {
+    const canvas& doc = *area.GetCanvas();
+    if (!doc.rulers || !doc.rulers->shown || !doc.rulers->snap) return;
+    const Graduation marks(doc);
+    const int parts = marks.parts();
+
+    const double left = RoundHalfUp(double{1} * doc.rulers->origin_x / kFixedOne);
+    const double across = double{1} * point[0] / kFixedOne - left;
+    const double labelled = std::trunc(across / marks.pixels) * marks.pixels;
+    const double part = marks.unit == kPixels ? marks.pixels / 10 : parts ? marks.pixels / parts : 0.1;
+    point[0] = Truncate((left + labelled + std::trunc((across - labelled) / part) * part) * kFixedOne + 0.5);
+
+    const double spacing = marks.pixels / std::max(parts, 1) * kFixedOne;
+    const double ticks = (double{1} * point[1] - doc.rulers->origin_y) / spacing;
+    const double nearest = ticks < 0 ? std::floor(ticks + 0.5) : std::ceil(ticks - 0.5);
+    point[1] = Truncate(nearest * spacing + doc.rulers->origin_y + 0.5);
+}
+
+void track_in_view(const UmbrEditArea& area, const std::function<void(Point)>& moved) {
+    Point where;
+    MouseTrackingResult result = 0;
+    while (TrackMouseLocation(GetWindowPort(area.GetWindow()), &where, &result) == noErr &&
+           result != kMouseTrackingMouseUp)
+        moved(where);
+}
+
+void ruler_hit(const DocEvent& e) {
+    ruler_rec* rulers = e.canvas->rulers.get();
+    if (!rulers || !rulers->shown) return;
+    const bool twice = is_second_click(e);
+    const Bands bands(*e.area);
+    const Point where = e.localPoint;
+    if (const bool top = PtInRect(where, &bands.top); top || PtInRect(where, &bands.left)) {
+        if (!(e.modifiers & optionKey)) guide_press(*e.area, where, top, top ? bands.top : bands.left, twice);
+    } else if (!PtInRect(where, &bands.corner)) {
+        return;
+    } else if (twice) {
+        rulers->origin_x = rulers->origin_y = 0;
+    } else {
+        drag_origin(*e.area);
+    }
+    e.canvas->Invalidate();
+}
