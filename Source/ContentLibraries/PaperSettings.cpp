@@ -10,6 +10,8 @@
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Cursors.h"
 
+#include <cstring>
+
 namespace {
 
 struct PaperSlider {

@@ -12,6 +12,8 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 
+#include <cstring>
+
 namespace {
 
 struct SliderFacts {
