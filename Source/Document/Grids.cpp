@@ -1,13 +1,13 @@
 #include "Source/Document/Grids.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
-#include "Source/Text/Geometry/SmoothLine.h"
 #include "Source/DocumentView/Overlays/PerspectiveGrid.h"
-#include "Platform/Basics/Rounding.h"
+#include "Source/Text/Geometry/SmoothLine.h"
 
 namespace {
 
@@ -39,7 +39,8 @@ class BandDrawing {
 public:
     BandDrawing(const canvas& doc, uint32_t* pixels, const Rect& band)
         : doc(doc), band(band), clip(0, 0, RectHeightOf(band), RectWidthOf(band)) {
-        target.Init(static_cast<int16_t>(clip.bottom), static_cast<int16_t>(clip.right), reinterpret_cast<CPixel*>(pixels));
+        target.Init(static_cast<int16_t>(clip.bottom), static_cast<int16_t>(clip.right),
+                    reinterpret_cast<CPixel*>(pixels));
         pen.SetContext(&target, &clip);
     }
 
@@ -56,7 +57,8 @@ private:
         const Fixed picture[2] = {fixed(x), fixed(y)};
         double window[2];
         doc.transforms.picture_fixed_to_window_real64(picture, window);
-        return {static_cast<float>(window[0] - band.left), static_cast<float>(window[1] - band.top)};
+        return {static_cast<float>(window[0] / kFixedOne - band.left),
+                static_cast<float>(window[1] / kFixedOne - band.top)};
     }
 
     const canvas& doc;
@@ -78,8 +80,9 @@ void render_grid(const UmbrEditArea& area, uint32_t* buffer, const Rect& band) {
         InsetRect(&shown, -1, -1);
         const Rect whole = doc.whole();
         if (global_grid_definition.perspective)
- enumerate_perspective_grid_lines(doc, shown, [&](const GridLine& line) { drawing.Draw(line); });
- else if (SectRect(&shown, &whole, &shown)) AddDrawingGrid(global_grid_definition, shown, lines);
+            enumerate_perspective_grid_lines(doc, shown, [&](const GridLine& line) { drawing.Draw(line); });
+        else if (SectRect(&shown, &whole, &shown))
+            AddDrawingGrid(global_grid_definition, shown, lines);
     }
     if (doc.layout_grid.on) AddLayoutGrid(doc, lines);
     if (doc.golden_grid.on) AddGoldenGrid(doc, lines);

@@ -18,7 +18,9 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -47,8 +49,6 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/DocumentView/Overlays/GoldenGrid.h"
-#include "Source/DocumentView/Overlays/LayoutGrid.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 

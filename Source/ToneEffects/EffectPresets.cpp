@@ -1,6 +1,5 @@
 #include "Source/ToneEffects/EffectPresets.h"
 
-
 static constexpr int16_t kPresetsMenu = 534;
 
 PresetDialog::PresetDialog(int16_t id, const EffectPass& pass, EffectWorker work, PresetStore presets, int16_t popup,

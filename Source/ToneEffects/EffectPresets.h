@@ -1,8 +1,8 @@
 // An effect's dialog with presets.
 #pragma once
 
-#include "Source/ToneEffects/EffectDialog.h"
 #include "Source/DocumentView/Overlays/PresetStore.h"
+#include "Source/ToneEffects/EffectDialog.h"
 
 // With a pop-up of the presets and a button that saves one.
 class PresetDialog : public EffectDialog {

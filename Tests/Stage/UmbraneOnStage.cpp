@@ -6,6 +6,8 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -16,8 +18,6 @@
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
-#include "Source/DocumentView/Overlays/GridOverlay.h"
 
 #include <fstream>
 
@@ -81,9 +81,10 @@ void PlayLines(Stage&, StageWords& words) {
 }
 
 constexpr NamedVerb kVerbs[] = {
-    {"script", PlayLines},    {"colour", TakeColours},  {"brush", TakeBrush},      {"new", NewPicture},
-    {"discard", Discard}, {"show", Show},     {"layers", ChooseLayers}, {"start", StartRoundTrip}, {"round-trip", CheckRoundTrip},
-    {"control", WorkControl}, {"pick", PickItem},       {"card", ShowCard},        {"bare", HidePalettes},
+    {"script", PlayLines},          {"colour", TakeColours},  {"brush", TakeBrush},     {"new", NewPicture},
+    {"discard", Discard},           {"show", Show},           {"layers", ChooseLayers}, {"start", StartRoundTrip},
+    {"round-trip", CheckRoundTrip}, {"control", WorkControl}, {"pick", PickItem},       {"card", ShowCard},
+    {"bare", HidePalettes},
 };
 
 } // namespace

@@ -29,7 +29,8 @@ private:
         lines.push_back({x0, y0, x1, y1, color, grid.opacity});
     }
     void Frame() {
-        for (const auto& [x0, y0, x1, y1] : {std::array<double, 4>{0, 0, kPhi, 0}, {kPhi, 0, kPhi, 1}, {0, 1, kPhi, 1}, {0, 0, 0, 1}})
+        for (const auto& [x0, y0, x1, y1] :
+             {std::array<double, 4>{0, 0, kPhi, 0}, {kPhi, 0, kPhi, 1}, {0, 1, kPhi, 1}, {0, 0, 0, 1}})
             Add(x0, y0, x1, y1, grid.grid_color);
     }
 
@@ -88,7 +89,8 @@ void AddGoldenGrid(const canvas& doc, std::vector<GridLine>& lines) {
 
     // Odd orientations stand upright; the four of each kind mirror one another.
     const bool upright = grid.orientation % 2 != 0;
-    const bool mirrored = grid.orientation == 2 || grid.orientation == 3 || grid.orientation == 4 || grid.orientation == 5;
+    const bool mirrored =
+        grid.orientation == 2 || grid.orientation == 3 || grid.orientation == 4 || grid.orientation == 5;
     const bool upsideDown = grid.orientation == 2 || grid.orientation == 3 || grid.orientation >= 6;
     const double longSide = (upright ? doc.height : doc.width) * grid.size / 100;
     const auto orient = [&](double& x, double& y) {

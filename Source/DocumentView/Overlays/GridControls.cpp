@@ -1,12 +1,12 @@
 // The cards of the golden-ratio grid, the layout grid and the perspective grid, with their presets.
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/GridPalettes.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Overlays/PresetStore.h"
-#include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/Selectors.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -28,7 +28,9 @@ constexpr double kHalfTurn = 205888;
 
 Fixed from_count(int count) { return count * kFixedOne; }
 int16_t to_count(Fixed value) { return static_cast<int16_t>((value + kFixedOne / 2) >> 16); }
-Fixed from_percent(double percent) { return static_cast<Fixed>(std::clamp(percent, 0.0, 30000.0) / 100 * kFixedOne + 0.5); }
+Fixed from_percent(double percent) {
+    return static_cast<Fixed>(std::clamp(percent, 0.0, 30000.0) / 100 * kFixedOne + 0.5);
+}
 double to_percent(Fixed value) { return value * 100.0 / kFixedOne; }
 Fixed from_angle(double angle) { return static_cast<Fixed>(grid_angle(angle) * kHalfTurn / std::numbers::pi); }
 double to_angle(Fixed value) { return grid_angle(value * std::numbers::pi / kHalfTurn); }
@@ -38,8 +40,7 @@ double to_angle(Fixed value) { return grid_angle(value * std::numbers::pi / kHal
 using Golden = GoldenGridParam;
 
 template <class Grid, class Field>
-    requires std::same_as<std::remove_const_t<Grid>, Golden>
-size_t VisitPreset(Grid& g, Field field) {
+requires std::same_as<std::remove_const_t<Grid>, Golden> size_t VisitPreset(Grid& g, Field field) {
     field(0, g.orientation);
     field(2, g.size);
     field(10, g.angle);
@@ -59,8 +60,7 @@ size_t VisitPreset(Grid& g, Field field) {
 using Layout = LayoutGridParam;
 
 template <class Grid, class Field>
-    requires std::same_as<std::remove_const_t<Grid>, Layout>
-size_t VisitPreset(Grid& g, Field field) {
+requires std::same_as<std::remove_const_t<Grid>, Layout> size_t VisitPreset(Grid& g, Field field) {
     field(0, g.mode);
     field(2, g.columns);
     field(4, g.rows);
@@ -80,8 +80,7 @@ size_t VisitPreset(Grid& g, Field field) {
 
 // Those of the perspective grid have 32 bits for everything.
 template <class Grid, class Field>
-    requires std::same_as<std::remove_const_t<Grid>, grid_def>
-size_t VisitPreset(Grid& g, Field field) {
+requires std::same_as<std::remove_const_t<Grid>, grid_def> size_t VisitPreset(Grid& g, Field field) {
     size_t offset = 0;
     const auto wide = [&](auto& value) {
         auto stored = static_cast<int32_t>(value);
@@ -181,7 +180,8 @@ struct GridCard {
             enable_disable_objects_in_updt_cat(live && grid.*one.shown, one.category, false);
             update_void_dispatcher(one.category, false);
         }
-        if constexpr (requires { grid.orientation; }) update_short_dispatcher(GoldenOrientationUpdate, grid.orientation, false);
+        if constexpr (requires { grid.orientation; })
+            update_short_dispatcher(GoldenOrientationUpdate, grid.orientation, false);
         if (deselect_preset) presets.Deselect();
         force_redraw();
     }
@@ -190,21 +190,22 @@ struct GridCard {
         t.special(enable_function, [this](const ControlCall& call) { Enable(call.onOff().value_or(!Active().on)); });
         for (Slider& row : sliders) {
             t.fixed(row.function, [&, this](Fixed value) { Edit([&](Grid& grid) { row.set(grid, value); }); });
-            t.slider(row.function, [&, this] { Edit([&](Grid& grid) { row.set(grid, row.value); }, true, &row); },
-                     [&](slider* control) { control->value = &row.value; });
+            t.slider(
+                row.function, [&, this] { Edit([&](Grid& grid) { row.set(grid, row.value); }, true, &row); },
+                [&](slider* control) { control->value = &row.value; });
         }
         for (const Switch& row : switches)
             t.onOff(row.function, [&, this](bool on) { Edit([&](Grid& grid) { row.set(grid, on); }); });
         for (const Colour& row : colours)
-            add_colour_selector_row(t, row.name, [&, this] { return Active().*row.colour; },
-                                    [&, this](uint32_t colour) { Edit([&](Grid& grid) { grid.*row.colour = colour; }); });
-        presets.AddRows(t, name, [this] { return pack_preset(Active()); }, [this](std::span<const uint8_t> record) {
-            Edit([=](Grid& grid) { unpack_preset(record, grid); }, false);
-        });
+            add_colour_selector_row(
+                t, row.name, [&, this] { return Active().*row.colour; },
+                [&, this](uint32_t colour) { Edit([&](Grid& grid) { grid.*row.colour = colour; }); });
+        presets.AddRows(
+            t, name, [this] { return pack_preset(Active()); },
+            [this](std::span<const uint8_t> record) { Edit([=](Grid& grid) { unpack_preset(record, grid); }, false); });
         t.atStart([this] { Show(true); });
     }
 };
-
 
 template <class Grid, bool Grid::*Shown>
 typename GridCard<Grid>::Switch plain_switch(const char* function, int16_t category) {
@@ -213,7 +214,8 @@ typename GridCard<Grid>::Switch plain_switch(const char* function, int16_t categ
 
 template <class Grid>
 typename GridCard<Grid>::Slider angle_slider(const char* function, int16_t category) {
-    return {function, category, [](const Grid& g) { return from_angle(g.angle); }, [](Grid& g, Fixed v) { g.angle = to_angle(v); }};
+    return {function, category, [](const Grid& g) { return from_angle(g.angle); },
+            [](Grid& g, Fixed v) { g.angle = to_angle(v); }};
 }
 
 template <class Grid>
@@ -223,7 +225,10 @@ typename GridCard<Grid>::Slider opacity_slider(const char* function, int16_t cat
 }
 
 GridCard<Golden> golden_card{
-    &canvas::golden_grid, "Golden", "Enable Golden Section", EnableGoldenSection,
+    &canvas::golden_grid,
+    "Golden",
+    "Enable Golden Section",
+    EnableGoldenSection,
     {GoldenPresetsPopup, GoldenAddPreset, GoldenDeletePreset, GoldenOrientationUpdate},
     {{"Set Golden Size", GoldenSize, [](const Golden& g) { return from_percent(g.size); },
       [](Golden& g, Fixed v) { g.size = to_percent(v); }},
@@ -241,17 +246,26 @@ GridCard<Golden> golden_card{
 
 // The mode of a layout grid says whether it has as many rows as columns.
 GridCard<Layout> layout_card{
-    &canvas::layout_grid, "Layout Grid", "Enable Layout Grid", EnableLayoutGrid,
+    &canvas::layout_grid,
+    "Layout Grid",
+    "Enable Layout Grid",
+    EnableLayoutGrid,
     {LayoutGridPresetsPopup, LayoutGridAddPreset, LayoutGridDeletePreset},
     {{"Set Layout Grid Vertical", LayoutGridVertical, [](const Layout& g) { return from_count(g.columns); },
       [](Layout& g, Fixed v) { g.columns = to_count(v), g.rows = g.mode ? g.columns : g.rows; }},
-     {"Set Layout Grid Horizontal", LayoutGridHorizontal, [](const Layout& g) { return from_count(g.mode ? g.columns : g.rows); },
+     {"Set Layout Grid Horizontal", LayoutGridHorizontal,
+      [](const Layout& g) { return from_count(g.mode ? g.columns : g.rows); },
       [](Layout& g, Fixed v) { g.rows = to_count(v), g.columns = g.mode ? g.rows : g.columns; }},
-     {"Set Layout Grid Size Vertical", LayoutGridSizeVertical, [](const Layout& g) { return from_percent(g.height_size); },
-      [](Layout& g, Fixed v) { g.height_size = to_percent(v), g.width_size = g.equal_sizes ? g.height_size : g.width_size; }},
+     {"Set Layout Grid Size Vertical", LayoutGridSizeVertical,
+      [](const Layout& g) { return from_percent(g.height_size); },
+      [](Layout& g, Fixed v) {
+          g.height_size = to_percent(v), g.width_size = g.equal_sizes ? g.height_size : g.width_size;
+      }},
      {"Set Layout Grid Size Horizontal", LayoutGridSizeHorizontal,
       [](const Layout& g) { return from_percent(g.equal_sizes ? g.height_size : g.width_size); },
-      [](Layout& g, Fixed v) { g.width_size = to_percent(v), g.height_size = g.equal_sizes ? g.width_size : g.height_size; }},
+      [](Layout& g, Fixed v) {
+          g.width_size = to_percent(v), g.height_size = g.equal_sizes ? g.width_size : g.height_size;
+      }},
      angle_slider<Layout>("Set Layout Grid Angle", LayoutGridAngle),
      opacity_slider<Layout>("Set Layout Grid Opacity", LayoutGridOpacity)},
     {plain_switch<Layout, &Layout::show_lines>("Enable Layout Grid Vertical", EnableLayoutGridVerticalUpdate),
@@ -281,8 +295,9 @@ void add_perspective_rows(ControlTables& t) {
     grid_def& grid = global_grid_definition;
     const auto set_spacing = [&](Fixed value) { grid.persp_spacing = to_count(value), force_redraw(); };
     t.fixed("Perspective Grid Spacing", set_spacing);
-    t.slider("Perspective Grid Spacing", [=] { set_spacing(g_GridSpacingSliderValue); },
-             [](slider* control) { control->value = &g_GridSpacingSliderValue; });
+    t.slider(
+        "Perspective Grid Spacing", [=] { set_spacing(g_GridSpacingSliderValue); },
+        [](slider* control) { control->value = &g_GridSpacingSliderValue; });
     t.button("Toggle Show Vertical Grid", [&] { grid.persp_show_vertical ^= true, PB_update_grid_controls(); });
     t.button("Toggle Show Horizontal Grid", [&] { grid.persp_show_horizontal ^= true, PB_update_grid_controls(); });
     t.button("Reset Grid Position", [&] { grid.persp_reset = 1, force_redraw(); });
@@ -296,12 +311,15 @@ void add_perspective_rows(ControlTables& t) {
     });
     for (const auto& [name, colour] : {std::pair("Grid Vertical Color", &grid.persp_vertical_color),
                                        std::pair("Grid Horizontal Color", &grid.persp_horizontal_color)})
-        add_colour_selector_row(t, name, [stored = colour] { return *stored; },
-                                [stored = colour](uint32_t chosen) { *stored = chosen, force_redraw(); });
-    perspective_presets.AddRows(t, "Grid", [&] { return pack_preset(grid); }, [&](std::span<const uint8_t> record) {
-        unpack_preset(record, grid);
-        PB_update_grid_controls();
-    });
+        add_colour_selector_row(
+            t, name, [stored = colour] { return *stored; },
+            [stored = colour](uint32_t chosen) { *stored = chosen, force_redraw(); });
+    perspective_presets.AddRows(
+        t, "Grid", [&] { return pack_preset(grid); },
+        [&](std::span<const uint8_t> record) {
+            unpack_preset(record, grid);
+            PB_update_grid_controls();
+        });
     t.atStart(PB_update_grid_controls);
 }
 

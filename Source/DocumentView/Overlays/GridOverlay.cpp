@@ -2,12 +2,12 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/SettingsRecords.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/DocumentView/Tools/Tool.h"
 
 grid_def global_grid_definition;
 bool grid_tracing = false;

@@ -32,7 +32,7 @@ struct grid_def {
 
 extern grid_def global_grid_definition;
 extern grid_def grid_paper_definition; // the last one that a script has named
-extern bool grid_tracing; // the grid is shown
+extern bool grid_tracing;              // the grid is shown
 extern bool grid_snapping;
 void toggle_grid();
 void toggle_perspective_grid(); // and takes its tool

@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 
-#include "Source/DocumentView/EditArea.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
@@ -9,6 +8,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Shell/Cursors.h"

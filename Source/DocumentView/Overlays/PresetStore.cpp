@@ -7,9 +7,9 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Framework/Controls/DisplayNames.h"
-#include "Source/Workspaces/ContentsManager.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 namespace {
 
@@ -118,4 +118,6 @@ void PresetPopup::List() {
     Deselect();
 }
 
-void PresetPopup::Choose(int index) { update_short_dispatcher(category_, static_cast<int16_t>(chosen_ = index), false); }
+void PresetPopup::Choose(int index) {
+    update_short_dispatcher(category_, static_cast<int16_t>(chosen_ = index), false);
+}
