@@ -163,8 +163,8 @@ TEST_F(ChoosingBrushes, CanBeScripted) {
     EXPECT_TRUE(Play(proc_variant_body, R"( "Umbrane Brushes" "Pens" "Old Nib" size 0)"));
     EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Old Nib")"));
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Old Nib");
-    EXPECT_FALSE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")"));
-    EXPECT_TRUE(aborted);
+    Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "../Pencils/2B Pencil")");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Old Nib") << "a name is no path";
 }
 
 TEST_F(ChoosingBrushes, KeepsOneRecentEntryForABrushButEachSizeAmongTheFavourites) {

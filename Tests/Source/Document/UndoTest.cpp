@@ -72,6 +72,11 @@ protected:
         return {top, left, static_cast<int16_t>(top + 20 + Below(300)), static_cast<int16_t>(left + 20 + Below(300))};
     }
 
+    // Opaque on a layer; on the canvas the top byte says that nothing is selected.
+    uint32_t AnyColour(const picture* target) {
+        return (static_cast<uint32_t>(random()) & 0xFFFFFF) | (target == Doc() ? 0xFF000000 : 0);
+    }
+
     layer* AnyLayer() {
         std::vector<layer*> all;
         CruiserIterator walk(&Doc()->children, false, true);
@@ -92,7 +97,7 @@ protected:
         for (int dab = 0; dab < 12; ++dab) {
             const int16_t column = static_cast<int16_t>(x / kTileSide), row = static_cast<int16_t>(y / kTileSide);
             ASSERT_EQ(touch_tile(target->color_plane, column, row, true), 0);
-            const uint32_t color = static_cast<uint32_t>(random()) & 0xFFFFFF;
+            const uint32_t color = AnyColour(target);
             for (int i = 0; i < kDab && y % kTileSide + i < kTileSide; ++i)
                 target->color_plane->pb_put(y + i, x, 1, &color);
             x = std::clamp(x + Below(121) - 60, 0, target->width - 1);
@@ -108,7 +113,7 @@ protected:
             save_for_undo(Doc(), &r, kFill);
         else
             save_floating_for_undo(Doc(), target, &r, kFill);
-        fill_picture_rect(target, &r, static_cast<uint32_t>(random()) & 0xFFFFFF, true, false);
+        fill_picture_rect(target, &r, AnyColour(target), true, false);
         if (target != Doc()) recompute_mask_bounds(static_cast<layer*>(target), false);
     }
 

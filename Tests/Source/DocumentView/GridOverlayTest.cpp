@@ -42,8 +42,8 @@ TEST_F(CompositionGrids, ShowOverThePictureAndGoAgain) {
         return count;
     };
     toggle_enable_layout_grid();
-    // Four lines each way, of which one lies past the picture's edge.
-    EXPECT_NEAR(static_cast<double>(difference()), 3 * 300 + 3 * 400 - 9, 2);
+    // Four lines each way, of which one lies past the picture's edge; two upright ones fall between pixels.
+    EXPECT_NEAR(static_cast<double>(difference()), 5 * 300 + 3 * 400 - 15, 2);
     toggle_enable_layout_grid();
     toggle_enable_golden_grid();
     EXPECT_GT(difference(), 1500u);

@@ -121,7 +121,7 @@ protected:
         item->fill_color = 0x123456;
         item->n_points = 1;
         item->point_handle = NewHandleClear(2 * sizeof(control_point));
-        reinterpret_cast<control_point*>(*item->point_handle)[1].point[0] = 77;
+        reinterpret_cast<control_point*>(*item->point_handle)[0].point[0] = 77;
         item->AddNote(PStr("s"));
         insqueue(group->children.prev, item);
 
@@ -171,7 +171,7 @@ TEST_F(PaintedDocument, ComesBackAsItWas) {
         const auto* item = dynamic_cast<shape*>(static_cast<cruiser*>(group->children.prev));
         ASSERT_TRUE(item);
         EXPECT_EQ(item->fill_color, 0x123456u);
-        EXPECT_EQ(reinterpret_cast<const control_point*>(*item->point_handle)[1].point[0], 77);
+        EXPECT_EQ(reinterpret_cast<const control_point*>(*item->point_handle)[0].point[0], 77);
 
         ASSERT_EQ(countqueue(&doc->user_masks), 1);
         const auto* channel = static_cast<user_mask*>(doc->user_masks.next);
