@@ -58,8 +58,8 @@ Point default_palette_place(const palette* p) {
     const bool tools = p->number == PaletteNumber::Tools;
     Point place;
     SetPt(&place,
-          tools ? screen.left + kMargin : screen.right - (2 + order % 3) * (p->width + inter_window_h_gap) - kMargin,
-          screen.top + kDockTop + palette_top_structure_height + order / 3 * kCascade);
+          tools ? screen.left + kMargin : screen.right - (2 + order % 2) * (p->width + inter_window_h_gap) - kMargin,
+          screen.top + kDockTop + palette_top_structure_height + order / 2 * kCascade);
     return place;
 }
 

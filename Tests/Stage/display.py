@@ -9,6 +9,7 @@ import zlib
 
 WIDTH, HEIGHT = 1600, 1000
 SKIPPED = 77
+NOBODY = {"user": 65534, "group": 65534, "extra_groups": []} if os.geteuid() == 0 else {}
 
 
 def skip_without_tools():

@@ -1,14 +1,16 @@
 #!/usr/bin/env python3
-"""Paints with Umbrane on a real display server: the paint shows while the pointer moves.
+"""Installs Umbrane; a user without rights then paints with that copy on a real display server, and saves.
 
-painting_run.py UMBRANE [PICTURE.png]    77 when the tools for it are missing
+painting_run.py BUILD_FOLDER [PICTURE.png]    77 when the tools for it are missing
 """
+import os
+import pathlib
 import subprocess
 import sys
 import tempfile
 import time
 
-from display import Display, skip_without_tools, wait_for
+from display import NOBODY, Display, skip_without_tools, wait_for
 
 WHITE = (255, 255, 255)
 
@@ -16,10 +18,18 @@ WHITE = (255, 255, 255)
 def main():
     skip_without_tools()
     with tempfile.TemporaryDirectory() as folder, Display(folder) as display:
-        program = subprocess.Popen([sys.argv[1]], env=display.environment)
+        prefix, home = pathlib.Path(folder, "prefix"), pathlib.Path(folder, "home")
+        subprocess.run(["cmake", "--install", sys.argv[1], "--prefix", prefix], check=True, stdout=subprocess.DEVNULL)
+        os.chmod(folder, 0o755)
+        home.mkdir()
+        home.chmod(0o777)
+        environment = {name: value for name, value in display.environment.items() if not name.startswith("XDG_")}
+        program = subprocess.Popen([prefix / "bin/umbrane"], cwd=home, env=dict(environment, HOME=home), **NOBODY)
         try:
             work(display)
             end_session(display, program)
+            if not list(home.rglob("Untitled*.rif")):
+                sys.exit("the picture is not saved")
         finally:
             program.kill()
             program.wait()
@@ -60,7 +70,9 @@ def end_session(screen, program):
     time.sleep(1)
     if program.poll() is not None:
         sys.exit("unsaved work is thrown away when the program is asked to end")
-    screen.user("key", "d")
+    screen.user("key", "Return")  # Save
+    time.sleep(1)
+    screen.user("key", "Return")  # under the name that is offered
     wait_for(lambda: program.poll() == 0, "the program has ended")
 
 

@@ -9,7 +9,7 @@ import subprocess
 import sys
 import tempfile
 
-NOBODY = {"user": 65534, "group": 65534, "extra_groups": []} if os.geteuid() == 0 else {}
+from display import NOBODY
 
 program, resources, scenario = sys.argv[1:]
 with tempfile.TemporaryDirectory() as folder:
