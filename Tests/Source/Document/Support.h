@@ -21,7 +21,7 @@ protected:
     }
     ~DocumentTest() override { Close(); }
 
-    canvas* Open(int height, int width, uint32_t color = 0xFFFFFF) {
+    canvas* Open(int height, int width, uint32_t color = 0xFFFFFFFF) {
         Close();
         canvas::main_buffer =
             make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), nullptr, color, false);

@@ -1,5 +1,5 @@
-#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Tests/Source/DocumentView/OpenDocument.h"
 
@@ -9,7 +9,8 @@ TEST(GridOverlay, SnapsToTheNearestLine) {
     const struct {
         int16_t kind;
         double x, y, snapped_x, snapped_y;
-    } cases[] = {{1, 18, 18.01, 12, 24}, {1, -18, 5.9, -12, 0}, {2, 13, 13, 12, 13}, {3, 13, 13, 13, 12}, {9, 13, 13, 13, 13}};
+    } cases[] = {
+        {1, 18, 18.01, 12, 24}, {1, -18, 5.9, -12, 0}, {2, 13, 13, 12, 13}, {3, 13, 13, 13, 12}, {9, 13, 13, 13, 13}};
     for (const auto& c : cases) {
         global_grid_definition.kind = c.kind;
         Fixed p[2] = {static_cast<Fixed>(c.x * 65536), static_cast<Fixed>(c.y * 65536)};

@@ -82,7 +82,6 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Shape Edit Tool", "the toolbox has these tools"},
     {"Set Shape Design Tool", "the toolbox has these tools"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
-    {"Copy To Floater Mask", "its command does the same"},
     {"Set Paper", "the selectors of the libraries choose their items themselves"},
     {"Set Grad", "likewise"},
     {"Set Pattern", "likewise"},
