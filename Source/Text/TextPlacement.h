@@ -1,0 +1,69 @@
+// The characters of a text on their lines, with the caret and the selection. Layout is in placement space, where the
+// em is 36 units and the first line is justified against (0, 0).
+#pragma once
+
+#include "Source/Text/Characters.h"
+#include "Source/Text/ObjectPlacement.h"
+
+#include <string>
+
+struct cruiser_group;
+
+// From one character to before another; a caret when both are the same.
+struct TextRange {
+    size_t start = 0, end = 0;
+
+    size_t size() const { return end - start; }
+    friend bool operator==(const TextRange&, const TextRange&) = default;
+};
+
+class CTextPlacement : public CObjectPlacement {
+public:
+    using CObjectPlacement::CObjectPlacement;
+
+    size_t Count() const { return fCharacters.size(); }
+    std::string GetText() const;
+    void Replace(TextRange range, std::string_view text); // the caret goes behind it
+    // After a change of the parameters or the curve.
+    void UpdateProperties(const CFont* font, const DTMasterAffine2D& master);
+
+    // All that is drawn at full size, with box and curve.
+    DTBounds GetDisplayBounds() const;
+    // Those of the body or of the shadow, the last letter lowest.
+    void GenerateShapes(bool shadow, cruiser_group* into) const;
+
+    // --- Caret, selection and box. Points are in the picture.
+
+    TextRange GetSelection() const { return fSelection; }
+    void SetSelection(TextRange range); // starts the blinking anew
+    bool BlinkCaret();                  // true when it has come or gone
+    DTBounds CalculateCaretBounds() const;
+    size_t FindInsertionPoint(Vector2D p) const;
+    TextRange WordSearch(size_t position) const;
+    bool PointInsideTextBox(Vector2D p, float zoom) const;
+    void RenderSelectionIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const;
+
+private:
+    void RenderShapes(Vector2D offset, const CRect& rect, const DTAffine2D& view, const SpanPainter& paint) override;
+    void LayOut();
+    size_t LayOutLine(size_t first, float y);
+    PointMapping GlyphTransform(const CCharacter& character, Vector2D offset = {}) const;
+
+    bool IsRigid() const { return fParameters.curve_mode == kTurnedOnCurve; }
+    float LineHeight() const { return kTextEm * fParameters.leading; }
+    DTBounds LineBox(Vector2D point, float width) const;
+    Vector2D CaretPoint(size_t position) const;
+    std::array<Vector2D, 2> CaretLine() const;
+    DTBounds CalculatePlacementSpaceTextBounds(float zoom) const;
+    // The box, or that of each rigid letter, with the point by which it goes along the curve.
+    void ForEachBox(float zoom, const std::function<void(const DTBounds&, Vector2D centre)>& visit) const;
+    void RenderOriginIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const;
+
+    std::vector<CCharacter> fCharacters;
+    const CFont* fFont = nullptr;
+    bool fDisplayMessage = true; // a damaged font is reported once
+    Vector2D fEnd;               // where the next character would go
+    TextRange fSelection;
+    bool fCaretVisible = true;
+    uint32_t fBlinkTime = 0;
+};
