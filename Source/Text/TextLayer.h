@@ -1,48 +1,137 @@
-// Text layers.
+// Text layers: characters in an outline font that stay editable, and are drawn anew wherever they are needed.
 #pragma once
 
 #include "Source/Document/Cruiser.h"
+#include "Source/Text/TextOnCurve.h"
 
-struct DTAffine2D;
+#include <optional>
+
+class CTextPlacement;
+class DocEvent;
+struct TextRange;
 struct layer;
+struct text_cruiser;
 
-// The text of a layer: characters, font, colours, shadow and curve.
+inline constexpr size_t kLongestText = 1023;
+
+struct text_coverage {
+    uint8_t body = 0, shadow = 0;
+    bool body_above = true;
+};
+
+// Setters bring the layer's bounds up to date. What they redraw, they redraw in the active document.
 class CText {
 public:
-    virtual ~CText() = default;
+    CText(text_cruiser* layer, float resolution);
+    CText(const CText&) = delete;
+    virtual ~CText();
 
-    virtual bool Empty() const = 0;
-    virtual double GetOpacity() const = 0;
-    virtual int16_t GetShadowMethod() const = 0;
-    virtual double GetShadowOpacity() const = 0;
-    virtual int16_t GetBlurMethod() const = 0;
-    virtual double GetBlurAmplitude() const = 0;
-    virtual int16_t GetShadowBlurMethod() const = 0;
-    virtual double GetShadowBlurAmplitude() const = 0;
+    bool Empty() const;
+    std::string GetText() const; // Mac Roman
+    void ChangeText(std::string_view text);
 
-    virtual void Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t row_length,
-                        const Rect* clip) = 0;
-    virtual void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t row_length,
-                                 const Rect* clip) = 0;
-    virtual void GenerateShapes(canvas* doc, cruiser_group* into) = 0;
-    // New layers that are linked nowhere.
-    virtual bool RasterizeTextIntoLayers(layer*& body, layer*& shadow, bool& shadow_made) = 0;
+    const text_parameters& Parameters() const { return fParameters; }
+    // False, and nothing changes, for numbers that no text can have. The place becomes whole pixels, as files keep it.
+    bool SetParameters(const text_parameters& wanted);
+    float GetResolution() const { return fResolution; }
+    void SetResolution(float pixels_per_inch);
+    float GetPixelSize() const { return fParameters.point_size * PixelsPerPoint(); }
+    const DTCurve& GetCurve() const { return fCurveTransform.GetCurve(); }
+    void SetCurve(const DTCurve& curve, Vector2D centre);
+    CTextPlacement& Placement() const { return *fPlacement; }
+
+    double GetOpacity() const { return fParameters.body.opacity; }
+    int32_t GetShadowMethod() const { return fParameters.shadow_method; }
+    double GetShadowOpacity() const { return fParameters.shadow.opacity; }
+    bool IsBlurred() const { return fParameters.body.blur > 0 || (GetShadowMethod() != kNoShadow && fParameters.shadow.blur > 0); }
+
+    void RedrawFloater() const; // at the next update
+    // Where it was and where it is: at once for a step of a drag.
+    void RedrawChange(const Rect& before, bool at_once) const;
+
+    // --- Editing at the caret. Each is a step of undo, and is recorded.
+
+    void InsertCharacter(char code);
+    void DeleteCharacter(); // the selection, or what is before the caret
+    void Copy() const;
+    void Cut();
+    void Clear();
+    void Paste();
+    void PasteInner(std::string_view text); // as much as fits
+    void SetSelection(const TextRange& range);
+    bool SelectionDown(Vector2D p, const DocEvent& e); // false outside its box
+
+    // --- Drags. Handles count from the bottom left with the clock.
+
+    void AdjustDown(const DocEvent& e, int handle);
+    void SkewDown(const DocEvent& e, int handle);
+    void RotateDown(const DocEvent& e);
+    void MoveCPDown(const DocEvent& e); // of the curve
+
+    // --- Its look. The view leads from the picture to the pixels, of which those in `rect` are drawn.
+
+    virtual void Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
+    void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
+    text_coverage RenderMasksOnePixel(const DTAffine2D& view);
+    void GenerateShapes(cruiser_group* into) const;
+    // New layers that are linked nowhere; either may be missing. False when memory runs out.
+    bool RasterizeTextIntoLayers(layer*& body, layer*& shadow, bool& shadow_below);
+
+    // --- As files keep it
+
+    std::vector<uint8_t> PackData() const;
+    bool UnpackData(std::span<const uint8_t> record, bool hostOrderCurveFloats); // false for a damaged one
+
+private:
+    float PixelsPerPoint() const;
+    void TotalUpdate();
+    void UpdateFloaterBounds();
+    void Replace(int16_t command, const TextRange& range, std::string_view text);
+    void RemoveSelection(int16_t command);
+    void DragTo(const text_parameters& wanted);
+    bool Shows(bool shadow) const;
+    layer* TileRenderText(bool shadow);
+
+    text_cruiser* fLayer;
+    float fResolution;
+    text_parameters fParameters;
+    DTCurveTransformation fCurveTransform;
+    std::unique_ptr<CTextPlacement> fPlacement;
+    // Only carried from file to file.
+    uint8_t fColorMethods = 0;
+    bool fStoredFlag = true, fEditingShadow = false;
+    Vector2D fLastClick;
+    std::optional<uint32_t> fLastClickTime;
 };
 
 struct text_cruiser : cruiser {
     CText* text = nullptr; // owned
 
-    text_cruiser() = default;
+    text_cruiser() { kind = CruiserKind::Text; }
     // A copy names the source's text: give it its own at once.
     text_cruiser(const text_cruiser&) = default;
     text_cruiser& operator=(const text_cruiser&) = default;
     ~text_cruiser() override;
 };
 
-// A copy with a text of its own, linked nowhere; null when memory runs out.
+// An empty text at a 16.16 place, in the current colour and the panel's font and size, linked nowhere.
+text_cruiser* new_text(const Fixed* where, const canvas* doc);
+// A copy with a text of its own, linked nowhere.
 text_cruiser* copytext(const text_cruiser* item);
-// Puts image layers of the text, and of its shadow, in its place.
-void convert_text_to_layers(text_cruiser* item, bool undoable);
-void translate_text(text_cruiser* item, const Fixed* offset);
+void update_text_layer_name(text_cruiser* item);
+void name_after_text(const CText& text, cruiser* made);
 
-bool text_clipboard_has_text(); // of characters cut or copied while typing
+// Both put what they make in the text's place. Without a step of undo of its own, text and shadow become one layer.
+void convert_text_to_layers(text_cruiser* item, bool undoable);
+void convert_text_to_shapes(); // the current layer
+
+// --- For the commands and tools of layers
+
+void translate_text(text_cruiser* item, const Fixed* offset);
+// Into the open step of undo, and after the document has got its new resolution.
+void resize_text(text_cruiser* item, float scale);
+void text_res_update(canvas* doc); // after its resolution alone has changed
+text_coverage text_coverage_at(text_cruiser* item, Point window);
+void move_text_shadow(text_cruiser* item, Fixed dx, Fixed dy);
+// How far box and marks may reach beyond a text's bounds at the document's zoom, in its pixels.
+int16_t text_marks_margin(const canvas& doc);

@@ -1,4 +1,16 @@
-// The settings of the current text layer.
+// The text tool's property bar and card. They show the current text layer and change it.
 #pragma once
 
-void text_color_change(bool redraw); // it takes the current colour
+#include "Source/Text/TextParameters.h"
+
+class CFont;
+struct cruiser;
+
+const text_parameters& text_panel_settings();
+void update_text_state(cruiser* item);   // they show its settings, when it is a text
+void set_text_settings_for(bool shadow); // colour, opacity, blur and method are then the shadow's
+// The selected text takes the current colour. All steps of a drag, with the call that ends it, are one change.
+void text_color_change(bool dragging);
+
+// The font of that name, or else the palettes'; null without any font.
+const CFont* translate_font_name(std::string_view name);

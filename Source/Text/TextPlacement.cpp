@@ -68,7 +68,7 @@ size_t CTextPlacement::LayOutLine(size_t first, float y) {
             character.box_width += tracking + GetKerning(*fFont, code(end), code(end + 1));
         width += character.box_width;
     }
-    Vector2D pen{-width * static_cast<float>(fParameters.justification) / kJustifyRight, y};
+    Vector2D pen{-width * static_cast<float>(fParameters.justification) / 2, y};
     for (size_t i = first; i < end; ++i) {
         if (std::exchange(fCharacters[i].point, pen) != pen) fCharacters[i].bounds.reset();
         pen.x += fCharacters[i].box_width;

@@ -1,7 +1,17 @@
-// Typing into the current text layer.
+// The text tool: it makes text layers, and types into the current one.
 #pragma once
 
-#include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/Tools/Tool.h"
+
+struct text_cruiser;
+
+std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeTextTool();
+
+text_cruiser* active_text_layer(); // the current layer of the active document, when it is one
+float zoom_of(const canvas& doc);
+
+// A new, selected text at a 16.16 place, as a step of undo.
+text_cruiser* create_text_layer(canvas* doc, const Fixed* where);
 
 void insert_text_character(canvas* doc, uint8_t character);
 void delete_text_character(canvas* doc, uint8_t key); // before the caret, or behind it
@@ -11,3 +21,6 @@ void text_arrow_key_select(canvas* doc, uint8_t key);
 void text_loop(canvas* doc);         // blinks the caret
 void text_tool_changed(canvas* doc); // its box shows otherwise; an empty text goes
 void select_all_text(canvas* doc);   // of its current layer
+// Cut, copy, paste or clear, by their tokens.
+void text_edit_command(text_cruiser* item, int16_t command);
+void text_handle_down(text_cruiser* item, const DocEvent& e, int handle); // scales, turns or slants it

@@ -24,8 +24,8 @@ void add_ref_trans_swap(cruiser* item); // before the change
 void add_undo_group_bounds(cruiser_group* group);
 bool add_undo_plugin_floater_picture(plugin_operation* operation);
 bool add_undo_plugin_floater(plugin_operation* operation);
-void add_undo_text_insert(cruiser* text, int16_t index, const char* chars);
-void add_undo_text_delete(cruiser* text, int16_t index, int16_t end, const char* chars);
+// All three before the change.
+void add_undo_text_characters(cruiser* text);
 void add_undo_text_parameters(cruiser* text);
 void add_undo_text_curve_parameters(cruiser* text);
 void add_shape_data_swap(shape* item); // before the change

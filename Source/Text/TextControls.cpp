@@ -1,0 +1,250 @@
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Menus/Menus.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Dialogs/DialogPopups.h"
+#include "Source/Dialogs/DialogSliders.h"
+#include "Source/Document/Picture.h"
+#include "Source/Framework/DataSource.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Lists/Selectors.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Text/Outline/OutlineFont.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPanel.h"
+#include "Source/Text/TextTokens.h"
+#include "Source/Text/TextTool.h"
+#include "Source/Text/TextUndo.h"
+
+#include <numbers>
+#include <utility>
+
+namespace {
+
+constexpr int16_t kDefaultFontList = 3004, kDefaultFont = 2, kSymbolFonts = 3006;
+
+bool text_settings_for_shadow = false;
+bool in_drag = false; // its step of undo has been made
+
+// As far as a text keeps it.
+std::string font_name(const CFont& font) {
+    Str255 name;
+    font.fFont->GetName().ToPPtr(name);
+    return std::string(TextOf(name).substr(0, sizeof text_parameters::font - 1));
+}
+
+// In the order of the menu.
+const std::vector<std::string>& font_names() {
+    using namespace Tessary::Umbrane::Framework;
+    static const DataSource<std::vector<std::string>> names(DataSourceNames::kTextFontDataSource, [] {
+        std::vector<std::string> all;
+        for (const CFont& font : the_font_list().fFonts)
+            all.push_back(font_name(font));
+        return all;
+    }());
+    return names.getValue();
+}
+
+bool valid_default_font(std::string_view name) {
+    Str255 symbols;
+    for (int16_t i = 1; GetIndString(symbols, kSymbolFonts, i), symbols[0] > 0; ++i)
+        if (name == TextOf(symbols)) return false;
+    return true;
+}
+
+text_parameters default_settings() {
+    Str255 wanted;
+    GetIndString(wanted, kDefaultFontList, kDefaultFont);
+    auto font = std::ranges::find(font_names(), TextOf(wanted));
+    if (font == font_names().end()) font = std::ranges::find_if(font_names(), valid_default_font);
+    text_parameters first;
+    if (font != font_names().end()) first.set_font(*font);
+    return first;
+}
+
+text_parameters& settings() {
+    static text_parameters shown = default_settings();
+    return shown;
+}
+
+TStandardProperties& part(text_parameters& p) { return text_settings_for_shadow ? p.shadow : p.body; }
+
+struct TextSlider {
+    const char* function;
+    int16_t category;
+    float& (*setting)(text_parameters&);
+    Fixed value = 0;
+};
+TextSlider sliders[] = {
+    {"Set Text Point Size", UpdateCategory::TextPointSize, [](auto& p) -> float& { return p.point_size; }},
+    {"Set Text Tracking", UpdateCategory::TextTracking, [](auto& p) -> float& { return p.tracking; }},
+    {"Set Text Leading", UpdateCategory::TextLeading, [](auto& p) -> float& { return p.leading; }},
+    {"Set Text Opacity", UpdateCategory::TextOpacity, [](auto& p) -> float& { return part(p).opacity; }},
+    {"Set Text Blur", UpdateCategory::TextBlur, [](auto& p) -> float& { return part(p).blur; }},
+    {"Set Text Blur Direction", UpdateCategory::TextBlurDirection, [](auto& p) -> float& { return part(p).direction; }},
+    {"Set Text Curve Centering", UpdateCategory::TextCurveCentering, [](auto& p) -> float& { return p.text_offset; }}};
+
+void show_angle(float radians) {
+    constexpr int16_t kFormats = 400, kDegrees = 106;
+    Str255 format;
+    GetIndString(format, kFormats, kDegrees);
+    std::string text(TextOf(format));
+    const auto degrees = std::clamp(static_cast<int>(std::lround(radians * 180 / std::numbers::pi)), 0, 359);
+    if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(degrees));
+    update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
+}
+
+void show_settings() {
+    text_parameters& p = settings();
+    for (TextSlider& s : sliders)
+        update_fixed_dispatcher(s.category, s.value = DoubleToFixed(s.setting(p)), false);
+    const CFont* font = translate_font_name(p.font);
+    const std::pair<int16_t, ptrdiff_t> choices[] = {
+        {UpdateCategory::TextFont, font ? std::ranges::find(font_names(), font_name(*font)) - font_names().begin() : 0},
+        {UpdateCategory::TextAlign, kJustifyRight - p.justification},
+        {UpdateCategory::TextCompositeMethod, part(p).method},
+        {UpdateCategory::TextCurveStyle, p.curve_mode},
+        {UpdateCategory::TextSettingsFor, !text_settings_for_shadow},
+        {UpdateCategory::TextShadowState, kInsideShadow - p.shadow_method}};
+    for (const auto& [category, choice] : choices)
+        update_short_dispatcher(category, static_cast<int16_t>(choice), false);
+    const bool directional = part(p).blur_method != kDefocusBlur;
+    update_bool_dispatcher(UpdateCategory::TextDirectionalBlur, directional, false);
+    enable_disable_objects_in_updt_cat(directional, UpdateCategory::TextBlurDirection, false);
+    enable_disable_objects_in_updt_cat(p.curve_mode != kNoCurve, UpdateCategory::TextCurveCentering, false);
+    update_void_dispatcher(UpdateCategory::PBTextColorSelector, false);
+    show_angle(p.angle);
+}
+
+// To the active text, or else to the panel alone.
+void change(const std::function<void(text_parameters&)>& edit, bool dragging = false) {
+    text_cruiser* item = active_text_layer();
+    const bool was_in_drag = std::exchange(in_drag, dragging && item);
+    if (item) settings() = item->text->Parameters();
+    if (item && item->flags & kCruiserLocked) return show_settings();
+    edit(settings());
+    if (item) {
+        if (!was_in_drag) remember_text_parameters(item);
+        const Rect before = item->bounds;
+        item->text->SetParameters(settings());
+        item->text->RedrawChange(before, dragging);
+        if (!dragging) rec_text_parameter_change(item);
+    }
+    if (!dragging) show_settings();
+}
+
+void add_slider_rows(ControlTables& t, TextSlider& s) {
+    const auto set = [&s](Fixed value, bool dragging) {
+        change([&](text_parameters& p) { s.setting(p) = static_cast<float>(value) / kFixedOne; }, dragging);
+    };
+    t.slider(s.function, [&s, set] { set(s.value, true); }, [&s](slider* control) { control->value = &s.value; });
+    t.fixed(s.function, [set](Fixed value) { set(value, false); });
+}
+
+void add_choice_row(ControlTables& t, const char* function, void (*edit)(text_parameters&, int16_t choice)) {
+    t.choice(function, [edit](int16_t choice) { change([&](text_parameters& p) { edit(p, choice); }); });
+}
+
+// The controls go to a new shadow, and leave one that goes.
+void set_text_shadow_state(text_parameters& p, int16_t choice) {
+    const bool had_none = std::exchange(p.shadow_method, kInsideShadow - choice) == kNoShadow;
+    if (had_none || p.shadow_method == kNoShadow) text_settings_for_shadow = p.shadow_method != kNoShadow;
+}
+
+void reset_text_tool(text_parameters& p) {
+    text_parameters first = default_settings();
+    first.centre = p.centre;
+    first.ratio = p.ratio, first.angle = p.angle, first.slant = p.slant;
+    first.body.colour = p.body.colour;
+    first.body.blur_method = p.body.blur_method;
+    first.shadow = p.shadow;
+    first.shadow_offset = p.shadow_offset;
+    p = first;
+    text_settings_for_shadow = false;
+}
+
+void stuff_font_menu(popup_record* popup) {
+    constexpr int16_t kFontMenu = 1033;
+    static const MenuRef menu = [] {
+        const MenuRef made = NewMenu(kFontMenu, PStr("AbbrevFonts"));
+        for (const std::string& name : font_names())
+            AppendMenuItemText(made, PStr(name));
+        return made;
+    }();
+    popup->menu = menu;
+}
+
+const text_cruiser* selected_text_layer() {
+    const text_cruiser* item = active_text_layer();
+    return item && item->selected ? item : nullptr;
+}
+
+uint32_t shown_colour() {
+    const text_cruiser* item = selected_text_layer();
+    if (text_settings_for_shadow) return item ? item->text->Parameters().shadow.colour : 0;
+    return item ? item->text->Parameters().body.colour : fore_rgb_color;
+}
+
+void pick_colour(uint32_t colour) {
+    if (!text_settings_for_shadow)
+        set_fg_bg_colors(colour, back_rgb_color);
+    else if (selected_text_layer())
+        change([colour](text_parameters& p) { p.shadow.colour = colour; });
+}
+
+} // namespace
+
+const text_parameters& text_panel_settings() { return settings(); }
+
+void update_text_state(cruiser* item) {
+    const auto* found = dynamic_cast<text_cruiser*>(item);
+    if (!found) return;
+    settings() = found->text->Parameters();
+    show_settings();
+}
+
+void set_text_settings_for(bool shadow) {
+    text_settings_for_shadow = shadow;
+    show_settings();
+}
+
+// A script holds the changes of its texts as such.
+void text_color_change(bool dragging) {
+    const text_cruiser* item = selected_text_layer();
+    const bool follows = item && !text_settings_for_shadow && editing_current_color() && !playing_back &&
+                         !(item->layer_mask && item->layer_mask->selected);
+    if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
+        change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
+    update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);
+}
+
+const CFont* translate_font_name(std::string_view name) {
+    const auto found = std::ranges::find(font_names(), name);
+    if (found == font_names().end()) return UI_font();
+    return &*std::next(the_font_list().fFonts.begin(), found - font_names().begin());
+}
+
+void add_text_controls(ControlTables& t) {
+    for (TextSlider& s : sliders)
+        add_slider_rows(t, s);
+    t.menu("Text Font", stuff_font_menu);
+    add_choice_row(t, "Set Text Font", [](text_parameters& p, int16_t choice) {
+        if (choice >= 0 && choice < std::ssize(font_names())) p.set_font(font_names()[choice]);
+    });
+    // A text on a curve goes to its start, middle or end.
+    add_choice_row(t, "Set Text Align", [](text_parameters& p, int16_t choice) {
+        p.justification = kJustifyRight - choice;
+        p.text_offset = static_cast<float>(p.justification) / 2;
+    });
+    add_choice_row(t, "Set Text Composite Method", [](text_parameters& p, int16_t choice) { part(p).method = choice; });
+    add_choice_row(t, "Set Text Curve Style", [](text_parameters& p, int16_t choice) { p.curve_mode = choice; });
+    add_choice_row(t, "Set Text Shadow State", set_text_shadow_state);
+    t.choice("Set Text Settings For", [](int16_t choice) { set_text_settings_for(choice == 0); });
+    t.onOff("Toggle Text Directional Blur",
+            [](bool on) { change([on](text_parameters& p) { part(p).blur_method = on ? kMotionBlur : kDefocusBlur; }); });
+    t.button("Reset Text Tool", [] { change(reset_text_tool); });
+    add_colour_selector_row(t, "PB Text Color Selector", shown_colour, pick_colour);
+    t.atStart(show_settings);
+}

@@ -1,0 +1,110 @@
+// Typing into a text, its clipboard commands, and selecting with the pointer.
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Time.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPlacement.h"
+#include "Source/Text/TextTokens.h"
+#include "Source/Text/TextTool.h"
+#include "Source/Text/TextUndo.h"
+
+namespace {
+
+// The end that stays when a click with the shift key moves the nearer one.
+size_t FartherEnd(TextRange range, size_t from) {
+    return from > range.end || (from >= range.start && range.end - from < from - range.start) ? range.start : range.end;
+}
+
+} // namespace
+
+void CText::Replace(int16_t command, const TextRange& range, std::string_view text) {
+    if (range.size() == 0 && text.empty()) return;
+    begin_text_edit(command);
+    add_undo_text_characters(fLayer);
+    done_with_undo();
+    const Rect before = fLayer->bounds;
+    fPlacement->Replace(range, text);
+    UpdateFloaterBounds();
+    update_text_layer_name(fLayer);
+    RedrawChange(before, false);
+    layers_changed();
+}
+
+void CText::InsertCharacter(char code) {
+    const TextRange range = fPlacement->GetSelection();
+    if (code == '\0' || fPlacement->Count() - range.size() >= kLongestText) return;
+    rec_text_char(range, code);
+    Replace(token_text_char, range, {&code, 1});
+}
+
+void CText::DeleteCharacter() {
+    if (Empty()) return;
+    TextRange range = fPlacement->GetSelection();
+    rec_text_range(token_text_delete, range);
+    if (range.size() == 0 && range.start > 0) --range.start;
+    Replace(token_text_delete, range, {});
+}
+
+void CText::RemoveSelection(int16_t command) {
+    const TextRange range = fPlacement->GetSelection();
+    if (range.size() == 0) return;
+    rec_text_range(command, range);
+    Replace(command, range, {});
+}
+
+void CText::Copy() const {
+    const TextRange range = fPlacement->GetSelection();
+    if (range.size() > 0) write_text_scrap(GetText().substr(range.start, range.size()));
+}
+
+void CText::Cut() {
+    Copy();
+    RemoveSelection(token_text_cut);
+}
+
+void CText::Clear() { RemoveSelection(token_text_clear); }
+
+void CText::Paste() {
+    if (const std::string text = read_text_scrap(); !text.empty()) PasteInner(text);
+}
+
+void CText::PasteInner(std::string_view text) {
+    const TextRange range = fPlacement->GetSelection();
+    text = text.substr(0, std::min(text.find('\0'), kLongestText - (fPlacement->Count() - range.size())));
+    rec_text_paste(range, text);
+    Replace(token_text_paste, range, text);
+}
+
+void CText::SetSelection(const TextRange& range) {
+    fPlacement->SetSelection(range);
+    RedrawFloater();
+}
+
+bool CText::SelectionDown(Vector2D p, const DocEvent& e) {
+    constexpr float kNear = 3;
+    if (!fPlacement->PointInsideTextBox(p, zoom_of(*e.canvas))) return false;
+    const size_t pressed = fPlacement->FindInsertionPoint(p);
+    const bool extend = e.modifiers & shiftKey;
+    const bool words = !extend && fLastClickTime && TickCount() < *fLastClickTime + GetDoubleTime() &&
+                       is_within(p.x - fLastClick.x, kNear) && is_within(p.y - fLastClick.y, kNear);
+    fLastClick = p;
+    fLastClickTime = extend || words ? std::nullopt : std::optional(TickCount());
+
+    const auto around = [&](size_t at) { return words ? fPlacement->WordSearch(at) : TextRange{at, at}; };
+    const TextRange anchor = around(extend ? FartherEnd(fPlacement->GetSelection(), pressed) : pressed);
+    const auto reach = [&](size_t at) {
+        const TextRange wanted{std::min(anchor.start, around(at).start), std::max(anchor.end, around(at).end)};
+        if (wanted == fPlacement->GetSelection()) return;
+        fPlacement->SetSelection(wanted);
+        RedrawChange(fLayer->bounds, true);
+    };
+    reach(pressed);
+    follow_pointer(e, {}, [&](fixed_pair place) { reach(fPlacement->FindInsertionPoint(FromFixed(place))); }, nullptr);
+    SetSelection(fPlacement->GetSelection());
+    return true;
+}

@@ -1,0 +1,161 @@
+// Scaling, slanting and turning a text by the handles of its bounds, and bending its curve.
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPanel.h"
+#include "Source/Text/TextPlacement.h"
+#include "Source/Text/TextTokens.h"
+#include "Source/Text/TextTool.h"
+#include "Source/Text/TextUndo.h"
+
+#include <numbers>
+#include <utility>
+
+namespace {
+
+constexpr double kTurn = 2 * std::numbers::pi;
+
+struct BoxHandle {
+    Vector2D anchor; // what stays, in shares of the bounds
+    int cursor;
+
+    bool across() const { return anchor.x != 0.5f; }
+    bool upright() const { return anchor.y != 0.5f; }
+};
+constexpr BoxHandle kHandles[] = {{{1, 0}, kScaleLeftBottomCursor},  {{1, 0.5f}, kScaleWidthCursor},
+                                  {{1, 1}, kScaleLeftTopCursor},     {{0.5f, 1}, kScaleHeightCursor},
+                                  {{0, 1}, kScaleRightTopCursor},    {{0, 0.5f}, kScaleWidthCursor},
+                                  {{0, 0}, kScaleRightBottomCursor}, {{0.5f, 0}, kScaleHeightCursor}};
+
+Vector2D PlaceIn(const Rect& r, Vector2D share) {
+    return {std::lerp(r.left * 1.f, r.right * 1.f, share.x), std::lerp(r.top * 1.f, r.bottom * 1.f, share.y)};
+}
+
+float WithinTurn(double angle) { return static_cast<float>(angle - kTurn * std::floor(angle / kTurn)); }
+
+// The size is the sum of a part for the width and one for the height.
+void Stretch(text_parameters& p, Vector2D factors) {
+    const float width = p.point_size * p.ratio * factors.x, height = p.point_size * (1 - p.ratio) * factors.y;
+    p.point_size = width + height;
+    p.ratio = width / p.point_size;
+}
+
+void Track(const DocEvent& e, int cursor, const std::function<void(Vector2D)>& step) {
+    Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
+    follow_pointer(e, {.snap = true}, [&](fixed_pair place) { step(FromFixed(place)); }, nullptr);
+}
+
+} // namespace
+
+// A step that would flatten the text, or that has divided by 0, is passed over.
+void CText::DragTo(const text_parameters& wanted) {
+    constexpr float kThinnest = 0.01f;
+    const Rect before = fLayer->bounds;
+    const float width = wanted.point_size * wanted.ratio;
+    if (is_within(width, kThinnest) || is_within(wanted.point_size - width, kThinnest)) return;
+    if (!SetParameters(wanted)) return;
+    update_text_state(fLayer);
+    RedrawChange(before, true);
+}
+
+void CText::AdjustDown(const DocEvent& e, int number) {
+    const BoxHandle handle = kHandles[number];
+    const text_parameters first = fParameters;
+    const Vector2D anchor = PlaceIn(fLayer->bounds, handle.anchor), from = FromFixed(picture_place(e)) - anchor;
+    const bool narrow = RectWidthOf(fLayer->bounds) <= RectHeightOf(fLayer->bounds);
+    Track(e, handle.cursor, [&](Vector2D p) {
+        Vector2D f{handle.across() && from.x != 0 ? (p.x - anchor.x) / from.x : 1,
+                   handle.upright() && from.y != 0 ? (p.y - anchor.y) / from.y : 1};
+        if (handle.across() && handle.upright() && e.modifiers & shiftKey)
+            f = narrow ? Vector2D{std::copysign(f.y, f.x), f.y} : Vector2D{f.x, std::copysign(f.x, f.y)};
+        text_parameters now = first;
+        now.centre = anchor + Vector2D{(first.centre.x - anchor.x) * f.x, (first.centre.y - anchor.y) * f.y};
+        Stretch(now, f);
+        DragTo(now);
+    });
+}
+
+void CText::SkewDown(const DocEvent& e, int number) {
+    const BoxHandle handle = kHandles[number];
+    const text_parameters first = fParameters;
+    const Vector2D anchor = PlaceIn(fLayer->bounds, handle.anchor), from = FromFixed(picture_place(e)) - anchor;
+    Track(e, handle.across() ? kSlantUpwardsCursor : kSlantSidewaysCursor, [&](Vector2D p) {
+        const Vector2D to = p - anchor, step = to - from, centre = first.centre - anchor;
+        text_parameters now = first;
+        now.centre += step * (handle.across() ? centre.x / from.x : centre.y / from.y);
+        if (handle.across()) {
+            const float lengths = to.GetNorm() * from.GetNorm();
+            const float sine = Determinant(to, from) / lengths, cosine = (to.x * from.x + to.y * from.y) / lengths;
+            now.angle = WithinTurn(first.angle + std::asin(sine));
+            now.slant -= sine / cosine;
+            Stretch(now, {to.GetNorm() / from.GetNorm(), cosine});
+        } else {
+            now.slant += step.x / from.y;
+            Stretch(now, {1, to.y / from.y});
+        }
+        DragTo(now);
+    });
+}
+
+void CText::RotateDown(const DocEvent& e) {
+    constexpr double kSnap = kTurn / 8;
+    const text_parameters first = fParameters;
+    const Vector2D pivot = PlaceIn(fLayer->bounds, {0.5f, 0.5f});
+    const auto bearing = [pivot](Vector2D p) { return std::atan2(pivot.y - p.y, p.x - pivot.x); };
+    const float pressed = bearing(FromFixed(picture_place(e)));
+    const bool with_curve = first.curve_mode != kNoCurve && (e.modifiers & kToolModifiers) != shiftKey;
+    Track(e, kRotateCursor, [&](Vector2D p) {
+        double angle = first.angle + bearing(p) - pressed;
+        if (e.modifiers & shiftKey) angle = std::round(angle / kSnap) * kSnap;
+        text_parameters now = first;
+        now.angle = WithinTurn(angle);
+        now.centre = pivot + Turned(first.centre - pivot, angle - first.angle);
+        if (with_curve) fCurveTransform.RotateCurve(now.angle - fParameters.angle);
+        DragTo(now);
+    });
+}
+
+void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
+    CText& text = *item->text;
+    const float curve_angle = text.GetCurve().fAngle;
+    begin_text_edit(token_text_parameter_change);
+    add_undo_text_parameters(item);
+    add_undo_text_curve_parameters(item);
+    done_with_undo();
+    if (!(e.modifiers & cmdKey))
+        text.AdjustDown(e, handle);
+    else
+        handle % 2 ? text.SkewDown(e, handle) : text.RotateDown(e);
+    rec_text_parameter_change(item);
+    if (text.GetCurve().fAngle != curve_angle) rec_text_curve_change(item);
+}
+
+void CText::MoveCPDown(const DocEvent& e) {
+    constexpr float kJitter = 3;
+    const Vector2D pressed = FromFixed(picture_place(e));
+    const float zoom = zoom_of(*e.canvas);
+    const int id = fCurveTransform.FindHandle(pressed, zoom);
+    if (fCurveTransform.SelectBezierPoint(id)) RedrawChange(fLayer->bounds, true);
+    const uint32_t keys = e.modifiers & kToolModifiers;
+    const bool whole = id < 0;
+    if (whole && !(keys & (cmdKey | controlKey) && PtInRect(e.docPoint, &fLayer->bounds))) return;
+
+    bool moved = false;
+    const auto step = [&](fixed_pair place) {
+        const Vector2D p{std::round(FromFixed(place).x), std::round(FromFixed(place).y)};
+        if (!moved && is_within((p.x - pressed.x) * zoom, kJitter) && is_within((p.y - pressed.y) * zoom, kJitter))
+            return;
+        const bool is_first = !std::exchange(moved, true);
+        if (is_first) remember_text_curve(fLayer);
+        const Rect before = fLayer->bounds;
+        DTCurveTransformation edited = fCurveTransform;
+        if (!whole) edited.MoveHandle(id, p, keys == shiftKey, is_first && (keys == cmdKey || keys == controlKey));
+        SetCurve(edited.GetCurve(), whole ? p : edited.GetCenter());
+        RedrawChange(before, true);
+    };
+    follow_pointer(e, {}, step, nullptr);
+    if (moved) rec_text_curve_change(fLayer);
+}

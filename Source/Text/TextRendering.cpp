@@ -1,0 +1,180 @@
+// A text as pixels, as image layers and as shapes.
+#include "Platform/Basics/Resources.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Collapse.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPlacement.h"
+#include "Source/Text/TextTool.h"
+#include "Source/Text/TextUndo.h"
+
+#include <utility>
+
+namespace {
+
+constexpr float kInvisible = 0.001f;
+
+struct Target {
+    Target(uint32_t* pixels, int32_t rows, int32_t columns, const Rect& r) : rect(r.top, r.left, r.bottom, r.right) {
+        picture.Init(static_cast<int16_t>(rows), static_cast<int16_t>(columns), reinterpret_cast<CPixel*>(pixels));
+        rect.Intersect({0, 0, rows, columns});
+    }
+    CPicture picture;
+    CRect rect;
+};
+
+void NameAsShadow(cruiser* item) {
+    constexpr int16_t kMessages = 1, kShadow = 259;
+    GetIndString(item->name, kMessages, kShadow);
+}
+
+void Stack(cruiser_group* group, cruiser* body, cruiser* shadow, bool shadow_below) {
+    insqueue(&group->children, body);
+    insqueue(shadow_below ? &group->children : body, shadow);
+}
+
+// In the open step of undo.
+void PutInPlace(text_cruiser* item, cruiser* made) {
+    canvas* doc = canvas::main_buffer;
+    item->text->RedrawFloater();
+    item->DestroyLMCache();
+    name_after_text(*item->text, made);
+    if (made->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(made));
+    made->selected = item->selected;
+    made->flags |= item->flags & kCruiserHidden;
+    insqueue(item, made);
+    add_undo_insert(made, nullptr);
+    add_undo_delete(item, nullptr);
+    if (doc->current_layer == item) set_floating_picture(doc, made);
+    doc->dirty = true;
+}
+
+} // namespace
+
+void CText::Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) {
+    Target to(pixels, rows, columns, *rect);
+    if (GetOpacity() > kInvisible) fPlacement->RenderIntoPicture(&to.picture, to.rect, view);
+}
+
+void CText::RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) {
+    Target to(pixels, rows, columns, *rect);
+    fPlacement->RenderSelectionIntoPicture(&to.picture, to.rect, view);
+}
+
+bool CText::Shows(bool shadow) const {
+    return !Empty() && (shadow ? GetShadowMethod() != kNoShadow && GetShadowOpacity() > 0 : GetOpacity() > 0);
+}
+
+text_coverage CText::RenderMasksOnePixel(const DTAffine2D& view) {
+    const auto coverage = [&](bool shadow, double opacity) {
+        return static_cast<uint8_t>(Shows(shadow) ? std::lround(fPlacement->CoverageAt(shadow, view) * opacity) : 0);
+    };
+    return {coverage(false, GetOpacity()), coverage(true, GetShadowOpacity()), GetShadowMethod() != kInsideShadow};
+}
+
+text_coverage text_coverage_at(text_cruiser* item, Point window) {
+    DTAffine2D view;
+    view.Init(canvas::main_buffer->transforms.picture_to_window);
+    return item->text->RenderMasksOnePixel(view.From({window.v, window.h, window.v, window.h}));
+}
+
+layer* CText::TileRenderText(bool shadow) {
+    constexpr int kSide = 240;
+    constexpr uint32_t kClear = 0xFF000000;
+    const TStandardProperties& part = shadow ? fParameters.shadow : fParameters.body;
+    const bool cast = shadow && GetShadowMethod() != kInsideShadow;
+    Rect area = (cast ? fPlacement->GetShadowDisplayBounds() : fPlacement->GetTextDisplayBounds()).PixelRect();
+    if (!SectRect(&area, &fLayer->bounds, &area)) area = fLayer->bounds; // blanks alone
+    layer* made = make_floating_picture(canvas::main_buffer, &area, kClear);
+    if (!made) return nullptr;
+    made->bounds = area;
+    made->offset_h = static_cast<int16_t>(area.left - made->origin_h);
+    made->offset_v = static_cast<int16_t>(area.top - made->origin_v);
+    OffsetRect(&area, -made->offset_h, -made->offset_v);
+    const Rect whole = made->whole();
+    SectRect(&area, &whole, &area);
+    for (int row = area.top / kSide; row * kSide < area.bottom; ++row) {
+        for (int column = area.left / kSide; column * kSide < area.right; ++column) {
+            ITile* tile = made->color_plane->load_tile(column, row, true, true);
+            if (!tile) return dispose_picture(made), nullptr;
+            std::fill_n(tile->GetData(), kSide * kSide, part.colour | kClear);
+            Rect within = area;
+            OffsetRect(&within, -column * kSide, -row * kSide);
+            Target to(tile->GetData(), kSide, kSide, within);
+            const int top = row * kSide + made->offset_v, left = column * kSide + made->offset_h;
+            fPlacement->RenderIntoLayer(shadow, &to.picture, to.rect, DTAffine2D().From({top, left, top, left}));
+        }
+    }
+    shadow ? NameAsShadow(made) : name_after_text(*this, made);
+    made->method = part.method;
+    made->opacity = stored_opacity(part.opacity);
+    made->mask_on = true;
+    made->selection_bounds = area;
+    return made;
+}
+
+bool CText::RasterizeTextIntoLayers(layer*& body, layer*& shadow, bool& shadow_below) {
+    body = shadow = nullptr;
+    shadow_below = GetShadowMethod() != kInsideShadow;
+    if (Shows(false) && !(body = TileRenderText(false))) return false;
+    if (!Shows(true) || (shadow = TileRenderText(true))) return true;
+    dispose_cruiser(std::exchange(body, nullptr));
+    return false;
+}
+
+void CText::GenerateShapes(cruiser_group* into) const {
+    if (!Shows(false) || !Shows(true)) {
+        if (Shows(false) || Shows(true)) fPlacement->GenerateShapes(Shows(true), into);
+        return;
+    }
+    cruiser_group *body = make_empty_cruiser_group(), *shadow = make_empty_cruiser_group();
+    fPlacement->GenerateShapes(false, body);
+    fPlacement->GenerateShapes(true, shadow);
+    if (emptyqueue(&body->children)) return dispose_cruiser(body), dispose_cruiser(shadow);
+    name_after_text(*this, body);
+    NameAsShadow(shadow);
+    Stack(into, body, shadow, GetShadowMethod() != kInsideShadow);
+}
+
+void convert_text_to_layers(text_cruiser* item, bool undoable) {
+    layer *body, *shadow;
+    bool shadow_below;
+    if (!item->text->RasterizeTextIntoLayers(body, shadow, shadow_below)) return stop_alert(kNoMemoryMessage);
+    if (!body && !shadow) return;
+    cruiser_group* both = body && shadow ? make_empty_cruiser_group() : nullptr;
+    if (both) Stack(both, body, shadow, shadow_below);
+    cruiser* made = both ? both : body ? body : shadow;
+    if (undoable) {
+        rec_token(token_text_to_layers);
+        begin_text_edit(token_text_to_layers);
+    }
+    PutInPlace(item, made);
+    if (both && !undoable) {
+        set_floating_picture(canvas::main_buffer, both);
+        if (layer* merged = collapse_group(both)) name_after_text(*item->text, made = merged);
+    }
+    std::swap(made->layer_mask, item->layer_mask);
+    if (undoable) done_with_undo();
+    layers_changed();
+}
+
+void convert_text_to_shapes() {
+    text_cruiser* item = active_text_layer();
+    if (!item || item->text->IsBlurred()) return;
+    cruiser_group* group = make_empty_cruiser_group();
+    item->text->GenerateShapes(group);
+    if (emptyqueue(&group->children)) return dispose_cruiser(group);
+    rec_token(token_text_to_shapes);
+    begin_text_edit(token_text_to_shapes);
+    PutInPlace(item, group);
+    std::swap(group->layer_mask, item->layer_mask);
+    done_with_undo();
+    layers_changed();
+}

@@ -1,0 +1,166 @@
+#include "Source/Text/TextTool.h"
+
+#include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPanel.h"
+#include "Source/Text/TextPlacement.h"
+#include "Source/Text/TextTokens.h"
+#include "Source/Text/TextUndo.h"
+
+using Tessary::Umbrane::Tools::CTool;
+using Tessary::Umbrane::Tools::CToolSelector;
+
+namespace {
+
+constexpr uint8_t kLeftKey = 28, kRightKey = 29, kForwardDeleteKey = 127;
+
+CText* selected_text(canvas* doc) {
+    const auto* item = doc ? dynamic_cast<text_cruiser*>(doc->current_layer) : nullptr;
+    return item && item->selected ? item->text : nullptr;
+}
+
+CText* editable_text(canvas* doc) {
+    CText* text = selected_text(doc);
+    return text && !(doc->current_layer->flags & kCruiserLocked) ? text : nullptr;
+}
+
+void text_layer_down(const DocEvent& e) {
+    if (e.modifiers & cmdKey) return shapes_pointer_down(e);
+    const fixed_pair place = picture_place(*e.area, e.localPoint, true);
+    if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) return;
+    const text_parameters wanted = text_panel_settings();
+    delete_empty_text_floater(e.canvas);
+    text_cruiser* item = create_text_layer(e.canvas, place);
+    const Rect before = item->bounds;
+    text_parameters first = item->text->Parameters();
+    first.set_font(wanted.font);
+    first.point_size = wanted.point_size;
+    first.justification = wanted.justification;
+    first.text_offset = static_cast<float>(wanted.justification) / 2;
+    item->text->SetParameters(first);
+    item->text->RedrawChange(before, false);
+    update_text_state(item);
+    rec_text_parameter_change(item); // the panel may stand otherwise when the script is played
+}
+
+class CTextTool : public CTool {
+    void OnMouseDown(const DocEvent& e) override {
+        if (!DropperDownIfOptionKey(e)) text_layer_down(e);
+    }
+    void OnTrackCursor(const DocEvent& e) override {
+        const int cursor = (e.modifiers & kToolModifiers) == optionKey ? kDropperCursor
+                           : e.modifiers & cmdKey                      ? kShapeSelectionCursor
+                                                                       : kTextCursor;
+        Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<CTool> MakeTextTool() { return std::make_unique<CTextTool>(); }
+
+text_cruiser* active_text_layer() {
+    return canvas::main_buffer ? dynamic_cast<text_cruiser*>(canvas::main_buffer->current_layer) : nullptr;
+}
+
+float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.picture_to_window.GetScale()) / kFixedOne; }
+
+text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
+    text_cruiser* item = new_text(where, doc);
+    if (const CText* last = selected_text(doc)) last->RedrawFloater();
+    {
+        const RecordingPause pause;
+        deselect_all_items();
+        deselect_floater(doc, false);
+    }
+    begin_text_edit(token_text_create);
+    insqueue(doc->children.prev, item);
+    add_undo_insert(item, nullptr);
+    done_with_undo();
+    const Vector2D place = item->text->Parameters().centre;
+    rec_text_create(fixed_pair(DoubleToFixed(place.x), DoubleToFixed(place.y)));
+    select_floater(doc, item, false, false, false);
+    set_text_settings_for(false);
+    item->text->RedrawFloater();
+    layers_changed();
+    return item;
+}
+
+void insert_text_character(canvas* doc, uint8_t character) {
+    if (CText* text = editable_text(doc); text && character >= ' ') text->InsertCharacter(static_cast<char>(character));
+}
+
+void delete_text_character(canvas* doc, uint8_t key) {
+    CText* text = editable_text(doc);
+    if (!text) return;
+    const TextRange range = text->Placement().GetSelection();
+    if (key == kForwardDeleteKey && range.size() == 0) {
+        if (range.end == text->Placement().Count()) return;
+        text->SetSelection({range.start, range.end + 1});
+    }
+    text->DeleteCharacter();
+}
+
+void text_tool_return(canvas* doc) {
+    if (CText* text = editable_text(doc)) text->InsertCharacter(kCarriageReturn);
+}
+
+void text_arrow_key(canvas* doc, uint8_t key) {
+    CText* text = selected_text(doc);
+    if (!text || (key != kLeftKey && key != kRightKey)) return;
+    const TextRange range = text->Placement().GetSelection();
+    const size_t step = range.size() == 0;
+    const size_t caret = key == kRightKey ? range.end + step : range.start - std::min(step, range.start);
+    text->SetSelection({caret, caret});
+}
+
+void text_arrow_key_select(canvas* doc, uint8_t key) {
+    static size_t startpos = 0;
+    CText* text = selected_text(doc);
+    if (!text) return;
+    TextRange range = text->Placement().GetSelection();
+    if (range.size() == 0) startpos = range.start;
+    if (key == kRightKey) ++(range.size() > 0 && range.end <= startpos ? range.start : range.end);
+    if (size_t& moved = range.size() > 0 && range.start >= startpos ? range.end : range.start; key == kLeftKey && moved > 0)
+        --moved;
+    text->SetSelection(range);
+}
+
+void text_loop(canvas* doc) {
+    CText* text = CToolSelector::CurrentTool() == ToolNumber::Text ? selected_text(doc) : nullptr;
+    if (!text || !text->Placement().BlinkCaret()) return;
+    Rect caret = text->Placement().CalculateCaretBounds().PixelRect();
+    InsetRect(&caret, -text_marks_margin(*doc), -text_marks_margin(*doc));
+    inval_picture_rect(doc, &caret);
+}
+
+void text_tool_changed(canvas* doc) {
+    const CText* text = selected_text(doc);
+    if (!text) return;
+    text->RedrawFloater();
+    delete_empty_text_floater(doc);
+}
+
+void select_all_text(canvas* doc) {
+    if (CText* text = selected_text(doc)) text->SetSelection({0, kLongestText});
+}
+
+void text_edit_command(text_cruiser* item, int16_t command) {
+    if (command == token_copy) item->text->Copy();
+    if (item->flags & kCruiserLocked) return;
+    if (command == token_cut) item->text->Cut();
+    if (command == token_paste) item->text->Paste();
+    if (command == token_clear) item->text->Clear();
+}
+
+void CMDSetTextTool(const CMDParams&) { set_tool(ToolNumber::Text); }
+void CMDConvertTextToShapes(const CMDParams&) { convert_text_to_shapes(); }
