@@ -51,9 +51,6 @@
 #include "Source/Shell/Welcome/SplashScreen.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/Text/TextLayer.h"
-#include "Source/Text/TextPanel.h"
-#include "Source/Text/TextTool.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/WatercolourLayer.h"
@@ -61,8 +58,6 @@
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
-
-using Tessary::Umbrane::Tools::CTool;
 
 // BrushLibrary
 void UpdateBrushPropBar() {}
@@ -105,7 +100,6 @@ void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
 void canvas::EmbedCloneSourceFromSelf() {}
 
 // DocumentView
-std::unique_ptr<CTool> MakeSelectingTool(int16_t) { return std::make_unique<CTool>(); }
 
 // FileIO
 void update_frames_for_tracing_paper() {}
@@ -180,21 +174,6 @@ void dispose_welcome_screen() {}
 void CWelcomeDialog::DoQueuedAction() {}
 bool is_brush_lab_window(WindowRef) { return false; }
 
-// Text
-void select_all_text(canvas*) {}
-void convert_text_to_layers(text_cruiser*, bool) {}
-text_cruiser* copytext(const text_cruiser*) { return nullptr; }
-void translate_text(text_cruiser*, const Fixed*) {}
-bool text_clipboard_has_text() { return false; }
-void text_color_change(bool) {}
-void insert_text_character(canvas*, uint8_t) {}
-void delete_text_character(canvas*, uint8_t) {}
-void text_tool_return(canvas*) {}
-void text_arrow_key(canvas*, uint8_t) {}
-void text_arrow_key_select(canvas*, uint8_t) {}
-void text_tool_changed(canvas*) {}
-void text_loop(canvas*) {}
-
 // VuvudAzo
 void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
@@ -229,7 +208,6 @@ PENDING_COMMAND(CMDCanvasSelectColor)
 PENDING_COMMAND(CMDClearScriptListItem)
 PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDCommitPluginFloater)
-PENDING_COMMAND(CMDConvertTextToShapes)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDCopyScriptListItem)
 PENDING_COMMAND(CMDCutScriptListItem)
@@ -257,7 +235,6 @@ PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDScale)
 PENDING_COMMAND(CMDSelectAllScriptListItems)
-PENDING_COMMAND(CMDSetTextTool)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDTearOffMenu)
 PENDING_COMMAND(CMDToggleLayerMarquee)
@@ -305,16 +282,4 @@ PENDING_SCRIPT(set_duplicate_transform)
 PENDING_SCRIPT(set_transform)
 PENDING_SCRIPT(shape_fill)
 PENDING_SCRIPT(show_selection_marquee)
-PENDING_SCRIPT(text_backspace)
-PENDING_SCRIPT(text_char)
-PENDING_SCRIPT(text_clear)
-PENDING_SCRIPT(text_create)
-PENDING_SCRIPT(text_curve_change)
-PENDING_SCRIPT(text_cut)
-PENDING_SCRIPT(text_delete)
-PENDING_SCRIPT(text_parameter_change)
-PENDING_SCRIPT(text_paste)
-PENDING_SCRIPT(text_to_layers)
-PENDING_SCRIPT(text_to_shapes)
 PENDING_SCRIPT(trim)
-PENDING_SCRIPT(type_character)

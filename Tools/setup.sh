@@ -8,7 +8,7 @@ packages=(
   qt6-base-dev libgl-dev libfreetype-dev libexpat1-dev libjpeg-dev liblcms2-dev fonts-inter libcups2-dev ghostscript
 )
 test_packages=(
-  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev xvfb xdotool cups-daemon cups-client
+  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev libharfbuzz-bin xvfb xdotool cups-daemon cups-client
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
 

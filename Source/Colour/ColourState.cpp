@@ -54,12 +54,12 @@ void record(bool current) { rec_color_change(current, current ? fore_rgb_color :
 
 uint8_t byte_of(uint32_t color, int shift) { return static_cast<uint8_t>(color >> shift); }
 
-void spread_change(bool redraw) {
+void spread_change(bool redraw, bool dragging = false) {
     const bool current = editing_current_color();
     give_to_brush(current);
     color_squares_update(current, redraw);
     brush_color_change();
-    text_color_change(redraw);
+    text_color_change(dragging);
     record(current);
 }
 
@@ -106,7 +106,7 @@ void drag_color_hsv(uint32_t hsv) {
     *cur_rgb_color = hsv2rgb(hsv);
     editing_current_color() ? ShapesPB_OnColorPalFgChange(fore_rgb_color) : ShapesPB_OnColorPalBgChange(back_rgb_color);
     unpack_rgb_fixed();
-    spread_change(true);
+    spread_change(true, true);
     color_text_update(true);
 }
 
@@ -129,7 +129,7 @@ void swap_colors() {
         update_void_dispatcher(category, true);
     color_text_update(true);
     brush_color_change();
-    text_color_change(true);
+    text_color_change(false);
     record(true);
     record(false);
     ShapesPB_OnColorPalFgChange(fore_rgb_color);

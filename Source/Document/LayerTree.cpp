@@ -383,16 +383,11 @@ bool is_under_pixels(cruiser_group* root, cruiser* item) {
     return false;
 }
 
-bool blur_needs_pixels(const CText& text) {
-    return (text.GetBlurMethod() != 2 && text.GetBlurAmplitude() > 0) ||
-           (text.GetShadowBlurMethod() != 2 && text.GetShadowBlurAmplitude() > 0) || text.GetShadowMethod() == 2;
-}
-
 bool vector_needs_raster(picture* doc, cruiser* item) {
     if (cruiser_has_transparency(item)) return true;
     if (item->kind == CruiserKind::Text) {
         const CText* text = static_cast<const text_cruiser*>(item)->text;
-        if (text && blur_needs_pixels(*text)) return true;
+        if (text && (text->IsBlurred() || text->GetShadowMethod() == kInsideShadow)) return true;
     }
     return is_under_pixels(doc, item);
 }
@@ -467,16 +462,7 @@ int16_t rasterize_all_shapes_temporary(picture* doc, bool include_hidden) {
 }
 int16_t release_all_shapes_temporary(picture* doc) { return mark_cruisers_needing_rasterization(doc, true); }
 
-void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc || !text->text) return;
-    const bool opened = init_operations_undo(token_text_create);
-    text->text->GenerateShapes(doc, into);
-    if (!opened) return;
-    undo_stack_entry* step = newest_undo_step(doc);
-    remqueue(step);
-    dispose_undo_stack_entry(step);
-}
+void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) { text->text->GenerateShapes(into); }
 
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out) {
     const std::string_view text = TextOf(format);

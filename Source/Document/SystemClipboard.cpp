@@ -122,3 +122,22 @@ void update_private_scrap() {
     private_scrap_write = false;
     ReadScrap(scrap);
 }
+
+bool text_clipboard_has_text() {
+    int32_t size = 0;
+    return GetScrapFlavorSize(CurrentScrap(), kScrapFlavorTypeText, &size) == noErr && size > 0;
+}
+
+std::string read_text_scrap() {
+    const Handle data = ReadFlavour(CurrentScrap(), kScrapFlavorTypeText);
+    if (!data) return {};
+    std::string text(*data, static_cast<size_t>(GetHandleSize(data)));
+    DisposeHandle(data);
+    return text;
+}
+
+void write_text_scrap(std::string_view text) {
+    if (ClearCurrentScrap() != noErr) return;
+    PutScrapFlavor(CurrentScrap(), kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()), text.data());
+    update_private_scrap();
+}

@@ -1,6 +1,8 @@
 // Exchange of pictures with other programs through the desktop's clipboard.
 #pragma once
 
+#include <string>
+
 extern bool private_scrap_write; // a copied picture is promised to others and not yet handed over
 // The promise keeps itself when someone asks; nothing has to be written before.
 bool write_mac_scrap();
@@ -8,3 +10,8 @@ bool write_mac_scrap();
 void promise_picture();
 // Takes over what others have copied since the last time.
 void update_private_scrap();
+
+// Characters that are cut, copied and pasted while typing; Mac Roman.
+bool text_clipboard_has_text();
+std::string read_text_scrap();
+void write_text_scrap(std::string_view text);

@@ -169,9 +169,9 @@ constexpr const char* command_names[] = {
     "Set Rake Turn Amount", "Set Red", "", "Set Selection Style", "Set Shape Attributes", "Set Def Shape Attributes",
     "Set Cur Shape Attributes", "Set Shape Fill Color", "Set Shape Stroke Color", "Set Shape Stroke Width",
     // 470
-    "Set Spread", "Set Stroke Type", "Set Text Align", "", "", "", "", "", "Set Text Font", "Set Text Leading",
+    "Set Spread", "Set Stroke Type", "Set Text Align", "Set Text Blur", "Set Text Blur Direction", "Set Text Composite Method", "Set Text Curve Centering", "Set Text Curve Style", "Set Text Font", "Set Text Leading",
     // 480
-    "", "Set Text Point Size", "", "", "Set Text Tracking", "Set Tool", "Set Transform", "Set Wand Color Feather",
+    "Set Text Opacity", "Set Text Point Size", "Set Text Settings For", "Set Text Shadow State", "Set Text Tracking", "Set Tool", "Set Transform", "Set Wand Color Feather",
     "Set Wand Destination", "Set Wand Tolerance",
     // 490
     "Set Weave", "Set Weave H Scale", "Set Weave H Thickness", "Set Weave V Scale", "Set Weave V Thickness",
@@ -211,7 +211,7 @@ constexpr const char* command_names[] = {
     "Toggle Shape Fill|Toggle Shape Stroke", "Toggle Shape Marquee", "Toggle Printable Colors Only",
     "Toggle Snap To Grid", "Toggle Snap To Guides", "Toggle Snap To Rulers",
     // 590
-    "Toggle Soften Rake Bristle Edge", "Toggle Spread Bristles", "", "Toggle Tools Palette",
+    "Toggle Soften Rake Bristle Edge", "Toggle Spread Bristles", "Toggle Text Directional Blur", "Toggle Tools Palette",
     "Canvas Toggle Tracing Paper", "Toggle Two-Dimensional Well", "Toggle Subtractive Color",
     "Toggle Use Clone Color", "Toggle Use Stroke Data", "Toggle Wand Antialias",
     // 600

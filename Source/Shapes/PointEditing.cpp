@@ -14,6 +14,7 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextLayer.h"
 
 namespace {
 
@@ -169,6 +170,7 @@ void open_at(shape* path, int index) {
 } // namespace
 
 void shapes_pointer_down(const DocEvent& e) {
+    if (const auto* item = dynamic_cast<text_cruiser*>(e.canvas->current_layer)) return item->text->MoveCPDown(e);
     const fixed_pair place = picture_place(e);
     if (shapes_vertex_down(e, false)) return control_point_shape_selection_scan();
     if (const point_hit hit = find_control_point(*e.area, place, false); hit.path) {

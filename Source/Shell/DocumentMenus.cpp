@@ -21,7 +21,7 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/Text/TextLayer.h"
+#include "Source/Document/SystemClipboard.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -45,15 +45,19 @@ std::vector<uint8_t> CText::PackData() const {
     return out.Release();
 }
 
+bool CText::HasCurve(std::span<const uint8_t> record) {
+    const uint16_t version = BigReader(record).UShort();
+    return version >= kWithCurve && version <= kLastKnown;
+}
+
 bool CText::UnpackData(std::span<const uint8_t> record, bool hostOrderCurveFloats) {
     BigReader in(record);
     const auto point = [&] {
         const float y = in.Short();
         return Vector2D{static_cast<float>(in.Short()), y};
     };
-    uint16_t version = in.UShort();
-    if (version < kWithCurve || version > kLastKnown) version = kOldest;
-    in.Skip(2);
+    const uint16_t version = HasCurve(record) ? GetBig<uint16_t>(record.data()) : kOldest;
+    in.Skip(4);
     const size_t text_length = in.UShort(), font_length = in.UShort();
     text_parameters p;
     for (float* value : {&p.point_size, &p.ratio, &p.angle, &p.slant, &p.tracking, &p.leading, &p.body.opacity,

@@ -213,8 +213,8 @@ void set_text_settings_for(bool shadow) {
 // A script holds the changes of its texts as such.
 void text_color_change(bool dragging) {
     const text_cruiser* item = selected_text_layer();
-    const bool follows = item && !text_settings_for_shadow && editing_current_color() && !playing_back &&
-                         !(item->layer_mask && item->layer_mask->selected);
+    const bool follows = item && !text_settings_for_shadow && editing_current_color() && !global_pbs &&
+                         !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
     if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);

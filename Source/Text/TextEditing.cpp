@@ -1,5 +1,4 @@
 // Typing into a text, its clipboard commands, and selecting with the pointer.
-#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Document/Picture.h"
@@ -12,6 +11,7 @@
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
+#include "Source/Shell/MenuBar.h"
 
 namespace {
 
@@ -59,7 +59,9 @@ void CText::RemoveSelection(int16_t command) {
 
 void CText::Copy() const {
     const TextRange range = fPlacement->GetSelection();
-    if (range.size() > 0) write_text_scrap(GetText().substr(range.start, range.size()));
+    if (range.size() == 0) return;
+    write_text_scrap(GetText().substr(range.start, range.size()));
+    menu_update();
 }
 
 void CText::Cut() {
@@ -77,12 +79,13 @@ void CText::PasteInner(std::string_view text) {
     const TextRange range = fPlacement->GetSelection();
     text = text.substr(0, std::min(text.find('\0'), kLongestText - (fPlacement->Count() - range.size())));
     rec_text_paste(range, text);
-    Replace(token_text_paste, range, text);
+    Replace(token_text_paste , range, text);
 }
 
 void CText::SetSelection(const TextRange& range) {
     fPlacement->SetSelection(range);
     RedrawFloater();
+    menu_update();
 }
 
 bool CText::SelectionDown(Vector2D p, const DocEvent& e) {

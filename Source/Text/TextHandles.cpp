@@ -135,6 +135,7 @@ void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
 
 void CText::MoveCPDown(const DocEvent& e) {
     constexpr float kJitter = 3;
+    if (fLayer->flags & kCruiserLocked) return;
     const Vector2D pressed = FromFixed(picture_place(e));
     const float zoom = zoom_of(*e.canvas);
     const int id = fCurveTransform.FindHandle(pressed, zoom);

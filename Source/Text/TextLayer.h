@@ -80,6 +80,7 @@ public:
     // --- As files keep it
 
     std::vector<uint8_t> PackData() const;
+    static bool HasCurve(std::span<const uint8_t> record); // all but the oldest
     bool UnpackData(std::span<const uint8_t> record, bool hostOrderCurveFloats); // false for a damaged one
 
 private:

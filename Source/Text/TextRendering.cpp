@@ -146,7 +146,7 @@ void CText::GenerateShapes(cruiser_group* into) const {
 void convert_text_to_layers(text_cruiser* item, bool undoable) {
     layer *body, *shadow;
     bool shadow_below;
-    if (!item->text->RasterizeTextIntoLayers(body, shadow, shadow_below)) return stop_alert(kNoMemoryMessage);
+    if (!item->text->RasterizeTextIntoLayers(body, shadow, shadow_below)) stop_alert(kNoMemoryMessage);
     if (!body && !shadow) return;
     cruiser_group* both = body && shadow ? make_empty_cruiser_group() : nullptr;
     if (both) Stack(both, body, shadow, shadow_below);

@@ -15,6 +15,7 @@
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextUndo.h"
+#include "Source/Scripting/Recording.h"
 
 using Tessary::Umbrane::Tools::CTool;
 using Tessary::Umbrane::Tools::CToolSelector;
@@ -38,7 +39,6 @@ void text_layer_down(const DocEvent& e) {
     const fixed_pair place = picture_place(*e.area, e.localPoint, true);
     if (CText* text = selected_text(e.canvas); text && text->SelectionDown(FromFixed(picture_place(e)), e)) return;
     const text_parameters wanted = text_panel_settings();
-    delete_empty_text_floater(e.canvas);
     text_cruiser* item = create_text_layer(e.canvas, place);
     const Rect before = item->bounds;
     text_parameters first = item->text->Parameters();
@@ -77,6 +77,7 @@ float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.pict
 text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     text_cruiser* item = new_text(where, doc);
     if (const CText* last = selected_text(doc)) last->RedrawFloater();
+    delete_empty_text_floater(doc);
     {
         const RecordingPause pause;
         deselect_all_items();

@@ -7,6 +7,7 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Text/TextLayer.h"
 
 namespace {
 
@@ -124,6 +125,24 @@ void AddShape(Facts& facts, const std::string& name, const shape& s) {
         AddShape(facts, name + "hole " + std::to_string(++number) + " ", *hole);
 }
 
+void AddText(Facts& facts, const std::string& name, const CText& text) {
+    const auto numbers = [](auto... values) { return Listed(std::lround(values * 1000.0)...); };
+    const auto paint = [&](const TStandardProperties& part) {
+        return Listed(part.colour, part.method, part.blur_method) + numbers(part.opacity, part.blur, part.direction);
+    };
+    const text_parameters& p = text.Parameters();
+    facts[name + "text"] = text.GetText();
+    facts[name + "font"] = p.font;
+    facts[name + "place"] = numbers(p.centre.x, p.centre.y, p.angle, p.slant);
+    facts[name + "setting"] = Listed(p.justification) + numbers(p.point_size, p.ratio, p.tracking, p.leading);
+    facts[name + "body"] = paint(p.body);
+    facts[name + "shadow"] = Listed(p.shadow_method) + paint(p.shadow) + numbers(p.shadow_offset.x, p.shadow_offset.y);
+    facts[name + "curve"] = Listed(p.curve_mode) + numbers(p.text_offset, text.GetCurve().fAngle);
+    for (const DTBezier& piece : text.GetCurve().fBeziers)
+        for (const Vector2D point : {piece.fControl1, piece.fControl2, piece.fEnd})
+            facts[name + "curve"].text += numbers(point.x, point.y);
+}
+
 // Items are numbered from the bottom.
 void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& group, const Rect& page) {
     int number = 0;
@@ -145,8 +164,9 @@ void AddItems(Facts& facts, const std::string& prefix, const cruiser_group& grou
             AddPicture(facts, name, *l);
         } else if (const auto* s = dynamic_cast<const shape*>(item)) {
             AddShape(facts, name, *s);
-        } else if (item->kind == CruiserKind::Text) {
+        } else if (const auto* t = dynamic_cast<const text_cruiser*>(item)) {
             facts[name + "bounds"] = Listed(item->bounds);
+            AddText(facts, name, *t->text);
         }
         if (const auto* members = dynamic_cast<const cruiser_group*>(item)) AddItems(facts, path + ".", *members, page);
     }

@@ -358,6 +358,7 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
     if (tool != ToolNumber::Text && tool != ToolNumber::ShapeSelection) return;
     Rect shown;
     doc->transforms.window_rect_to_picture_rect(&band, &shown);
+    InsetRect(&shown, -text_marks_margin(*doc), -text_marks_margin(*doc));
     CruiserIterator items(&doc->children, false, true);
     while (cruiser* item = items.next_item()) {
         if (item->kind != CruiserKind::Text || item->is_hidden() || !item->selected) continue;

@@ -6,6 +6,7 @@
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Text/TextTool.h"
 
 using Tessary::Umbrane::Tools::CTool;
 
@@ -21,6 +22,5 @@ class CFloaterAdjusterTool : public CTool {
 std::unique_ptr<CTool> MakeEditingTool(int16_t id) {
     if (id == ToolNumber::LayerAdjuster) return std::make_unique<CFloaterAdjusterTool>();
     if (auto tool = MakeSelectionTool(id)) return tool;
-    if (auto tool = MakeShapeTool(id)) return tool;
-    return MakeSelectingTool(id);
+    return id == ToolNumber::Text ? MakeTextTool() : MakeShapeTool(id);
 }

@@ -5,5 +5,3 @@
 
 // 2 to 6, 8 to 18 and 32.
 std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeEditingTool(int16_t id);
-// All but the layer adjuster and the tools that select by areas and colours.
-std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeSelectingTool(int16_t id);

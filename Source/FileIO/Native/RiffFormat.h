@@ -40,10 +40,6 @@ inline constexpr int kMaskEnabled = 0x200;
 struct kept_records : picture_attachment {
     std::vector<stored_record> records;
 };
-// A text layer whose text cannot be unpacked; it shows as an empty group.
-struct kept_text : cruiser_group {
-    stored_record text;
-};
 
 // Records of an item, one of each type. pack answers nothing when there is nothing to store; unpack refuses what is
 // damaged.

@@ -17,6 +17,7 @@
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/Text/TextLayer.h"
 
 #include <algorithm>
 #include <istream>
@@ -376,9 +377,19 @@ cruiser* document_reader::ReadText() {
     const stored_record* depth = find_record(records, 'TXGL');
     if (!text || !depth || depth->data.size() < 2) return Report(kDamaged), nullptr;
     place.depth = GetBig<int16_t>(depth->data.data());
-    auto* item = new kept_text;
-    item->text = *text;
-    item->selected = section->header().flags & RiffFlag::Selected;
+    const RIFF_Header& head = section->header();
+    const Fixed corner[] = {head.left * kFixedOne, head.top * kFixedOne};
+    text_cruiser* item = new_text(corner, doc);
+    if (!item->text->UnpackData(text->data, false)) return dispose_cruiser(item), Report(kDamaged), nullptr;
+    update_text_layer_name(item);
+    // Records with a curve tell the place exactly; the bounds depend on the font and on the zoom.
+    if (!CText::HasCurve(text->data)) {
+        translate_text(item, fixed_pair(corner[0], corner[1]) - fixed_pair(item->bounds.left * kFixedOne, item->bounds.top * kFixedOne));
+    }
+    const stored_record* properties = find_record(records, 'IPAR');
+    if ((properties && !unpack_IPAR(*item, properties->data)) || !unpack_records(*item, record_handler::OfGroup, records))
+        Report(kDamaged);
+    item->selected = head.flags & RiffFlag::Selected;
     return item;
 }
 
@@ -433,7 +444,7 @@ void document_reader::Insert(cruiser* item) {
         set_cruiser_name_to_highest_number(doc, format, item->name);
     }
     if (item->selected) set_floating_picture(doc, item);
-    cruiser_group* members = dynamic_cast<kept_text*>(item) ? nullptr : as_container(item);
+    cruiser_group* members = as_container(item);
     if (members && parents.size() <= kDeepestGroup) parents.push_back(members);
 }
 

@@ -16,6 +16,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/Text/TextLayer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,8 +69,10 @@ std::vector<planned_section> plan_items(canvas& doc) {
         if (item->kind == CruiserKind::Layer) recompute_mask_bounds(static_cast<layer*>(item), true);
         switch (item->kind) {
         case CruiserKind::Group:
-            plan.push_back(
-                {dynamic_cast<kept_text*>(item) ? planned_section::Text : planned_section::Group, item, item->level});
+            plan.push_back({planned_section::Group, item, item->level});
+            break;
+        case CruiserKind::Text:
+            plan.push_back({planned_section::Text, item, item->level});
             break;
         case CruiserKind::Shape:
             plan.push_back({planned_section::Shape, item, item->level});
@@ -269,7 +272,10 @@ bool document_writer::WriteItem(const planned_section& planned, bool has_next) {
     case planned_section::Text: {
         head.flags |= RiffFlag::Text;
         const stored_record depth{'TXGL', 0, "", BigWriter().Short(item.level).Release()};
-        return WriteBare(head, {}, {static_cast<const kept_text&>(item).text, depth}, has_next);
+        // Name, lock and note are kept as a group's are.
+        std::vector<stored_record> records = pack_records(item, record_handler::OfGroup);
+        records.insert(records.begin(), {{'TEXT', 0, "", static_cast<text_cruiser&>(item).text->PackData()}, depth, {'IPAR', 0, "", pack_IPAR(item)}});
+        return WriteBare(head, {}, records, has_next);
     }
     }
     return false;

@@ -59,11 +59,6 @@ bool is_reference(const cruiser* item) {
     return item && item->kind == CruiserKind::Layer && static_cast<const layer*>(item)->is_reference();
 }
 
-bool text_is_blurred(const CText& text) {
-    return (text.GetBlurMethod() != 2 && text.GetBlurAmplitude() > 0) ||
-           (text.GetShadowMethod() != 0 && text.GetShadowBlurMethod() != 2 && text.GetShadowBlurAmplitude() > 0);
-}
-
 // What is selected in a document, and what its current layer is.
 struct Selected {
     canvas* doc;
@@ -252,7 +247,7 @@ std::optional<int> document_fact(int16_t category, canvas& doc) {
     case MenuFact::BlurredText: {
         const auto* text =
             item && item->kind == CruiserKind::Text ? static_cast<const text_cruiser*>(item)->text : nullptr;
-        return text ? int{text_is_blurred(*text)} : kDoesNotApply;
+        return text ? int{text->IsBlurred()} : kDoesNotApply;
     }
     case MenuFact::CanCollapse:
         return top_level_can_collapse(doc);

@@ -138,30 +138,19 @@ TEST_F(DisplayTest, ZoomedInWindowsAreWideAndFarAway) {
 
 // Input that arrives while the layer is drawn.
 struct InterruptingText : CText {
-    mutable int draws_before = 0;
+    using CText::CText;
+    int draws_before = 0;
 
-    bool Empty() const override { return false; }
-    double GetOpacity() const override { return 1; }
-    int16_t GetShadowMethod() const override { return 0; }
-    double GetShadowOpacity() const override { return 0; }
-    int16_t GetBlurMethod() const override { return 2; }
-    double GetBlurAmplitude() const override { return 0; }
-    int16_t GetShadowBlurMethod() const override { return 2; }
-    double GetShadowBlurAmplitude() const override { return 0; }
     void Render(const DTAffine2D&, uint32_t*, int32_t, int32_t, const Rect*) override {
         if (draws_before-- == 0) PostEvent(keyDown, 'a');
     }
-    void RenderSelection(const DTAffine2D&, uint32_t*, int32_t, int32_t, const Rect*) override {}
-    void GenerateShapes(canvas*, cruiser_group*) override {}
-    bool RasterizeTextIntoLayers(layer*&, layer*&, bool&) override { return false; }
 };
 
 TEST_F(DisplayTest, GoesOnWhereInputStoppedIt) {
     canvas* doc = Open(900, 1500);
     Paint(doc, doc->bounds, Color);
     auto* item = new text_cruiser;
-    auto* text = new InterruptingText;
-    item->kind = CruiserKind::Text;
+    auto* text = new InterruptingText(item, doc->resolution);
     item->bounds = doc->bounds;
     item->text = text;
     insqueue(doc->children.prev, item);
