@@ -23,3 +23,5 @@ void TypeIntoLongText(benchmark::State& state) {
 BENCHMARK(TypeIntoLongText)->Unit(benchmark::kMillisecond);
 
 } // namespace
+
+BENCHMARK_MAIN();
