@@ -236,7 +236,7 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
     if (!get_obj_with_focus() || character == kFunctionKey) return false;
     if (character == kEnter || character == kReturn) {
         deactivate_obj_with_focus();
-        return false;
+        return CToolSelector::CurrentTool() == ToolNumber::Text; // it is no line break
     }
     EventRecord event;
     event.what = key.repeat ? autoKey : keyDown;

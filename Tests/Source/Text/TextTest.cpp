@@ -50,29 +50,30 @@ constexpr const char* kFonts[] = {"DejaVu Sans", "Inter Black Italic"};
 
 std::string FileOf(const std::string& font) {
     EXPECT_NE(translate_font_name(font), UI_font()) << font << " is not installed";
-    return Output("fc-match -f '%{file}' ':fullname=" + font + "'");
+    return Output("fc-list -f '%{file}\\n' ':fullname=" + font + "' | head -n 1 | tr -d '\\n'");
 }
 
 TEST(Text, GlyphsCoverWhatFreeTypeCovers) {
-    constexpr int kEm = 128;
+    constexpr int kEm = 128, kFiner = 4; // so that the judge's own flattening hardly counts
     FT_Library library;
     ASSERT_EQ(FT_Init_FreeType(&library), 0);
     for (const char* font : kFonts) {
         FT_Face face;
         ASSERT_EQ(FT_New_Face(library, FileOf(font).c_str(), 0, &face), 0);
-        FT_Set_Pixel_Sizes(face, 0, kEm);
+        FT_Set_Pixel_Sizes(face, 0, kEm * kFiner);
         for (const char code : std::string_view("ABQaegs08%&@?")) {
             ASSERT_EQ(FT_Load_Char(face, code, FT_LOAD_RENDER | FT_LOAD_NO_HINTING), 0);
             const FT_Bitmap& bitmap = face->glyph->bitmap;
             std::vector<int> wanted(kWidth * kHeight);
-            const int corner = (140 - face->glyph->bitmap_top) * kWidth + 40 + face->glyph->bitmap_left;
+            const int top = 140 * kFiner - face->glyph->bitmap_top, left = 40 * kFiner + face->glyph->bitmap_left;
             for (unsigned y = 0; y < bitmap.rows; ++y)
-                std::copy_n(bitmap.buffer + y * bitmap.pitch, bitmap.width, &wanted[corner + y * kWidth]);
+                for (unsigned x = 0; x < bitmap.width; ++x)
+                    wanted[(top + y) / kFiner * kWidth + (left + x) / kFiner] += bitmap.buffer[y * bitmap.pitch + x];
             const auto pixels = Text({&code, 1}, [&](auto& p) { p.set_font(font), p.point_size = kEm; }).Rendered(kHeight);
             int worst = 0;
             for (size_t i = 0; i < pixels.size(); ++i)
-                worst = std::max(worst, std::abs(255 - static_cast<int>(pixels[i] & 255) - wanted[i]));
-            EXPECT_LE(worst, 32) << font << " " << code; // both flatten curves to about 1/16 pixel
+                worst = std::max(worst, std::abs(255 - static_cast<int>(pixels[i] & 255) - wanted[i] / (kFiner * kFiner)));
+            EXPECT_LE(worst, 24) << font << " " << code; // curves are flattened to about 1/16 pixel
         }
     }
     FT_Done_FreeType(library);
