@@ -58,6 +58,7 @@
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 
 // BrushLibrary
 void UpdateBrushPropBar() {}
@@ -73,6 +74,8 @@ void set_composite_depth_method(int16_t) {}
 bool do_floater_options(cruiser*) { return false; }
 bool do_liquid_ink_layer_options(cruiser*) { return false; }
 void flo_reset(bool) {}
+void flo_accomodate(cruiser*) {}
+void delete_empty_text_floater(canvas*) {}
 void refresh_flo_list() {}
 void init_flo_list() {}
 bool place_image_reference(canvas*, const unsigned char*) { return false; }

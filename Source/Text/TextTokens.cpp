@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/ScriptList.h"

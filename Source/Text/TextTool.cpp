@@ -15,7 +15,7 @@
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextUndo.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloaterPicking.h"
 
 using Tessary::Umbrane::Tools::CTool;
 using Tessary::Umbrane::Tools::CToolSelector;
@@ -78,11 +78,8 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     text_cruiser* item = new_text(where, doc);
     if (const CText* last = selected_text(doc)) last->RedrawFloater();
     delete_empty_text_floater(doc);
-    {
-        const RecordingPause pause;
-        deselect_all_items();
-        deselect_floater(doc, false);
-    }
+    deselect_floater(doc, false);
+    deselect_all_floaters(doc);
     begin_text_edit(token_text_create);
     insqueue(doc->children.prev, item);
     add_undo_insert(item, nullptr);
@@ -90,6 +87,7 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     const Vector2D place = item->text->Parameters().centre;
     rec_text_create(fixed_pair(DoubleToFixed(place.x), DoubleToFixed(place.y)));
     select_floater(doc, item, false, false, false);
+    update_text_state(item);
     set_text_settings_for(false);
     item->text->RedrawFloater();
     layers_changed();

@@ -14,3 +14,4 @@ void collapse_btn_proc(); // makes one image layer of the selected ones
 void drop_btn_proc();     // paints them onto the picture
 void select_all_layers();
 void do_drop_all();
+void delete_empty_text_floater(canvas* doc);

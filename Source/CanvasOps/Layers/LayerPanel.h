@@ -6,3 +6,4 @@ void refresh_flo_list(); // the thumbnails alone
 void init_flo_list();
 // Makes the first selected layer current and shows its settings.
 void redo_floating_picture();
+void flo_accomodate(struct cruiser* item); // scrolls its row into view
