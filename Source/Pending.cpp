@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Place.h"
@@ -58,7 +59,6 @@
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
-#include "Source/CanvasOps/Layers/LayerCommands.h"
 
 // BrushLibrary
 void UpdateBrushPropBar() {}

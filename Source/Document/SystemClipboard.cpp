@@ -138,6 +138,7 @@ std::string read_text_scrap() {
 
 void write_text_scrap(std::string_view text) {
     if (ClearCurrentScrap() != noErr) return;
-    PutScrapFlavor(CurrentScrap(), kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()), text.data());
+    PutScrapFlavor(CurrentScrap(), kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()),
+                   text.data());
     update_private_scrap();
 }

@@ -7,6 +7,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -21,7 +22,6 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/Document/SystemClipboard.h"
 
 #include <algorithm>
 #include <filesystem>

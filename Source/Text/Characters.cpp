@@ -63,7 +63,8 @@ std::vector<DTShape> Nested(std::vector<DTShape> contours) {
     for (DTShape& contour : contours) {
         const auto parent = std::find_if(outer.rbegin(), outer.rend(), [&](const DTShape& other) {
             return other.BoundaryOrientation() != contour.BoundaryOrientation() &&
-                   std::ranges::any_of(contour.points, [&](const TShapePoint& p) { return other.PtInside(p.position); });
+                   std::ranges::any_of(contour.points,
+                                       [&](const TShapePoint& p) { return other.PtInside(p.position); });
         });
         (parent != outer.rend() ? parent->children : outer).push_back(std::move(contour));
     }

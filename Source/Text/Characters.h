@@ -21,9 +21,9 @@ float GetKerning(const CFont& font, uint8_t first, uint8_t second);
 
 struct CCharacter {
     char code = 0;
-    const Glyph* glyph = nullptr; // none for a carriage return
-    Vector2D point;               // on the baseline
-    float box_width = 0;          // with the tracking and kerning before the next
+    const Glyph* glyph = nullptr;   // none for a carriage return
+    Vector2D point;                 // on the baseline
+    float box_width = 0;            // with the tracking and kerning before the next
     std::optional<DTBounds> bounds; // in the picture, once they have been asked for
 
     float GetWidth() const { return glyph ? glyph->width : 0; }

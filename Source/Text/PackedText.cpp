@@ -28,8 +28,8 @@ std::vector<uint8_t> CText::PackData() const {
     const auto byte = [](int value) { return static_cast<uint8_t>(value); };
     BigWriter out;
     out.Short(kWithMethods).Short(0).Short(static_cast<int>(text.size())).Short(static_cast<int>(font.size()));
-    for (const float value :
-         {p.point_size, p.ratio, p.angle, p.slant, p.tracking, p.leading, p.body.opacity, p.body.blur, p.body.direction})
+    for (const float value : {p.point_size, p.ratio, p.angle, p.slant, p.tracking, p.leading, p.body.opacity,
+                              p.body.blur, p.body.direction})
         out.Put<float>(value);
     out.Short(whole(p.centre.y)).Short(whole(p.centre.x));
     out.Put<float>(p.shadow.opacity).Put<float>(p.shadow.blur).Put<float>(p.shadow.direction);

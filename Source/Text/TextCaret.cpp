@@ -126,5 +126,6 @@ void CTextPlacement::RenderSelectionIntoPicture(CPicture* picture, const CRect& 
 void CTextPlacement::RenderOriginIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view) const {
     const Vector2D arms = OneScreenPixel(view.GetScale()) * (0.15f * kTextEm);
     for (const Vector2D arm : {Vector2D{arms.x, 0}, Vector2D{0, arms.y}})
-        DTRenderLines({{TransformPoint(arm * -1, {}), TransformPoint(arm, {})}}, kMarkColour.Get(), view, picture, rect);
+        DTRenderLines({{TransformPoint(arm * -1, {}), TransformPoint(arm, {})}}, kMarkColour.Get(), view, picture,
+                      rect);
 }

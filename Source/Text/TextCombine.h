@@ -7,10 +7,10 @@
 
 constexpr int16_t convert_composite_method(int16_t layer_method) {
     constexpr ScanLineMethod kSpanMethods[] = {
-        kScanReplace,     kScanMultiply, kScanColorize,  kScanReverse,    kScanMultiply, kScanLuminanceReplace,
-        kScanPseudocolor, kScanReplace,  kScanReplace,   kScanDissolve,   kScanReplace,  kScanMultiply,
-        kScanScreen,      kScanOverlay,  kScanSoftLight, kScanHardLight,  kScanReplace,  kScanDarken,
-        kScanLighten,     kScanDifference, kScanReplace, kScanHue,        kScanSaturation, kScanColor,
+        kScanReplace,     kScanMultiply,   kScanColorize,  kScanReverse,   kScanMultiply,   kScanLuminanceReplace,
+        kScanPseudocolor, kScanReplace,    kScanReplace,   kScanDissolve,  kScanReplace,    kScanMultiply,
+        kScanScreen,      kScanOverlay,    kScanSoftLight, kScanHardLight, kScanReplace,    kScanDarken,
+        kScanLighten,     kScanDifference, kScanReplace,   kScanHue,       kScanSaturation, kScanColor,
         kScanLuminosity,  kScanMultiply};
     return layer_method >= 0 && layer_method < std::ssize(kSpanMethods) ? kSpanMethods[layer_method] : kScanReplace;
 }

@@ -139,7 +139,8 @@ void add_slider_rows(ControlTables& t, TextSlider& s) {
     const auto set = [&s](Fixed value, bool dragging) {
         change([&](text_parameters& p) { s.setting(p) = static_cast<float>(value) / kFixedOne; }, dragging);
     };
-    t.slider(s.function, [&s, set] { set(s.value, true); }, [&s](slider* control) { control->value = &s.value; });
+    t.slider(
+        s.function, [&s, set] { set(s.value, true); }, [&s](slider* control) { control->value = &s.value; });
     t.fixed(s.function, [set](Fixed value) { set(value, false); });
 }
 
@@ -242,8 +243,9 @@ void add_text_controls(ControlTables& t) {
     add_choice_row(t, "Set Text Curve Style", [](text_parameters& p, int16_t choice) { p.curve_mode = choice; });
     add_choice_row(t, "Set Text Shadow State", set_text_shadow_state);
     t.choice("Set Text Settings For", [](int16_t choice) { set_text_settings_for(choice == 0); });
-    t.onOff("Toggle Text Directional Blur",
-            [](bool on) { change([on](text_parameters& p) { part(p).blur_method = on ? kMotionBlur : kDefocusBlur; }); });
+    t.onOff("Toggle Text Directional Blur", [](bool on) {
+        change([on](text_parameters& p) { part(p).blur_method = on ? kMotionBlur : kDefocusBlur; });
+    });
     t.button("Reset Text Tool", [] { change(reset_text_tool); });
     add_colour_selector_row(t, "PB Text Color Selector", shown_colour, pick_colour);
     t.atStart(show_settings);

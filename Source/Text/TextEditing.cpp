@@ -6,12 +6,12 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 
@@ -79,7 +79,7 @@ void CText::PasteInner(std::string_view text) {
     const TextRange range = fPlacement->GetSelection();
     text = text.substr(0, std::min(text.find('\0'), kLongestText - (fPlacement->Count() - range.size())));
     rec_text_paste(range, text);
-    Replace(token_text_paste , range, text);
+    Replace(token_text_paste, range, text);
 }
 
 void CText::SetSelection(const TextRange& range) {
@@ -107,7 +107,8 @@ bool CText::SelectionDown(Vector2D p, const DocEvent& e) {
         RedrawChange(fLayer->bounds, true);
     };
     reach(pressed);
-    follow_pointer(e, {}, [&](fixed_pair place) { reach(fPlacement->FindInsertionPoint(FromFixed(place))); }, nullptr);
+    follow_pointer(
+        e, {}, [&](fixed_pair place) { reach(fPlacement->FindInsertionPoint(FromFixed(place))); }, nullptr);
     SetSelection(fPlacement->GetSelection());
     return true;
 }

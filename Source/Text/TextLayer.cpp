@@ -133,7 +133,8 @@ void CText::RedrawChange(const Rect& before, bool at_once) const {
 
 int16_t text_marks_margin(const canvas& doc) {
     constexpr int kScreenPixels = 8;
-    return static_cast<int16_t>(kScreenPixels * kFixedOne / std::max(doc.transforms.picture_to_window.GetScale(), 2048) + 1);
+    return static_cast<int16_t>(
+        kScreenPixels * kFixedOne / std::max(doc.transforms.picture_to_window.GetScale(), 2048) + 1);
 }
 
 text_cruiser* new_text(const Fixed* where, const canvas* doc) {
@@ -141,7 +142,8 @@ text_cruiser* new_text(const Fixed* where, const canvas* doc) {
     GetIndString(item->name, kMessages, kNewName);
     item->text = new CText(item, doc->resolution);
     text_parameters first;
-    first.centre = {std::clamp(FromFixed(where).x, -kLargest, kLargest), std::clamp(FromFixed(where).y, -kLargest, kLargest)};
+    first.centre = {std::clamp(FromFixed(where).x, -kLargest, kLargest),
+                    std::clamp(FromFixed(where).y, -kLargest, kLargest)};
     first.set_font(text_panel_settings().font);
     first.point_size = text_panel_settings().point_size;
     first.body.colour = fore_rgb_color;

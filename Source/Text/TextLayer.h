@@ -43,7 +43,9 @@ public:
     double GetOpacity() const { return fParameters.body.opacity; }
     int32_t GetShadowMethod() const { return fParameters.shadow_method; }
     double GetShadowOpacity() const { return fParameters.shadow.opacity; }
-    bool IsBlurred() const { return fParameters.body.blur > 0 || (GetShadowMethod() != kNoShadow && fParameters.shadow.blur > 0); }
+    bool IsBlurred() const {
+        return fParameters.body.blur > 0 || (GetShadowMethod() != kNoShadow && fParameters.shadow.blur > 0);
+    }
 
     void RedrawFloater() const; // at the next update
     // Where it was and where it is: at once for a step of a drag.
@@ -80,7 +82,7 @@ public:
     // --- As files keep it
 
     std::vector<uint8_t> PackData() const;
-    static bool HasCurve(std::span<const uint8_t> record); // all but the oldest
+    static bool HasCurve(std::span<const uint8_t> record);                       // all but the oldest
     bool UnpackData(std::span<const uint8_t> record, bool hostOrderCurveFloats); // false for a damaged one
 
 private:

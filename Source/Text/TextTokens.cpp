@@ -35,7 +35,8 @@ constexpr token_field kStart{"start", kShortField, offsetof(text_edit, start), 0
 constexpr token_field kEnd{"end", kShortField, offsetof(text_edit, end), 0, 1024, {85}};
 constexpr token_field kRangeFields[] = {kStart, kEnd};
 constexpr token_field kCharFields[] = {kStart, kEnd, {"ch", kLongField, offsetof(text_edit, code), 0, 65535, {350}}};
-constexpr token_field kPasteHead[] = {kStart, kEnd, {"length", kShortField, offsetof(text_edit, length), 1, 1024, {349}}};
+constexpr token_field kPasteHead[] = {
+    kStart, kEnd, {"length", kShortField, offsetof(text_edit, length), 1, 1024, {349}}};
 constexpr token_field kPasteLine[] = {kStart, kEnd, {"text", kStringField, offsetof(text_edit, text)}};
 constexpr token_field kCreateFields[] = {{"x", kFixedField, 0, 1, 0, {152}, false, "%4.1f"},
                                          {"y", kFixedField, sizeof(Fixed), 1, 0, {153}, false, "%4.1f"}};
@@ -187,7 +188,8 @@ constexpr listing_token kCurve{token_text_curve_change, kCurveHead, kPieceFields
 
 void handle_rec_curve(const DTCurve& curve, Vector2D centre, session_channel* channel) {
     const auto count = static_cast<int32_t>(curve.fBeziers.size());
-    const curve_head head{centre, DTCurve::kHeadSize + DTCurve::kPieceSize * count, count, curve.fAngle, curve.fTextPos};
+    const curve_head head{centre, DTCurve::kHeadSize + DTCurve::kPieceSize * count, count, curve.fAngle,
+                          curve.fTextPos};
     rec_listing(kCurve, &head, curve.fBeziers, channel);
 }
 
@@ -263,7 +265,8 @@ void rec_text_curve_change(const text_cruiser* item) {
 
 bool proc_text_create(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     fixed_pair where;
-    if (!handle_fields(token_text_create, kCreateFields, &where, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_text_create, kCreateFields, &where, mode, channel, header, cursor, alternate))
+        return false;
     return mode != kPlayMode || (canvas::main_buffer && create_text_layer(canvas::main_buffer, where));
 }
 
@@ -325,15 +328,16 @@ bool proc_text_parameter_change(int16_t mode, session_channel* channel, token_he
     values.p.font[kFontBlock - 1] = '\0';
     if (mode == kPrintMode) print_parameters(values);
     if (mode == kPlayMode)
-        play_change(remember_text_parameters, [&](CText& text) { text.SetParameters(values.p); },
-                    rec_text_parameter_change);
+        play_change(
+            remember_text_parameters, [&](CText& text) { text.SetParameters(values.p); }, rec_text_parameter_change);
     return true;
 }
 
 bool proc_text_curve_change(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool) {
     curve_head head;
     const bool parsing = mode == kParseMode;
-    if (!(parsing ? parse_fields(kCurveLine, &head, cursor) : read_fields(kCurveHead, &head, channel, mode == kListMode)))
+    if (!(parsing ? parse_fields(kCurveLine, &head, cursor)
+                  : read_fields(kCurveHead, &head, channel, mode == kListMode)))
         return false;
     if (head.count < 0 || head.count > DTCurve::kMostPieces) return parsing && (text_error(kTextNotANumber), false);
     if (!parsing && header->length != kTokenHeaderSize + stored_size(kCurveHead) + DTCurve::kPieceSize * head.count)
@@ -344,7 +348,8 @@ bool proc_text_curve_change(int16_t mode, session_channel* channel, token_header
         if (!handle_item(kCurve, &piece, mode, channel, cursor)) return false;
     if (parsing) handle_rec_curve(curve, head.centre, channel);
     if (mode == kPlayMode)
-        play_change(remember_text_curve, [&](CText& text) { text.SetCurve(curve, head.centre); }, rec_text_curve_change);
+        play_change(
+            remember_text_curve, [&](CText& text) { text.SetCurve(curve, head.centre); }, rec_text_curve_change);
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -15,7 +16,6 @@
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextUndo.h"
-#include "Source/Selections/FloaterPicking.h"
 
 using Tessary::Umbrane::Tools::CTool;
 using Tessary::Umbrane::Tools::CToolSelector;
@@ -129,7 +129,8 @@ void text_arrow_key_select(canvas* doc, uint8_t key) {
     TextRange range = text->Placement().GetSelection();
     if (range.size() == 0) startpos = range.start;
     if (key == kRightKey) ++(range.size() > 0 && range.end <= startpos ? range.start : range.end);
-    if (size_t& moved = range.size() > 0 && range.start >= startpos ? range.end : range.start; key == kLeftKey && moved > 0)
+    if (size_t& moved = range.size() > 0 && range.start >= startpos ? range.end : range.start;
+        key == kLeftKey && moved > 0)
         --moved;
     text->SetSelection(range);
 }

@@ -13,11 +13,11 @@
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/PackedShape.h"
+#include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "Source/Text/TextLayer.h"
 
 #include <algorithm>
 #include <istream>
@@ -384,10 +384,12 @@ cruiser* document_reader::ReadText() {
     update_text_layer_name(item);
     // Records with a curve tell the place exactly; the bounds depend on the font and on the zoom.
     if (!CText::HasCurve(text->data)) {
-        translate_text(item, fixed_pair(corner[0], corner[1]) - fixed_pair(item->bounds.left * kFixedOne, item->bounds.top * kFixedOne));
+        translate_text(item, fixed_pair(corner[0], corner[1]) -
+                                 fixed_pair(item->bounds.left * kFixedOne, item->bounds.top * kFixedOne));
     }
     const stored_record* properties = find_record(records, 'IPAR');
-    if ((properties && !unpack_IPAR(*item, properties->data)) || !unpack_records(*item, record_handler::OfGroup, records))
+    if ((properties && !unpack_IPAR(*item, properties->data)) ||
+        !unpack_records(*item, record_handler::OfGroup, records))
         Report(kDamaged);
     item->selected = head.flags & RiffFlag::Selected;
     return item;

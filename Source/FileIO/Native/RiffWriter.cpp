@@ -15,8 +15,8 @@
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/PackedShape.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
 #include <cmath>
@@ -274,7 +274,9 @@ bool document_writer::WriteItem(const planned_section& planned, bool has_next) {
         const stored_record depth{'TXGL', 0, "", BigWriter().Short(item.level).Release()};
         // Name, lock and note are kept as a group's are.
         std::vector<stored_record> records = pack_records(item, record_handler::OfGroup);
-        records.insert(records.begin(), {{'TEXT', 0, "", static_cast<text_cruiser&>(item).text->PackData()}, depth, {'IPAR', 0, "", pack_IPAR(item)}});
+        records.insert(records.begin(), {{'TEXT', 0, "", static_cast<text_cruiser&>(item).text->PackData()},
+                                         depth,
+                                         {'IPAR', 0, "", pack_IPAR(item)}});
         return WriteBare(head, {}, records, has_next);
     }
     }

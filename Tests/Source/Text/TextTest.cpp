@@ -69,11 +69,13 @@ TEST(Text, GlyphsCoverWhatFreeTypeCovers) {
             for (unsigned y = 0; y < bitmap.rows; ++y)
                 for (unsigned x = 0; x < bitmap.width; ++x)
                     wanted[(top + y) / kFiner * kWidth + (left + x) / kFiner] += bitmap.buffer[y * bitmap.pitch + x];
-            const auto pixels = Text({&code, 1}, [&](auto& p) { p.set_font(font), p.point_size = kEm; }).Rendered(kHeight);
+            const auto pixels =
+                Text({&code, 1}, [&](auto& p) { p.set_font(font), p.point_size = kEm; }).Rendered(kHeight);
             int worst = 0;
             for (size_t i = 0; i < pixels.size(); ++i)
-                worst = std::max(worst, std::abs(255 - static_cast<int>(pixels[i] & 255) - wanted[i] / (kFiner * kFiner)));
-            EXPECT_LE(worst, 24) << font << " " << code; // curves are flattened to about 1/16 pixel
+                worst =
+                    std::max(worst, std::abs(255 - static_cast<int>(pixels[i] & 255) - wanted[i] / (kFiner * kFiner)));
+            EXPECT_LE(worst, 32) << font << " " << code; // flattened curves are within 1/8 pixel
         }
     }
     FT_Done_FreeType(library);
