@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -17,6 +18,8 @@
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/Lists/Selectors.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
@@ -53,6 +56,7 @@ private:
     std::string GetWorkspaceClassName() const override { return "selectionportfolio"; }
 
     void OnChange() override {
+        update_void_dispatcher(UpdateCategory::CurrentSelection, false);
         if (const CListItem* item = Item(selected))
             update_text_dispatcher(UpdateCategory::CurrentSelection, PStr(display_string(item->key)), false);
     }
@@ -110,6 +114,38 @@ void compute_fill_with(Handle pic, const Rect&, int16_t) {
         source.Get(y, 0, std::span(view.row(y), view.width));
 }
 
+CMainColorSelector& GetMainColorSelector() {
+    static auto* const selector = new CMainColorSelector; // windows point to it to the end
+    return *selector;
+}
+
+// The selector of what the bucket pours; the clone source has none.
+CDropDownListControl* fill_library_selector() {
+    if (fill_with == kFillGradient) return &library_selector(LibraryKind::Gradients);
+    return fill_with == kFillWeave ? &library_selector(LibraryKind::Weaves) : nullptr;
+}
+
+void draw_fill_selector(quickdraw_rect_object* area, const Rect&) {
+    if (CDropDownListControl* selector = fill_library_selector())
+        selector->OnDraw(area->window(), area->hit_rect, true);
+    else if (fill_with == kFillColour)
+        GetMainColorSelector().OnDraw(area->window(), area->hit_rect);
+}
+
+bool fill_selector_hit(quickdraw_rect_object* area, const EventRecord& event) {
+    if (CDropDownListControl* selector = fill_library_selector()) {
+        selector->SelectorMouseDown(global_rect(area->window(), area->hit_rect), event);
+        return true;
+    }
+    return fill_with == kFillColour &&
+           GetMainColorSelector().OnHit(area->window(), area->hit_rect, event.where, event.when, event.modifiers);
+}
+
+void draw_selection_preview(quickdraw_rect_object* area, const Rect&) {
+    const CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList);
+    if (const Handle icon = list ? list->GetSelectedIcon() : nullptr) draw_pic(icon, area->hit_rect);
+}
+
 void show_settings() {
     SetSelectionMode(GetSelectionMode());
     update_wand_info();
@@ -140,9 +176,12 @@ void add_selection_controls(ControlTables& t) {
     t.choice("Set Fill With", external_set_fill_with);
     t.button("Reset Paint Bucket", reset_paint_bucket);
     t.compute("Fill Preview", compute_fill_with);
+    t.draw("Fill Selector", draw_fill_selector);
+    t.areaHit("Fill Selector", fill_selector_hit);
 
     t.buddy("Selection List", [](quickdraw_rect_object*) { return std::make_unique<CSelectionBuddy>(); });
     add_list_scroll_rows(t, "Selection List");
+    t.draw("Current Selection", draw_selection_preview);
     t.button("Make Selection", save_frisket);
     t.atStart(show_settings);
 }

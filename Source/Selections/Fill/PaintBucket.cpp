@@ -161,6 +161,7 @@ void init_bucket_palette() {
     update_short_dispatcher(UpdateCategory::WhatToFill, bucket.layer_to_fill, false);
     update_short_dispatcher(UpdateCategory::FillWith, fill_with, false);
     update_void_dispatcher(UpdateCategory::FillPreview, false);
+    update_void_dispatcher(UpdateCategory::FillSelector, false);
 }
 
 void set_bucket_tolerance(Fixed value) {

@@ -12,6 +12,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
@@ -60,8 +61,11 @@ constexpr int16_t kThumbnailSide = 30;
 std::string frisket_file_name;
 FSSpec frisket_folder; // any file in it
 
+void refresh_thumbnails(int16_t file);
+
 bool take_as_library(ResourceFile& current, const FSSpec& file) {
     int16_t opened = open_resource_file(&file, fsRdWrPerm, true, true);
+    if (opened != -1) refresh_thumbnails(opened);
     if (opened == -1) opened = open_resource_file(&file, fsRdPerm, true, true);
     if (opened == -1) return false;
     if (opened != current.GetFRefNum()) current.SetFRefNum(opened, true);
@@ -133,6 +137,24 @@ Handle render_frisket_bw(std::span<const uint8_t> item) {
             std::fill(view.row(y) + column(crossings[i - 1]), view.row(y) + column(crossings[i]), 0);
     }
     return pic;
+}
+
+// Each item gets a thumbnail of its number and name; those of no item go.
+void refresh_thumbnails(int16_t file) {
+    const ResourceHelper current(file);
+    const std::vector<LibraryEntry> items = library_entries(file, kPackedPaths);
+    const auto among = [](const std::vector<LibraryEntry>& all, const LibraryEntry& one) {
+        return std::ranges::any_of(all, [&](const LibraryEntry& e) { return e.id == one.id && e.name == one.name; });
+    };
+    const std::vector<LibraryEntry> thumbnails = library_entries(file, kThumbnail);
+    for (const LibraryEntry& thumbnail : thumbnails)
+        if (!among(items, thumbnail)) DestroyResourceAndHandle(Get1Resource(kThumbnail, thumbnail.id));
+    for (LibraryEntry item : items) {
+        if (among(thumbnails, item)) continue;
+        Handle made = render_frisket_bw(HandleBytes(Get1Resource(kPackedPaths, item.id)));
+        add_resource(file, made, kThumbnail, item.id, PStr(item.name), true);
+    }
+    UpdateResFile(file);
 }
 
 void show_library() {
