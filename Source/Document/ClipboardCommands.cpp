@@ -28,6 +28,8 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextTool.h"
 
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
@@ -157,6 +159,12 @@ void AddLayer(canvas* doc, cruiser* item, int16_t command) {
     flo_reset(true);
 }
 
+bool goes_to_text(canvas* doc, int16_t command) {
+    if (!is_typing()) return false;
+    text_edit_command(static_cast<text_cruiser*>(doc->current_layer), command);
+    return true;
+}
+
 } // namespace
 
 void forget_clipboard() {
@@ -167,6 +175,7 @@ void forget_clipboard() {
 bool copy() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return false;
+    if (goes_to_text(doc, token_copy)) return true;
     const std::optional<Target> target = SelectedPixels(doc);
     if (!target && !is_floating(doc)) return false;
     const WaitCursor wait;
@@ -185,7 +194,7 @@ bool copy() {
 
 void cut() {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return;
+    if (!doc || goes_to_text(doc, token_cut)) return;
     {
         const RecordingPause pause;
         const std::optional<Target> target = SelectedPixels(doc);
@@ -202,13 +211,14 @@ void cut() {
 }
 
 void clear(UmbrEditArea* area) {
-    if (!area || !Remove(area->GetCanvas(), token_clear)) return;
+    if (!area || goes_to_text(area->GetCanvas(), token_clear) || !Remove(area->GetCanvas(), token_clear)) return;
     menu_update();
     rec_token(token_clear);
 }
 
 bool paste(bool at_position, int16_t left, int16_t top) {
     canvas* doc = canvas::main_buffer;
+    if (doc && goes_to_text(doc, token_paste)) return true;
     if (!doc || !scrap_cruiser) return false;
     {
         const RecordingPause pause;

@@ -22,6 +22,7 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/Text/TextTool.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -112,9 +113,7 @@ void show_step(MenuRef menu, int16_t item, const queue* steps, const undo_stack_
 }
 
 void enable_pasting(const canvas* doc) {
-    const cruiser* item = doc ? doc->current_layer : nullptr;
-    const bool typing = item && item->kind == CruiserKind::Text && item->selected &&
-                        Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
+    const bool typing = is_typing();
     const bool something = scrap_cruiser != nullptr; // text goes into text alone
     const bool pixels = something && scrap_cruiser->has_pixels();
     disable_enable_menu_item_smart("Paste In New Image", !typing && pixels);

@@ -72,6 +72,8 @@ text_cruiser* active_text_layer() {
     return canvas::main_buffer ? dynamic_cast<text_cruiser*>(canvas::main_buffer->current_layer) : nullptr;
 }
 
+bool is_typing() { return CToolSelector::CurrentTool() == ToolNumber::Text && selected_text(canvas::main_buffer); }
+
 float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.picture_to_window.GetScale()) / kFixedOne; }
 
 text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {

@@ -13,6 +13,7 @@
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
@@ -38,6 +39,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
@@ -352,7 +354,7 @@ std::optional<int> program_fact(int16_t category) {
     case MenuFact::PluginLayerKind:
         return get_current_pfloater() != -1;
     case MenuFact::Clipboard:
-        return scrap_cruiser != nullptr;
+        return is_typing() ? text_clipboard_has_text() : scrap_cruiser != nullptr;
     case MenuFact::StrokeRecorded:
         return nstroke != 0 && !stroke_record;
     case MenuFact::StrokePlays:
