@@ -1,7 +1,10 @@
 #include "Platform/Host/Desktop.h"
 #include "Source/Shell/StartUp.h"
 
+#include <csignal>
+
 int main(int argc, char** argv) {
+    std::signal(SIGXFSZ, SIG_IGN); // a limit on the size of files fails the write, as a full disk does
     std::vector<std::string> files;
     for (int i = 1; i < argc; ++i)
         if (argv[i][0] != '-') files.emplace_back(argv[i]);

@@ -390,8 +390,7 @@ void commit_all_layers() {
     commit_step_open = false;
     if (canvas::main_buffer)
         for_all_floaters_no_text(canvas::main_buffer, [](cruiser* item) {
-            const bool wet = item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk;
-            if (!as_shape(item) && !wet) commit_item(item);
+            if (item->kind == CruiserKind::Plugin) commit_item(item);
         });
 }
 

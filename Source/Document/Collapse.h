@@ -37,5 +37,5 @@ bool commit_all_dialog(cruiser* item);
 
 // The Commit command: makes image layers of the selected items, in one undo step.
 void convert_to_floater();
-// The same for all that the active document holds, also in groups, except text, shapes and wet layers. Groups stay.
+// The same for the plug-in layers of a document that has been opened, also in groups. All else stays as it was saved.
 void commit_all_layers();

@@ -16,8 +16,10 @@
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Selections/PathPrimitives.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/Preferences.h"
@@ -70,6 +72,11 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     if (std::vector<stored_record> none; index != UmbrFileType::Riff) {
         doc->paper_color = 0xFFFFFF;
         read_resources(doc, &file, none);
+    }
+    if (index == UmbrFileType::Photoshop) free_frisket_queue(&doc->friskets); // it has paths of its own
+    if (!options.placing && !options.image_hose && !settle_stored_paths(*doc, options.quiet)) {
+        dispose_cruiser(doc);
+        return nullptr;
     }
     if (RIP_GetTempFileOverflow()) {
         dispose_cruiser(doc);
@@ -169,6 +176,14 @@ bool exists(const std::string& path) {
     return std::filesystem::symlink_status(path, error).type() != std::filesystem::file_type::not_found;
 }
 
+// A save that was killed leaves its file behind; one that runs keeps writing to it.
+void delete_if_abandoned(const std::string& temporary) {
+    constexpr std::chrono::minutes kLongestPause(15);
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(temporary, error);
+    if (!error && std::filesystem::file_time_type::clock::now() - written > kLongestPause) DeleteFile(temporary);
+}
+
 // The name in the folder that a new file can have until it is whole; empty when all are taken.
 std::string temporary_name(const std::string& folder, const std::string& name) {
     constexpr int kLastNumber = 999;
@@ -179,12 +194,16 @@ std::string temporary_name(const std::string& folder, const std::string& name) {
         shortenFileName(base, longest);
         if (base.UTF8().size() + infix.size() <= kMostBytes) break;
     }
+    std::string first_free;
     for (int n = 1; n <= kLastNumber; ++n) {
         const std::string digits = std::to_string(n);
         const std::string candidate = base.UTF8() + infix + std::string(3 - digits.size(), '0') + digits;
-        if (!exists(folder + candidate)) return candidate;
+        const bool taken = exists(folder + candidate);
+        if (taken) delete_if_abandoned(folder + candidate);
+        if (first_free.empty() && !exists(folder + candidate)) first_free = candidate;
+        if (!taken) break;
     }
-    return {};
+    return first_free;
 }
 
 // The new file takes the place of the old one in one step: at any moment the document's name stands for one of them,
@@ -195,7 +214,6 @@ OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_
     if (error) return MoveFile(fresh, path);
 
     const std::string target = linked.string(); // a link goes on pointing to the file
-    std::filesystem::permissions(fresh, std::filesystem::status(linked, error).permissions(), error);
     if (!keep_backup) return MoveFile(fresh, target);
     const std::string backup =
         (linked.parent_path() / linked.stem()).string() + NamePart(2) + linked.extension().string();
@@ -218,12 +236,8 @@ bool accept_losses(const canvas& doc) {
     };
     if (kind == UmbrFileType::Riff) return true;
     if (kind != UmbrFileType::Photoshop && !emptyqueue(&doc.children) && !accept(336)) return false;
-    const auto* kept = dynamic_cast<const kept_records*>(doc.attachment.get());
-    const bool stored_mosaic = kept && std::ranges::count(kept->records, OSType{'MOSA'}, &stored_record::type);
-    return (emptyqueue(&doc.mosaic_tiles) && !stored_mosaic) || accept(542);
+    return emptyqueue(&doc.mosaic_tiles) || accept(542);
 }
-
-void say_not_created(const std::string& name) { say_of_file(21, name.c_str()); }
 
 } // namespace
 
@@ -236,10 +250,11 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     const std::string temporary = temporary_name(folder, own_name.UTF8());
     FSRef old;
     const bool is_protected = RefFromPath(path, &old) == noErr && FSIsFileReadOnly(&old);
-    if (temporary.empty() || is_protected) return say_not_created(own_name.UTF8()), -1;
+    if (temporary.empty() || is_protected) return say_not_created(folder, own_name.UTF8()), -1;
 
     const TQzDynamicString document_name = doc->getFileName();
     doc->setOriginalFileName(document_name);
+    name_being_saved = own_name.UTF8();
     doc->setNameOnDisk(TQzStringUTF8::FromUTF8(temporary));
     const bool flat = kind->type != UmbrFileType::sot2type(UmbrFileType::Riff);
     const bool rendered = flat && rasterize_all_shapes_temporary(doc, true) != 0;
@@ -251,10 +266,14 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
 
     if (put_in_place(folder + temporary, path, keep_backup) != noErr) {
         DeleteFile(folder + temporary);
-        return say_not_created(own_name.UTF8()), -1;
+        return say_not_created(folder, own_name.UTF8()), -1;
     }
     // Under its own name the file may tell its type by itself.
-    if (FInfo info; GetFileInfo(path, &info) == noErr) SetFileInfo(path, info);
+    if (FInfo info; GetFileInfo(path, &info) == noErr) {
+        info.fdType = kind->type;
+        info.fdCreator = 'KVPC';
+        SetFileInfo(path, info);
+    }
     return kWritten;
 }
 

@@ -68,6 +68,7 @@ private:
             ShowOptions();
             return FollowKind();
         case kNavCBAccept:
+            TakeTypedKind();
             if (so_append) FollowKind();
             break;
         case kNavCBEvent:
@@ -140,6 +141,12 @@ private:
 
     void FollowKind() const { SetName(NameAfterKind(Name())); }
 
+    // The name follows the pop-up, so an extension of another kind has been typed after it was last used.
+    void TakeTypedKind() const {
+        const int16_t typed = get_file_type(PStr(Name()));
+        if (const document_kind* kind = find_document_kind(typed); kind && kind->write) sot = typed;
+    }
+
     void LimitName() const {
         std::string name = Name();
         LimitFileName(name, so_append && is_right_extension(PStr(name), sot) ? kExtension : 0);
@@ -197,7 +204,10 @@ bool get_save_file(canvas* doc, bool first) {
     }
     AEDesc location;
     const SavedSFState& folders = *SavedSFState::GetInstance();
-    const SFDirectory& start = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
+    SFDirectory start = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
+    if (int16_t volume = 0;
+        !start.volume && doc->save_state && FolderFromPath(doc->getPathPOSIX().UTF8(), &volume, &start.folder) == noErr)
+        start.volume = static_cast<int16_t>(-volume);
     if (start.volume) set_stdfile_location(start.volume, start.folder, &location);
     file_save_settings settings;
     read_filesave_settings(&settings);

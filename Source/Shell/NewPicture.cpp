@@ -1,5 +1,6 @@
 #include "Source/Shell/NewPicture.h"
 
+#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
@@ -13,6 +14,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 NewPicture new_picture;
 
@@ -60,9 +62,20 @@ void VisitRemembered(Record& r, Field field) {
     field(18, r.paper_color);
 }
 
+// Before the first new picture the presets may say what it is to be like.
+std::vector<uint8_t> StoredChoice() {
+    if (std::vector<uint8_t> own = LoadRecord('NEWP', 0, kRecordSize); !own.empty()) return own;
+    const int16_t presets = ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum();
+    if (presets <= 0) return {};
+    const ResFileScope file(presets);
+    const Handle record = Get1Resource('NEWP', 0);
+    if (!record || HandleBytes(record).size() != kRecordSize) return {};
+    return {*record, *record + kRecordSize};
+}
+
 void Recall(NewPicture& picture) {
     picture.width_unit = picture.height_unit = static_cast<int16_t>(prefs.units);
-    const std::vector<uint8_t> record = LoadRecord('NEWP', 0, kRecordSize);
+    const std::vector<uint8_t> record = StoredChoice();
     if (record.empty()) return;
     Remembered last;
     VisitRemembered(last, FieldReader{record.data()});
@@ -237,6 +250,12 @@ private:
 };
 
 } // namespace
+
+uint32_t last_paper_color() {
+    NewPicture last = new_picture;
+    Recall(last);
+    return last.paper_color & 0xFFFFFF;
+}
 
 bool new_picture_size(NewPicture& picture, bool useGiven) {
     set_arrow_cursor();

@@ -24,5 +24,8 @@ extern NewPicture new_picture;
 // remembers it for the next time; with useGiven it begins with the given values and remembers nothing.
 bool new_picture_size(NewPicture& picture, bool useGiven);
 
+// The paper of the last new picture, also of an earlier run.
+uint32_t last_paper_color();
+
 // Records the document that has just been made with these settings.
 void rec_new_file_umbrane3();

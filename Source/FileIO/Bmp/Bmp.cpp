@@ -74,11 +74,13 @@ void Write(std::ostream& out, const BmpHeader& header) {
 // The message that says why such a file can't be read; 0 when it can.
 int16_t ProblemWith(const BmpHeader& header) {
     constexpr int32_t kTooSmall = 4;
-    constexpr int16_t kNoBmp = 144, kOtherKind = 147, kTooLarge = 11;
-    if (header.width <= kTooSmall || header.height <= kTooSmall) return kNoBmp;
+    constexpr int16_t kNoBmp = 144, kOtherKind = 147, kTopDown = 1913, kTiny = 1914;
+    if (header.width <= 0 || header.height == 0) return kNoBmp;
+    if (header.height < 0) return kTopDown;
+    if (header.width <= kTooSmall || header.height <= kTooSmall) return kTiny;
     const bool known = header.depth == 4 || header.depth == 8 || header.depth == 24;
     if (header.planes != 1 || !known || header.compression != 0) return kOtherKind;
-    return header.width > kLargestSide || header.height > kLargestSide ? kTooLarge : int16_t{0};
+    return header.width > kLargestSide || header.height > kLargestSide ? kTooLargeMessage : int16_t{0};
 }
 
 using Palette = std::array<uint32_t, 256>;

@@ -6,6 +6,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegOptions.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
@@ -36,10 +37,9 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
     if (file.GetState() == JpegReader::State::damaged) return Tell(kDamaged, file.Problem()), nullptr;
     if (file.GetState() == JpegReader::State::unknownColours) return stop_alert(kOtherColours), nullptr;
     const int width = file.Width(), height = file.Height();
-    const bool fits = width <= kLargestSide && height <= kLargestSide;
+    if (width > kLargestSide || height > kLargestSide) return stop_alert(kTooLargeMessage), nullptr;
     canvas* doc =
-        fits ? make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file, 0xFFFFFFFF, true)
-             : nullptr;
+        make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file, 0xFFFFFFFF, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     std::vector<uint32_t> pixels(static_cast<size_t>(width));
@@ -84,6 +84,10 @@ int16_t create_JPEG(const write_request& wishes) {
         if (!write_JPEG_pixels(*out, doc, jpeg_options)) out->setstate(std::ios::failbit);
     }
     if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (save_image_maps(doc, name_being_saved) != 0) {
+        DeleteFile(doc.getFullPathPOSIX().UTF8());
+        return kWriteFailed;
+    }
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }

@@ -3,10 +3,12 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "Source/Distortion/Mosaic.h"
 #include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
@@ -67,6 +69,45 @@ bool unpack_paths(cruiser& item, std::span<const uint8_t> data) {
     return !is_path_block(data) || unpack_frisket_queue(&static_cast<picture&>(item).friskets, data, true, nullptr);
 }
 
+// Only older files have paths of the canvas; its selection is in its pixels.
+std::vector<uint8_t> pack_nothing(const cruiser&) { return {}; }
+bool unpack_old_paths(cruiser& item, std::span<const uint8_t> data) {
+    auto& doc = static_cast<canvas&>(item);
+    install_frisket_from_file(&doc, data);
+    doc.selection_pixels = false; // until the pixels are found to hold a selection
+    return true;
+}
+
+// For each tile its colour and its two boundaries, each with the number of its corners first.
+std::vector<uint8_t> pack_mosaic_tiles(const cruiser& item) {
+    BigWriter data;
+    for (const mosaic_tile* tile : listed<const mosaic_tile>(static_cast<const canvas&>(item).mosaic_tiles)) {
+        data.Int(tile->attribute);
+        for (const tile_boundary* boundary : {&tile->face, &tile->reach}) {
+            data.Int(static_cast<uint32_t>(boundary->size()));
+            for (const CFixedPoint2 corner : *boundary)
+                data.Int(static_cast<uint32_t>(corner.x)).Int(static_cast<uint32_t>(corner.y));
+        }
+    }
+    return data.Release();
+}
+bool unpack_mosaic_tiles(cruiser& item, std::span<const uint8_t> data) {
+    constexpr size_t kCorner = 8;
+    for (BigReader in(data); in.Left();) {
+        const uint32_t colour = in.UInt();
+        tile_boundary face, reach;
+        for (tile_boundary* boundary : {&face, &reach}) {
+            const uint32_t count = in.UInt();
+            if (count == 0 || count > in.Left() / kCorner) return false;
+            boundary->resize(count);
+            for (CFixedPoint2& corner : *boundary)
+                corner.x = in.Int(), corner.y = in.Int();
+        }
+        add_mosaic_tile(static_cast<canvas&>(item), std::move(face), std::move(reach), colour);
+    }
+    return true;
+}
+
 std::vector<uint8_t> pack_impasto(const cruiser& item) {
     const emap_impasto* light = static_cast<const canvas&>(item).impasto;
     return light ? pack_emap(*light) : std::vector<uint8_t>();
@@ -85,8 +126,10 @@ constexpr record_handler kHandlers[] = {
     {'LIPR', "", Of::OfLayer, pack_liquid_ink, unpack_liquid_ink},
     {'ANNO', "Annotations", Of::OfCanvas | Of::OfLayer, pack_annotations, unpack_annotations},
     {kPackedPaths, "Friskets", Of::OfLayer, pack_paths, unpack_paths},
+    {kPackedPaths, "Friskets", Of::OfCanvas, pack_nothing, unpack_old_paths},
     {'NOTE', "Note Text", Of::OfCanvas | Of::OfLayer | Of::OfGroup, pack_note, unpack_note},
     {'WRAP', "", Of::OfCanvas, pack_wrap, unpack_wrap},
+    {'MOSA', "", Of::OfCanvas, pack_mosaic_tiles, unpack_mosaic_tiles},
     {'RULR', "", Of::OfCanvas, pack_ruler_guide_prefs, unpack_ruler_guide_prefs},
     {'GUID', "", Of::OfCanvas, pack_guides, unpack_guides},
     {'EIMP', "", Of::OfCanvas, pack_impasto, unpack_impasto},

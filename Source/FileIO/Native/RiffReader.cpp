@@ -12,6 +12,8 @@
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
@@ -33,7 +35,7 @@ enum Message : int16_t {
     kNone = 0,
     kNoMemory = kNoMemoryMessage,
     kDamaged = 17,
-    kUnknownKind = 19,
+    kUnknownKind = 210,
     kShapeDamaged = 549,
     kNoPlugin = 564
 };
@@ -233,7 +235,7 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
     if (!section || !section->has_rows()) return stop_alert(kDamaged), nullptr;
     const RIFF_Header& head = section->header();
     if (head.kind != RiffKind::Grey && head.kind != RiffKind::Pixels) return stop_alert(kUnknownKind), nullptr;
-    if (head.rows > kLargestSide || head.columns > kLargestSide) return stop_alert(kDamaged), nullptr;
+    if (head.rows > kLargestSide || head.columns > kLargestSide) return stop_alert(kTooLargeMessage), nullptr;
 
     if (!section->ri_GetResources(records)) Report(kDamaged);
     const stored_record* paper = find_record(records, 'PCOL');
@@ -470,6 +472,22 @@ void document_reader::Finish() {
 
 canvas* open_RIFF(std::istream& in, const FSSpec* file, bool with_resources, bool drop_selection) {
     return document_reader(in).Read(file, with_resources, drop_selection);
+}
+
+int16_t answer_about_paths(bool quiet) {
+    if (quiet) return convert_paths_reply;
+    const PathsAnswer answer = ask_to_convert_paths_to_shapes();
+    // Giving up on one file says nothing about those that are opened without a question later.
+    if (answer != PathsAnswer::cancel) convert_paths_reply = static_cast<int16_t>(answer);
+    return static_cast<int16_t>(answer);
+}
+
+bool settle_stored_paths(canvas& doc, bool quiet) {
+    if (emptyqueue(&doc.friskets)) return true;
+    const auto answer = static_cast<PathsAnswer>(answer_about_paths(quiet));
+    if (answer == PathsAnswer::convert) convert_frisket_q_to_shapes(&doc.friskets, &doc);
+    if (answer == PathsAnswer::convert || answer == PathsAnswer::drop) free_frisket_queue(&doc.friskets);
+    return answer != PathsAnswer::cancel;
 }
 
 bool read_resources(canvas* doc, const FSSpec* file, std::vector<stored_record>& records) {

@@ -17,6 +17,14 @@ canvas* open_RIFF(std::istream& in, const FSSpec* file, bool with_resources, boo
 // when some are damaged.
 bool read_resources(canvas* doc, const FSSpec* file, std::vector<stored_record>& records);
 
+// Messages of several readers.
+inline constexpr int16_t kTooLargeMessage = 1910, kLargeVariantMessage = 1912;
+
+// What is to happen to the paths of a file: see convert_paths_reply. The user is asked unless it is to be quiet.
+int16_t answer_about_paths(bool quiet);
+// Turns the selection paths that older files keep into shapes, or drops them. False when the user gave up.
+bool settle_stored_paths(canvas& doc, bool quiet);
+
 // Of the last native document that was read: it has a selection in its pixels; parts of it were lost, and its file must
 // not be written over.
 extern bool has_selection;

@@ -1,5 +1,6 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 
+#include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -19,8 +20,10 @@
 #include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <filesystem>
+#include <unistd.h>
 
 namespace {
 
@@ -356,8 +359,21 @@ void write_resources(canvas* doc) {
     CloseResFile(fork);
 }
 
+std::string name_being_saved;
+
+void say_not_created(const std::string& folder, const std::string& name) {
+    constexpr int16_t kNotCreated = 21, kProtected = 1915, kFolderProtected = 1916, kNoFolder = 1917;
+    FSRef old;
+    const bool is_protected = RefFromPath(folder + name, &old) == noErr && FSIsFileReadOnly(&old);
+    const int16_t message = access(folder.c_str(), F_OK) != 0   ? kNoFolder
+                            : is_protected                      ? kProtected
+                            : access(folder.c_str(), W_OK) != 0 ? kFolderProtected
+                                                                : kNotCreated;
+    say_of_file(message, name.c_str());
+}
+
 bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
-    constexpr int16_t kNoRoom = 20, kNotCreated = 21;
+    constexpr int16_t kNoRoom = 20;
     const std::string path(doc->getFullPathPOSIX().UTF8());
     std::error_code none;
     const uintmax_t old = std::filesystem::file_size(path, none);
@@ -365,14 +381,14 @@ bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
     const std::filesystem::space_info room = std::filesystem::space(doc->getPathPOSIX().UTF8(), none);
     if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed)) return stop_alert(kNoRoom), false;
     DeleteFile(path);
-    const OSErr error = CreateFile(path, creator, type);
-    if (error == noErr) return true;
-    Str255 name; // the user's, while the file has one for the time being
-    const TQzDynamicString& own = doc->getOriginalFileName();
-    (own.Length() ? own : doc->getFileName()).ToPPtr(name);
-    ParamText(nullptr, nullptr, nullptr, name);
-    stop_alert(error == dskFulErr ? kNoRoom : kNotCreated);
-    return false;
+    // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.
+    const std::string folder = doc->getPathPOSIX().UTF8();
+    const bool temporary = doc->getOriginalFileName().Length() != 0;
+    const std::string name = temporary ? name_being_saved : doc->getNameOnDisk().UTF8();
+    const int error = CreateFileLike(path, folder + name);
+    if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = creator}) == noErr;
+    if (error == ENOSPC || error == EDQUOT) return stop_alert(kNoRoom), false;
+    return say_not_created(folder, name), false;
 }
 
 std::unique_ptr<std::ofstream> hsave_open(canvas* doc, int64_t size, OSType type, OSType creator) {

@@ -5,6 +5,7 @@
 
 #include <fstream>
 #include <memory>
+#include <string>
 
 struct canvas;
 
@@ -13,6 +14,12 @@ int16_t save_data(canvas* doc, bool with_resources);
 
 // The document's companions of pixels in files of other kinds: paper colour, note, wrap-around.
 void write_resources(canvas* doc);
+
+// While a document has a name for the time being: the one that its file will have on the disk.
+extern std::string name_being_saved;
+
+// Says that a file cannot be made, and why if that can be told.
+void say_not_created(const std::string& folder, const std::string& name);
 
 // Makes the document's file, empty, when there is room for it; the sign of the size does not matter. A message says why
 // not.

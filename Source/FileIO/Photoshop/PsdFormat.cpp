@@ -15,7 +15,7 @@ constexpr uint32_t kKeys[] = {'norm', 'dark', 'colr', 'norm', 'mul ', 'lite', 'n
 
 uint32_t psd_blend_key(const layer& item) {
     constexpr int16_t kGel = 1; // wet paint multiplies
-    if (item.method == kGel && item.wet_plane.valid()) return 'mul ';
+    if (item.method == kGel && (item.wet_plane.valid() || item.digital_wet_plane.valid())) return 'mul ';
     return item.method >= 0 && static_cast<size_t>(item.method) < std::size(kKeys) ? kKeys[item.method] : 0;
 }
 

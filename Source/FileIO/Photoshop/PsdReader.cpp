@@ -14,16 +14,28 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
+#include "Source/FileIO/Photoshop/PsdPaths.h"
+#include "Source/FileIO/Printing/Separation.h"
 #include "Source/FileIO/Tiff/TiffCodecs.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Paths/BezierPaths.h"
+#include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Shell/NewPicture.h"
 
 #include <algorithm>
 #include <fstream>
 
 namespace {
 
-enum Message : int16_t { kNoMemory = 11, kDamaged = 31, kOtherMode = 33, kReading = 34, kOtherDepth = 639 };
+enum Message : int16_t {
+    kNoMemory = 11,
+    kDamaged = 31,
+    kOtherMode = 33,
+    kReading = 34,
+    kZipped = 209,
+    kOtherDepth = 639
+};
 enum Mode : int16_t { kGrey = 1, kRgb = 3, kCmyk = 4, kMultichannel = 7 };
 constexpr uint32_t kClear = 0xFF000000;
 
@@ -74,7 +86,7 @@ struct LayerRecord {
     uint32_t blend_key = 0;
     uint8_t opacity = 0, flags = 0, mask_value = 0, mask_flags = 0;
     bool has_mask = false;
-    std::string_view name;
+    std::string name;
     uint32_t section = kPsdLayer;
     bool is_special = false; // its first block is one that says what else the layer is
 
@@ -96,6 +108,14 @@ bool ToRect(const long_rect& from, const canvas& doc, Rect& to) {
     to = {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
           static_cast<int16_t>(right)};
     return true;
+}
+
+// The plain name is in whatever letters the writer's system had.
+std::string UnicodeName(BigReader in) {
+    std::u16string letters;
+    for (uint32_t count = in.UInt(); count > 0 && in.Left() >= 2; --count)
+        if (const char16_t letter = in.UShort()) letters += letter;
+    return MacRomanFromUTF8(UTF8FromUTF16(letters));
 }
 
 bool ReadRecord(BigReader& in, LayerRecord& r) {
@@ -130,6 +150,7 @@ bool ReadRecord(BigReader& in, LayerRecord& r) {
         const uint32_t key = extra.UInt();
         BigReader block(extra.Bytes(extra.UInt()));
         if (first) r.is_special = std::ranges::find(kOrdinary, key) == std::end(kOrdinary);
+        if (key == 'luni') r.name = UnicodeName(block);
         if (key == 'lsct') r.section = block.UInt();
     }
     return in.Good() && r.section <= kPsdGroupStart;
@@ -151,11 +172,13 @@ private:
         return nullptr;
     }
     bool ReadRecords(BigReader& in);
+    bool HasZippedLayers(BigReader in) const;
     bool AcceptsRecords() const;
+    bool ReadPaths(int height, int width, queue& paths) const;
     void ReadResources(BigReader in);
     void ReadLayers(BigReader& in);
     void ReadGroupMarker(const LayerRecord& r);
-    void ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency);
+    layer* ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency);
     void ReadMask(cruiser& item, const LayerRecord& r, Plane values);
     void ReadMerged(BigReader in);
     void ReadDocumentRows(std::vector<Plane>& planes);
@@ -167,6 +190,7 @@ private:
     int channels = 0, colours = 0;
     canvas* doc = nullptr;
     bool manages_colours = false;
+    std::optional<StandardInks> inks; // of a file that has them
     bool damaged = false;
 
     // From the image resources
@@ -174,6 +198,8 @@ private:
     bool metric = false;
     std::span<const uint8_t> channel_names, channel_looks, profile;
     BigWriter guides;
+    std::optional<std::pair<int32_t, int32_t>> grid;
+    std::vector<std::pair<std::string_view, std::span<const uint8_t>>> path_resources;
 
     std::vector<LayerRecord> records;
     bool merged_is_clear = false;       // the first channel besides the colours is the transparency of all layers
@@ -186,7 +212,8 @@ void PsdReader::ReadResources(BigReader in) {
     while (in.Left() >= kSmallest) {
         const uint32_t type = in.UInt();
         const int16_t id = in.Short();
-        if (in.Pascal().size() % 2 == 0) in.Skip(1);
+        const std::string_view name = in.Pascal();
+        if (name.size() % 2 == 0) in.Skip(1);
         const std::span<const uint8_t> data = in.Bytes(in.UInt());
         if (data.size() % 2 && in.Left()) in.Skip(1);
         if (type != '8BIM') continue;
@@ -208,8 +235,7 @@ void PsdReader::ReadResources(BigReader in) {
         case 1032: {
             fields.Skip(4);
             const int32_t x = fields.Int() / kParts, y = fields.Int() / kParts;
-            if (x > 0) global_grid_definition.spacing_x = static_cast<float>(x);
-            if (y > 0) global_grid_definition.spacing_y = static_cast<float>(y);
+            if (x > 0 && y > 0) grid = {x, y};
             constexpr size_t kGuide = 5;
             for (uint32_t count = fields.UInt(); count > 0 && fields.Left() >= kGuide; --count) {
                 const int32_t place = fields.Int() / kParts;
@@ -222,6 +248,7 @@ void PsdReader::ReadResources(BigReader in) {
             profile = data;
             break;
         default:
+            if (id >= kPsdFirstPath && id <= kPsdLastPath) path_resources.emplace_back(name, data);
             break;
         }
     }
@@ -234,17 +261,36 @@ bool PsdReader::ReadRecords(BigReader& in) {
     return std::ranges::all_of(records, [&](LayerRecord& r) { return ReadRecord(in, r); });
 }
 
+bool PsdReader::HasZippedLayers(BigReader in) const {
+    for (const LayerRecord& r : records)
+        for (const LayerRecord::Channel& channel : r.channels) {
+            BigReader data(in.Bytes(channel.size));
+            if (data.UShort() > 1 && data.Left()) return true;
+        }
+    return false;
+}
+
+// False when the user gave up, or after a message.
+bool PsdReader::ReadPaths(int height, int width, queue& paths) const {
+    if (path_resources.empty() || wishes.placing) return true;
+    const auto answer = static_cast<PathsAnswer>(answer_about_paths(wishes.quiet));
+    if (answer == PathsAnswer::drop || answer == PathsAnswer::cancel) return answer == PathsAnswer::drop;
+    for (const auto& [name, data] : path_resources)
+        if (!psd_read_paths(data, name, height, width, paths)) return Fail(kDamaged), false;
+    return true;
+}
+
 // Whether the user goes on when not everything comes as it was.
 bool PsdReader::AcceptsRecords() const {
     constexpr int16_t kQuestion = 146, kLosesData = 642, kAboutMasks = 2270;
-    if (wishes.quiet) return true;
     if (std::ranges::any_of(records, &LayerRecord::is_special)) {
         Str255 text;
         GetIndString(text, 1, kLosesData);
         ParamText(text, nullptr, nullptr, nullptr);
         if (caution_alrt(kQuestion) == kStdCancelItemIndex) return false;
     }
-    return std::ranges::none_of(records, &LayerRecord::has_mask) || ContinueWithLayerConversionDialog(kAboutMasks);
+    return NoAlerts || std::ranges::none_of(records, &LayerRecord::has_mask) ||
+           ContinueWithLayerConversionDialog(kAboutMasks);
 }
 
 void PsdReader::ReadRow(std::vector<Plane>& planes, std::vector<uint32_t>& pixels) {
@@ -257,20 +303,11 @@ void PsdReader::ReadRow(std::vector<Plane>& planes, std::vector<uint32_t>& pixel
             pixel = pixel << 8 | samples[i][x];
         pixels[x] = planes.size() == 1 ? pixel * 0x010101 : planes.size() == 4 ? ~pixel : pixel;
     }
-    const auto count = static_cast<int>(pixels.size());
-    const bool inks = planes.size() == 4;
     const CMMSpace space = inks ? CMMSpace::cmyk : CMMSpace::rgb;
-    if (manages_colours &&
-        GetUmbraneCMM()->ApplyImportTransform(pixels.data(), pixels.data(), count, space) == CMMResult::done)
-        return;
-    for (uint32_t& pixel : pixels) {
-        if (!inks) break;
-        const uint32_t black = pixel & 255;
-        uint32_t light = 0;
-        for (const int shift : {24, 16, 8})
-            light = light << 8 | (255 - std::min(255u, (pixel >> shift & 255) + black));
-        pixel = light;
-    }
+    const bool converted = manages_colours && GetUmbraneCMM()->ApplyImportTransform(pixels.data(), pixels.data(),
+                                                                                    static_cast<int>(pixels.size()),
+                                                                                    space) == CMMResult::done;
+    if (inks && !converted) inks->ToColours(pixels);
 }
 
 void PsdReader::ReadDocumentRows(std::vector<Plane>& planes) {
@@ -300,6 +337,11 @@ void PsdReader::ReadGroupMarker(const LayerRecord& r) {
     cruiser_group* group = groups.back();
     groups.pop_back();
     if (group == groups.back()) return;
+    if (r.flags & kPsdHidden) { // it is by its members that a group hides
+        CruiserIterator members(&group->children, true, true);
+        while (cruiser* member = members.next_item())
+            member->flags |= kCruiserHidden;
+    }
     SetPascal(group->name, r.name, sizeof group->name - 1);
     group->open = r.section == kPsdOpenGroup;
     if (r.flags & kPsdHidden) group->flags |= kCruiserHidden;
@@ -322,11 +364,11 @@ void PsdReader::ReadMask(cruiser& item, const LayerRecord& r, Plane values) {
                                         values.Next(static_cast<size_t>(width), damaged).data());
 }
 
-void PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency) {
+layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency) {
     layer* item = make_floating_picture(doc, &area, kClear);
     if (!item) {
         damaged = true;
-        return;
+        return nullptr;
     }
     item->offset_h = static_cast<int16_t>(area.left - item->origin_h);
     item->offset_v = static_cast<int16_t>(area.top - item->origin_v);
@@ -348,6 +390,7 @@ void PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Pl
             pixels[x] = (pixels[x] & ~kClear) | (cover ? uint32_t{255} - cover[x] : 0) << 24;
         item->color_plane->pb_put(y - item->offset_v, area.left - item->offset_h, RectWidthOf(area), pixels.data());
     }
+    return item;
 }
 
 void PsdReader::ReadLayers(BigReader& in) {
@@ -374,8 +417,8 @@ void PsdReader::ReadLayers(BigReader& in) {
         } else if (i == 0 && !r.Has(kPsdTransparency) && EqualRect(&area, &doc->bounds)) {
             ReadDocumentRows(planes);
         } else if (fits) {
-            ReadLayer(r, area, planes, r.Has(kPsdTransparency) ? &transparency : nullptr);
-            auto* item = static_cast<layer*>(groups.back()->children.prev);
+            layer* item = ReadLayer(r, area, planes, r.Has(kPsdTransparency) ? &transparency : nullptr);
+            if (!item) continue;
             if (r.has_mask) ReadMask(*item, r, std::move(mask));
             normalize_orphan_layer_border(item, doc->height, doc->width);
         }
@@ -417,10 +460,6 @@ void PsdReader::ReadChannel(Plane plane, std::string_view name, BigReader& look)
 void PsdReader::ReadMerged(BigReader in) {
     constexpr int kMostChannels = 32;
     const uint16_t compression = in.UShort();
-    if (compression > 1) {
-        damaged = true;
-        return;
-    }
     const size_t height = static_cast<size_t>(doc->height), width = static_cast<size_t>(doc->width);
     const std::span<const uint8_t> tables = compression ? in.Bytes(2 * height * channels) : std::span<const uint8_t>();
     std::vector<Plane> planes;
@@ -444,7 +483,10 @@ void PsdReader::ReadMerged(BigReader in) {
 
 canvas* PsdReader::Read() {
     BigReader file(bytes);
-    const bool sound = file.UInt() == '8BPS' && file.UShort() == 1;
+    const bool known = file.UInt() == '8BPS';
+    const int version = file.UShort();
+    if (known && version == 2) return Fail(kLargeVariantMessage);
+    const bool sound = known && version == 1;
     file.Skip(6);
     channels = file.UShort();
     const uint32_t height = file.UInt(), width = file.UInt();
@@ -453,36 +495,44 @@ canvas* PsdReader::Read() {
     const std::span<const uint8_t> resources = file.Bytes(file.UInt());
     BigReader layers(file.Bytes(file.UInt()));
     colours = mode == kRgb ? 3 : mode == kCmyk ? 4 : 1;
-    if (!sound || !file.Good() || channels < colours) return Fail(kDamaged);
+    if (!sound || !file.Good() || channels < colours || height == 0 || width == 0) return Fail(kDamaged);
     if (mode != kRgb && mode != kCmyk && mode != kGrey && mode != kMultichannel) return Fail(kOtherMode);
     if (depth != 8) {
-        ParamText(nullptr, wishes.file.name, nullptr, nullptr);
-        return Fail(kOtherDepth);
+        if (wishes.report_errors) say_of_file(kOtherDepth, PathFromSpec(wishes.file).c_str());
+        return nullptr;
     }
+    if (height > kLargestSide || width > kLargestSide) return Fail(kTooLargeMessage);
     BigReader info(layers.Left() ? layers.Bytes(std::min<size_t>(layers.UInt(), layers.Left()))
                                  : std::span<const uint8_t>());
     if (info.Left() && !ReadRecords(info)) return Fail(kDamaged);
-    if (!AcceptsRecords()) return nullptr;
+    const BigReader merged(file.Bytes(file.Left()));
+    if (BigReader(merged).UShort() > 1 || HasZippedLayers(info)) return Fail(kZipped);
+    ReadResources(BigReader(resources));
+    owned_paths paths;
+    if (!ReadPaths(static_cast<int>(height), static_cast<int>(width), paths) || !AcceptsRecords()) return nullptr;
     set_wait_cursor();
-    const bool fits = height > 0 && width > 0 && height <= kLargestSide && width <= kLargestSide;
-    doc = fits ? make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file,
-                              wishes.placing ? 0xFFFFFF : 0xFFFFFFFF, true)
-               : nullptr;
+    doc = make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file,
+                       last_paper_color() | (wishes.placing ? 0 : kClear), true);
     if (!doc) return Fail(kNoMemory);
 
-    ReadResources(BigReader(resources));
+    if (grid) {
+        global_grid_definition.spacing_x = static_cast<float>(grid->first);
+        global_grid_definition.spacing_y = static_cast<float>(grid->second);
+    }
+    if (colours == 4) inks.emplace();
     doc->resolution = resolution;
     doc->units[3] = metric ? 2 : 1;
     unpack_guides(*doc, guides.Data());
     CUmbraneCMM& management = GetUmbraneCMM();
-    manages_colours = colours > 1 && !profile.empty() && management.SetImportProfile(profile) == CMMResult::done &&
-                      management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb, CMMSpace::none) ==
-                          CMMResult::done;
+    management.SetImportProfile(profile); // without one the style's default counts
+    manages_colours = colours > 1 && management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb,
+                                                                    CMMSpace::none) == CMMResult::done;
     {
         const ProgressScope progress(kReading);
         ReadLayers(info);
-        if (records.empty() || channels > colours + merged_is_clear) ReadMerged(BigReader(file.Bytes(file.Left())));
+        if (records.empty() || channels > colours + merged_is_clear) ReadMerged(merged);
     }
+    convert_frisket_q_to_shapes(&paths, doc);
     if (damaged) {
         read_in_part = true;
         Fail(kDamaged);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -14,10 +15,12 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
+#include "Source/FileIO/Photoshop/PsdPaths.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Text/TextLayer.h"
 
 #include <cmath>
 #include <fstream>
@@ -121,7 +124,8 @@ struct record {
     bool hidden = false;
     uint32_t id = 1;
     layer* pixels = nullptr; // of Layer
-    size_t lengths = 0;      // where those of its channels stand in the records
+    std::string name = std::string(TextOf(item->name));
+    size_t lengths = 0; // where those of its channels stand in the records
 
     bool IsGroup() const { return kind == GroupStart || kind == GroupEnd; }
     const layer_mask* Mask() const { return kind == Layer ? item->layer_mask : nullptr; }
@@ -135,9 +139,15 @@ public:
         records.push_back({record::Background, &doc});
         Plan(doc.children, true, false);
     }
+    LayerWriter(const LayerWriter&) = delete;
+    ~LayerWriter() {
+        for (layer* part : rendered)
+            dispose_picture_scrap(part);
+    }
     void Write();
 
 private:
+    void PlanText(text_cruiser& item, bool hidden);
     void Plan(const queue& items, bool top, bool hidden);
     void AddRecord(BigWriter& to, record& r) const;
     static BigWriter Extra(const record& r);
@@ -147,9 +157,26 @@ private:
     std::ostream& out;
     canvas& doc;
     std::vector<record> records;
+    std::vector<layer*> rendered; // for this file only
     uint32_t next_id = 2;
     std::vector<uint32_t> pixels;
 };
+
+void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
+    layer *body = nullptr, *shadow = nullptr;
+    bool shadow_below = true;
+    if (!item.text->RasterizeTextIntoLayers(body, shadow, shadow_below)) out.setstate(std::ios::failbit);
+    for (layer* part : {shadow_below ? shadow : body, shadow_below ? body : shadow}) {
+        if (!part) continue;
+        rendered.push_back(part);
+        records.push_back({record::Layer, &item, hidden, next_id++, part});
+        if (part != shadow) continue;
+        constexpr int16_t kShadow = 259;
+        const std::string suffix = IndexedString(1, kShadow);
+        std::string& name = records.back().name;
+        name = name.substr(0, sizeof item.name - 1 - suffix.size()) + suffix;
+    }
+}
 
 void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
     for (cruiser* item : listed<cruiser>(const_cast<queue&>(items))) {
@@ -162,12 +189,14 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
             if (top) records.push_back({record::GroupEnd, item, hides, id});
             continue;
         }
-        // Shapes have been rendered for this; a text is when it is asked for its picture.
+        if (item->kind == CruiserKind::Text) {
+            PlanText(*static_cast<text_cruiser*>(item), hides);
+            continue;
+        }
+        // Shapes have been rendered for this.
         std::vector<layer*> parts;
         if (item->kind == CruiserKind::Shape)
             parts = {static_cast<shape*>(item)->fill_layer, static_cast<shape*>(item)->stroke_layer};
-        else if (item->kind == CruiserKind::Text)
-            parts = {dynamic_cast<layer*>(item->CreateLMCache())};
         else
             parts = {dynamic_cast<layer*>(item)};
         for (layer* part : parts) {
@@ -201,11 +230,10 @@ BigWriter LayerWriter::Extra(const record& r) {
     for (int i = 0; i < kRanges; ++i)
         out.Int(0xFFFF).Int(0xFFFF);
 
-    Str255 background;
-    GetIndString(background, 1, 413);
-    const unsigned char* name = r.kind == record::Background ? background : r.item->name;
+    constexpr int16_t kBackground = 413;
+    const std::string name = r.kind == record::Background ? IndexedString(1, kBackground) : r.name;
     const size_t start = out.Size();
-    out.Pascal(TextOf(name));
+    out.Pascal(name);
     out.Zeros((start - out.Size()) % 4);
 
     const auto block = [&](uint32_t key, BigWriter data) {
@@ -213,7 +241,7 @@ BigWriter LayerWriter::Extra(const record& r) {
         out.Int('8BIM').Int(key).Int(static_cast<uint32_t>(data.Size())).Bytes(data.Data());
     };
     BigWriter unicode;
-    const std::u16string letters = UTF16FromUTF8(UTF8FromPascal(name));
+    const std::u16string letters = UTF16FromUTF8(UTF8FromMacRoman(name));
     unicode.Int(static_cast<uint32_t>(letters.size()));
     for (const char16_t letter : letters)
         unicode.Short(letter);
@@ -340,7 +368,7 @@ void WriteMerged(std::ostream& out, canvas& doc, const std::vector<const user_ma
 } // namespace
 
 int16_t create_PhotoShop(const write_request& wishes) {
-    constexpr int16_t kLosesSelection = 209, kSaving = 35;
+    constexpr int16_t kLosesSelection = 209, kSaving = 35, kTooManyPaths = 597;
     canvas& doc = wishes.doc;
     const bool loses_selection = (doc.selection_masks || doc.selection_pixels) && !are_rendered_friskets(&doc);
     if (wishes.ask && loses_selection && caution_alrt(kLosesSelection) == kStdCancelItemIndex) return kWriteCancelled;
@@ -359,6 +387,7 @@ int16_t create_PhotoShop(const write_request& wishes) {
     AddGuides(resources, doc);
     if (const std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb); !profile.empty())
         AddResource(resources, 1039, std::move(BigWriter().Bytes(profile)));
+    if (!psd_write_paths(resources, doc)) stop_alert(kTooManyPaths);
 
     constexpr int kRgb = 3;
     BigWriter head;

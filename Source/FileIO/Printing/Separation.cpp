@@ -97,3 +97,15 @@ void printable_color_check(uint32_t* color) {
     colorconvert(color, color, 1);
     colorunconvert(color, color, 1);
 }
+
+StandardInks::StandardInks() { temp_separation_setup(PStr("Standard"), &opened); }
+
+void StandardInks::ToColours(std::span<uint32_t> pixels) const {
+    if (seps_going()) colorunconvert(pixels.data(), pixels.data(), static_cast<int32_t>(pixels.size()));
+    for (uint32_t& pixel : pixels) {
+        const auto light = [inks = pixel](int shift) {
+            return 255 - std::min(255u, (inks >> shift & 255) + (inks & 255));
+        };
+        pixel = seps_going() ? pixel & 0xFFFFFF : light(24) << 16 | light(16) << 8 | light(8);
+    }
+}

@@ -4,6 +4,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <span>
+
 class IUmbraneCML;
 
 // During a print run: the engine that makes inks in place of the tables, or the one that matches RGB to the printer.
@@ -26,3 +28,15 @@ void colorunconvert(const uint32_t* from, uint32_t* to, int32_t count);
 void colorconvertcomponent(const uint32_t* from, uint8_t* to, int32_t count, int plate);
 // To three bytes each for the printer; false without an engine for that.
 bool colorconvertRGB(const uint32_t* from, uint8_t* to, int32_t count);
+
+// For readers of files with inks: their colours on the standard device, or by subtraction when there is none.
+class StandardInks {
+public:
+    StandardInks();
+    StandardInks(const StandardInks&) = delete;
+    ~StandardInks() { temp_separation_terminate(opened); }
+    void ToColours(std::span<uint32_t> pixels) const; // their top byte becomes 0
+
+private:
+    bool opened = false;
+};

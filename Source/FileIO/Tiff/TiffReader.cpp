@@ -1,9 +1,11 @@
 #include "Source/FileIO/Tiff/TiffReader.h"
 
+#include "Platform/Basics/Endian.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffReader.h"
+#include "Source/FileIO/Printing/Separation.h"
 #include "Source/FileIO/Tiff/TiffCodecs.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/Cursors.h"
@@ -11,6 +13,7 @@
 #include <algorithm>
 #include <fstream>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -22,6 +25,7 @@ enum Tag : uint16_t {
     kBits,
     kCompression,
     kPhotometric = 262,
+    kFillOrder = 266,
     kStripPlaces = 273,
     kSamples = 277,
     kRowsPerStrip,
@@ -31,6 +35,7 @@ enum Tag : uint16_t {
     kResolutionUnit = 296,
     kPredictor = 317,
     kPalette = 320,
+    kTileWidth = 322,
 };
 enum Photometric : uint32_t { kWhiteIsZero, kBlackIsZero, kRgb, kPaletteColours, kCmyk = 5 };
 enum Message : int16_t {
@@ -40,8 +45,11 @@ enum Message : int16_t {
     kOtherBits,
     kOtherPlanes,
     kNoTiff,
-    kOtherColours,
+    kPrivateCompression,
     kDamaged,
+    kOtherColours = 211,
+    kTiles = 1911,
+    kEarlyLzw = 1918,
 };
 
 // Numbers in the byte order of the file. What lies beyond its end is 0.
@@ -52,7 +60,9 @@ public:
         size = static_cast<uint32_t>(std::clamp<int64_t>(in.tellg(), 0, UINT32_MAX));
         const std::vector<uint8_t> mark = Bytes(0, 2);
         big = mark == std::vector<uint8_t>{'M', 'M'};
-        sound = (big || mark == std::vector<uint8_t>{'I', 'I'}) && Number(2, 2) == 42;
+        const uint32_t version = big || mark == std::vector<uint8_t>{'I', 'I'} ? Number(2, 2) : 0;
+        sound = version == 42;
+        large_variant = version == 43;
     }
 
     std::vector<uint8_t> Bytes(uint32_t place, uint32_t count) {
@@ -71,7 +81,7 @@ public:
     }
 
     uint32_t size = 0;
-    bool sound = false;
+    bool sound = false, large_variant = false;
 
 private:
     std::istream& in;
@@ -124,12 +134,13 @@ private:
 struct Image {
     uint32_t width = 0, height = 0, bits = 1, samples = 1, photometric = 0, planes = 1, predictor = 1;
     uint16_t compression = 1;
+    bool lowest_bit_first = false; // in the bytes of the strips
     uint32_t strip_rows = 0;
     std::vector<uint32_t> places, sizes; // of the strips, those of a plane together
     uint32_t palette[256] = {};
 
     uint32_t Colours() const { return photometric == kRgb ? 3 : photometric == kCmyk ? 4 : 1; }
-    bool HasChannel() const { return planes == 1 && Colours() > 1 && samples > Colours(); }
+    bool HasChannel() const { return samples > Colours(); }
     uint32_t RowSize() const { return (width * bits * (planes > 1 ? 1 : samples) + 7) / 8; }
     uint32_t StripsInPlane() const { return (height + strip_rows - 1) / strip_rows; }
 };
@@ -145,7 +156,12 @@ int16_t Describe(File& file, const Directory& tags, Image& image) {
     image.predictor = value(kPredictor, 1);
     image.planes = value(kPlanar, 1);
     if (!image.width || !image.height) return kNoImage;
+    if (image.width > kLargestSide || image.height > kLargestSide) return kTooLargeMessage;
+    if (tags.Count(kTileWidth)) return kTiles;
+    image.lowest_bit_first = value(kFillOrder, 1) == 2;
 
+    constexpr uint16_t kPrivate = 32865;
+    if (image.compression == kPrivate) return kPrivateCompression;
     constexpr uint16_t kKnown[] = {TiffCompression::None, TiffCompression::Huffman, TiffCompression::Lzw,
                                    TiffCompression::PackBits, TiffCompression::ThunderScan};
     const bool lzw = image.compression == TiffCompression::Lzw;
@@ -154,11 +170,11 @@ int16_t Describe(File& file, const Directory& tags, Image& image) {
     if (!lzw) image.predictor = 1;
     if (image.photometric > kPaletteColours && image.photometric != kCmyk) return kOtherColours;
     const bool grey = image.photometric <= kBlackIsZero, palette = image.photometric == kPaletteColours;
-    image.samples = grey || palette ? 1 : value(kSamples, 1);
+    image.samples = value(kSamples, 1);
     if (image.samples < image.Colours() || image.samples > 16) return kOtherColours;
     const bool known =
         image.bits == 8 || (image.bits == 4 && (grey || palette)) || (grey && (image.bits == 6 || image.bits == 1));
-    if (!known) return kOtherBits;
+    if (!known || (image.HasChannel() && image.bits != 8)) return kOtherBits;
     if (image.planes == 2 && image.samples == 1) image.planes = 1;
     if (image.planes != 1 && !(image.planes == 2 && image.photometric == kRgb && image.samples == 3))
         return kOtherPlanes;
@@ -169,6 +185,10 @@ int16_t Describe(File& file, const Directory& tags, Image& image) {
         image.places.push_back(tags.Value(file, kStripPlaces, 0, i));
         image.sizes.push_back(tags.Value(file, kStripSizes, file.size, i));
     }
+    if (image.places.empty()) return kDamaged;
+    // There the code that begins a strip has its lowest bit first.
+    const std::vector<uint8_t> start = file.Bytes(image.places[0], 2);
+    if (lzw && !image.lowest_bit_first && start.size() == 2 && start[0] == 0 && start[1] & 1) return kEarlyLzw;
     const uint32_t colours = 1u << image.bits;
     for (uint32_t i = 0; palette && i < colours; ++i)
         for (uint32_t channel = 0; channel < 3; ++channel)
@@ -177,6 +197,13 @@ int16_t Describe(File& file, const Directory& tags, Image& image) {
 }
 
 // --- Rows
+
+uint8_t Mirrored(uint8_t byte) {
+    int mirrored = 0;
+    for (int bit = 0; bit < 8; ++bit)
+        mirrored = mirrored << 1 | (byte >> bit & 1);
+    return static_cast<uint8_t>(mirrored);
+}
 
 // The bytes of one plane, strip after strip.
 class Plane {
@@ -189,7 +216,7 @@ public:
         if (row % image.strip_rows == 0) Load();
         const size_t at = row++ % image.strip_rows * size;
         if (at + size <= strip.size()) return {strip.data() + at, size};
-        damaged |= expected;
+        damaged = true;
         strip.resize(at);
         strip.resize(at + size, image.photometric == kWhiteIsZero ? 0 : 255);
         return {strip.data() + at, size};
@@ -199,11 +226,11 @@ private:
     void Load() {
         const size_t index = size_t{number} * image.StripsInPlane() + row / image.strip_rows;
         strip.clear();
-        expected = index < image.places.size();
-        if (!expected) return;
+        if (index >= image.places.size()) return;
         const size_t rows = std::min(image.strip_rows, image.height - row), size = image.RowSize();
-        strip = unpack_strip(image.compression, file.Bytes(image.places[index], image.sizes[index]), rows, size,
-                             static_cast<int>(image.width));
+        std::vector<uint8_t> packed = file.Bytes(image.places[index], image.sizes[index]);
+        if (image.lowest_bit_first) std::ranges::transform(packed, packed.begin(), Mirrored);
+        strip = unpack_strip(image.compression, packed, rows, size, static_cast<int>(image.width));
         if (image.predictor != 2) return;
         const size_t step = image.planes > 1 ? 1 : image.samples;
         for (size_t i = 0; i < strip.size(); ++i)
@@ -214,20 +241,14 @@ private:
     const Image& image;
     const uint32_t number;
     uint32_t row = 0;
-    bool expected = false;
     std::vector<uint8_t> strip;
 };
 
 uint32_t Grey(uint32_t value) { return value * 0x010101; }
 
-uint32_t FromCmyk(const uint8_t* s) {
-    const auto light = [s](int ink) { return static_cast<uint32_t>(255 - std::min(255, s[ink] + s[3])); };
-    return light(0) << 16 | light(1) << 8 | light(2);
-}
-
-// A pixel of pictures with one sample, of any number of bits.
+// A pixel of pictures with one sample for their colour, of any number of bits.
 uint32_t FromBits(const Image& image, std::span<const uint8_t> row, uint32_t x) {
-    uint32_t value = image.bits == 8 ? row[x] : 0;
+    uint32_t value = image.bits == 8 ? row[x * image.samples] : 0;
     for (uint32_t bit = x * image.bits; image.bits < 8 && bit < (x + 1) * image.bits; ++bit)
         value = value << 1 | (row[bit / 8] >> (7 - bit % 8) & 1);
     if (image.photometric == kPaletteColours) return image.palette[value];
@@ -248,7 +269,7 @@ void ReadRow(const Image& image, std::vector<Plane>& planes, std::vector<uint32_
         else if (image.photometric == kRgb)
             pixels[x] = static_cast<uint32_t>(s[0] << 16 | s[1] << 8 | s[2]);
         else if (image.photometric == kCmyk)
-            pixels[x] = FromCmyk(s);
+            pixels[x] = GetBig<uint32_t>(s);
         else
             pixels[x] = FromBits(image, rows[0], x);
         if (image.HasChannel()) extra[x] = s[image.Colours()];
@@ -270,15 +291,16 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     File file(in);
     Directory tags;
     Image image;
-    const int16_t problem = !file.sound        ? int16_t{kNoTiff}
+    const int16_t problem = file.large_variant ? kLargeVariantMessage
+                            : !file.sound      ? int16_t{kNoTiff}
                             : !tags.Find(file) ? int16_t{kNoImage}
                                                : Describe(file, tags, image);
     if (problem) return stop_alert(problem), nullptr;
+    constexpr int16_t kOnlyFirstChannel = 584;
+    if (image.samples > image.Colours() + 1) caution_alrt(kOnlyFirstChannel);
     set_wait_cursor();
-    const bool fits = image.width <= kLargestSide && image.height <= kLargestSide;
-    canvas* doc = fits ? make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width),
-                                      &wishes.file, 0, true)
-                       : nullptr;
+    canvas* doc =
+        make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), &wishes.file, 0, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
     if (channel) new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
@@ -288,18 +310,22 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
         planes.emplace_back(file, image, i);
     std::vector<uint32_t> pixels(image.width);
     std::vector<uint8_t> extra(image.width);
-    bool damaged = false;
+    std::optional<StandardInks> inks;
+    if (image.photometric == kCmyk) inks.emplace();
+    bool damaged = false, stopped = false;
     {
         const ProgressScope progress(kReading);
-        for (int row = 0; row < doc->height; ++row) {
+        for (int row = 0; row < doc->height && !stopped; ++row) {
             ReadRow(image, planes, pixels, extra, damaged);
+            if (inks) inks->ToColours(pixels);
             for (uint32_t& pixel : pixels)
                 pixel |= wishes.placing ? 0 : 0xFF000000;
             doc->color_plane->pb_put(row, 0, doc->width, pixels.data());
             if (channel) channel->pixels->pb_put_mask_packed(row, 0, doc->width, extra.data());
-            wk_fraction(double(row) / doc->height, false);
+            stopped = wk_fraction(double(row) / doc->height, true);
         }
     }
+    if (stopped) return dispose_picture(doc), nullptr;
     constexpr uint32_t kCentimetres = 3;
     constexpr float kCentimetresInInch = 2.54f, kUsual = 72;
     const bool metric = tags.Value(file, kResolutionUnit, 2) == kCentimetres;

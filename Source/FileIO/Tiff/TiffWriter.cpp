@@ -10,9 +10,11 @@
 
 namespace {
 
-constexpr uint32_t kDirectory = 8, kEntries = 14, kEntrySize = 12;
-constexpr uint32_t kResolutions = kDirectory + 2 + kEntries * kEntrySize + 4; // what stands behind the directory
-constexpr uint32_t kBitsPerSample = kResolutions + 16;
+constexpr uint32_t kDirectory = 8, kEntrySize = 12, kColours = 3;
+uint32_t Entries(uint32_t samples) { return samples > kColours ? 15 : 14; }
+// Places of what stands behind the directory.
+uint32_t Resolutions(uint32_t samples) { return kDirectory + 2 + Entries(samples) * kEntrySize + 4; }
+uint32_t BitsPerSample(uint32_t samples) { return Resolutions(samples) + 16; }
 
 // Little-endian numbers one after another.
 class Numbers {
@@ -43,7 +45,7 @@ struct Strips {
         rows = std::max(1u, kUsualSize / row_size);
         count = (height + rows - 1) / rows;
         last_size = (height - (count - 1) * rows) * row_size;
-        tables = kBitsPerSample + 2 * samples;
+        tables = BitsPerSample(samples) + 2 * samples;
     }
     uint32_t Size(uint32_t i) const { return i + 1 < count ? rows * row_size : last_size; }
     uint32_t Place(uint32_t i) const { return tables + 6 * count + i * rows * row_size; }
@@ -53,11 +55,11 @@ Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
     enum Type : uint16_t { kShort = 3, kLong, kRational };
     Numbers head;
     head.Put('I' | 'I' << 8, 2), head.Put(42, 2), head.Put(kDirectory, 4);
-    head.Put(kEntries, 2);
+    head.Put(Entries(samples), 2);
     head.Entry(254, kLong, 1, 0);
     head.Entry(256, kShort, 1, static_cast<uint32_t>(doc.width));
     head.Entry(257, kShort, 1, static_cast<uint32_t>(doc.height));
-    head.Entry(258, kShort, samples, kBitsPerSample);
+    head.Entry(258, kShort, samples, BitsPerSample(samples));
     head.Entry(259, kShort, 1, 1); // not compressed
     head.Entry(262, kShort, 1, 2); // red, green, blue
     // Tables that fit into their entry stand there.
@@ -67,10 +69,11 @@ Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
     head.Entry(278, kLong, 1, strips.rows);
     const uint32_t second = strips.count == 2 ? strips.Size(1) << 16 : 0;
     head.Entry(279, kShort, strips.count, few ? strips.Size(0) | second : strips.tables + 4 * strips.count);
-    head.Entry(282, kRational, 1, kResolutions);
-    head.Entry(283, kRational, 1, kResolutions + 8);
-    head.Entry(284, kShort, 1, 1); // samples of a pixel together
-    head.Entry(296, kShort, 1, 2); // in an inch
+    head.Entry(282, kRational, 1, Resolutions(samples));
+    head.Entry(283, kRational, 1, Resolutions(samples) + 8);
+    head.Entry(284, kShort, 1, 1);                         // samples of a pixel together
+    head.Entry(296, kShort, 1, 2);                         // in an inch
+    if (samples > kColours) head.Entry(338, kShort, 1, 0); // the extra sample is no transparency
     head.Put(0, 4);
 
     constexpr uint32_t kFraction = 10000;

@@ -3,14 +3,20 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Distortion/Mosaic.h"
 #include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Shapes/Shape.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
 #include "Tests/Source/FileIO/FullDisk.h"
 
 #include <fstream>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <thread>
 
 // Saving without anybody to answer questions: choosers end at once, and messages go to the log.
@@ -127,6 +133,50 @@ TEST_F(Saving, AsksForANewNameAfterDamage) {
     EXPECT_EQ(save_state(), -1);
 }
 
+TEST_F(Saving, KeepsWhoMayReadAndClearsAwayWhatAKilledSaveLeft) {
+    namespace fs = std::filesystem;
+    ASSERT_EQ(Save(Make(0x111111)), 0);
+    const std::string path = folder + "Гавань.rif";
+    fs::permissions(path, fs::perms(0640));
+    const bool has_attributes = setxattr(path.c_str(), "user.rating", "5", 1, 0) == 0;
+    Str255 infix;
+    GetIndString(infix, 4000, 1);
+    const std::string left = folder + "Гавань" + UTF8FromPascal(infix) + "001";
+    std::ofstream(left) << "half";
+    fs::last_write_time(left, fs::file_time_type::clock::now() - std::chrono::hours(1));
+
+    ASSERT_EQ(Save(Make(0x222222), false), 0);
+    EXPECT_EQ(Names().size(), 1u);
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms(0640));
+    EXPECT_EQ(getxattr(path.c_str(), "user.rating", nullptr, 0) == 1, has_attributes);
+}
+
+TEST_F(Saving, KeepsTheMosaicAndTurnsOldPathsIntoShapes) {
+    init_shape_defaults();
+    canvas* doc = Make(0x111111);
+    const tile_boundary corners{{0, 0}, {9 << 16, 0}, {0, 7 << 16}};
+    add_mosaic_tile(*doc, corners, corners, 0x123456);
+    const std::unique_ptr<frisket> path(make_rectangle_frisket({10, 10, 50, 50}));
+    auto old = std::make_unique<kept_records>();
+    old->records.push_back({kPackedPaths, 0, "", pack_a_frisket(path.get(), false)});
+    doc->attachment = std::move(old);
+    ASSERT_EQ(Save(doc), 0);
+
+    FSSpec file;
+    SpecFromPath(folder + "Гавань.rif", &file);
+    for (const int16_t reply : {1, 0}) {
+        convert_paths_reply = reply;
+        canvas* read = read_file(&file, {.although_open = true, .quiet = true, .add_to_recent = false});
+        ASSERT_TRUE(read);
+        EXPECT_EQ(countqueue(&read->children), reply);
+        EXPECT_TRUE(emptyqueue(&read->friskets));
+        ASSERT_EQ(countqueue(&read->mosaic_tiles), 1);
+        EXPECT_EQ(static_cast<mosaic_tile*>(read->mosaic_tiles.next)->reach, corners);
+        EXPECT_EQ(static_cast<mosaic_tile*>(read->mosaic_tiles.next)->attribute, 0x123456u);
+        dispose_cruiser(read);
+    }
+}
+
 TEST_F(Saving, FollowsLinks) {
     ASSERT_EQ(Save(Make(0x111111)), 0);
     std::filesystem::rename(folder + "Гавань.rif", folder + "real.rif");
@@ -134,6 +184,7 @@ TEST_F(Saving, FollowsLinks) {
     ASSERT_EQ(Save(Make(0x222222)), 0);
     EXPECT_TRUE(std::filesystem::is_symlink(folder + "Гавань.rif"));
     EXPECT_EQ(ColorIn("real.rif"), 0x222222);
+    EXPECT_EQ(Names(), (std::set<std::string>{"Гавань.rif", "real.rif", "real backup.rif"}));
 }
 
 TEST(DocumentNames, CarryTheirKind) {

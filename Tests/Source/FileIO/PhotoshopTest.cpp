@@ -3,9 +3,13 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
+#include "Source/FileIO/Photoshop/PsdPaths.h"
 #include "Source/FileIO/Photoshop/PsdReader.h"
 #include "Source/FileIO/Photoshop/PsdWriter.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/PackedPaths.h"
+#include "Source/Shapes/Shape.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
 
@@ -117,6 +121,73 @@ TEST_F(PhotoshopFile, KeepsLayersGroupsMasksAndChannels) {
         ASSERT_EQ(countqueue(&read->guides->vertical_guides), 1);
         EXPECT_EQ(static_cast<one_guide_rec*>(read->guides->vertical_guides.next)->position, 45 * kFixedOne);
     }
+}
+
+TEST_F(PhotoshopFile, HidesTheMembersOfAHiddenGroupAndKeepsAccents) {
+    canvas* doc = Make();
+    auto* group = static_cast<cruiser_group*>(doc->children.next->next);
+    group->flags |= kCruiserHidden;
+    PascalFromUTF8(group->name, "Été", 31);
+    std::string bytes = Save(doc);
+    for (size_t at; (at = bytes.find("\x83t\x8E")) != std::string::npos;) // as another system spells it
+        bytes.replace(at, 3, "\xC9t\xE9");
+    ASSERT_TRUE(Read(bytes));
+    group = static_cast<cruiser_group*>(read->children.next->next);
+    EXPECT_EQ(UTF8FromPascal(group->name), "Été");
+    EXPECT_TRUE(static_cast<cruiser*>(group->children.next)->is_hidden());
+}
+
+TEST_F(PhotoshopFile, BringsPathsBackAsShapesWithTheirHoles) {
+    init_shape_defaults();
+    canvas* doc = Open(100, 200);
+    frisket* outer = make_rectangle_frisket({10, 20, 90, 180});
+    append_frisket(outer->holes, make_rectangle_frisket({30, 40, 50, 60}));
+    append_frisket(doc->friskets, outer);
+    const std::string bytes = Save(doc);
+    ASSERT_TRUE(Read(bytes));
+    EXPECT_TRUE(emptyqueue(&read->children));
+
+    convert_paths_reply = 1;
+    ASSERT_TRUE(Read(bytes));
+    ASSERT_EQ(countqueue(&read->children), 1);
+    const auto* made = static_cast<shape*>(read->children.next);
+    EXPECT_EQ(countqueue(&made->children), 1);
+    ASSERT_EQ(made->n_points, 4);
+    for (const control_point& corner : made->points()) {
+        EXPECT_NEAR(std::abs(corner.point.xy[0] / 65536.0 - 100), 80, 0.01);
+        EXPECT_NEAR(std::abs(corner.point.xy[1] / 65536.0 - 50), 40, 0.01);
+    }
+    for (size_t i = 60; i < 360; ++i) {
+        std::string changed = bytes;
+        changed[i] = static_cast<char>(~changed[i]);
+        Read(changed);
+    }
+    convert_paths_reply = 0;
+
+    for (int i = 0; i < 999; ++i)
+        append_frisket(doc->friskets, make_rectangle_frisket({1, 1, 2, 2}));
+    BigWriter resources;
+    EXPECT_FALSE(psd_write_paths(resources, *doc));
+    EXPECT_EQ(resources.Size(), 998u * (12 + 5 * 26) + 5 * 26);
+}
+
+TEST_F(PhotoshopFile, WithZippedLayersIsRefusedAndWithTooWideOnesOpensInPart) {
+    canvas* doc = Open(20, 20);
+    doc->uncompressed = true;
+    layer* item = AddLayer({3, 5, 7, 11}, 0x414243);
+    ASSERT_TRUE(new_layer_mask(item, {3, 5, 7, 11}, 255));
+    const std::string bytes = Save(doc);
+
+    std::string zipped = bytes;
+    zipped[zipped.find("AAAA") - 1] = 2;
+    EXPECT_FALSE(Read(zipped));
+
+    std::string wide = bytes;
+    const size_t area = wide.find(std::string("\0\0\0\3\0\0\0\5\0\0\0\7\0\0\0\13", 16));
+    ASSERT_NE(area, std::string::npos);
+    wide[area + 14] = 0x7F;
+    ASSERT_TRUE(Read(wide));
+    EXPECT_TRUE(read_in_part);
 }
 
 TEST_F(PhotoshopFile, MayBeDamaged) {

@@ -1,6 +1,9 @@
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/Gif/GifExport.h"
 #include "Source/FileIO/Gif/GifFile.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegCodec.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
 #include "Source/FileIO/Native/RiffReader.h"
@@ -11,6 +14,7 @@
 #include "Tests/Source/Document/Support.h"
 
 #include <fstream>
+#include <map>
 #include <sstream>
 
 namespace {
@@ -74,6 +78,63 @@ TEST_F(PictureFiles, OfOthersShowTheirPixels) {
     }
 }
 
+TEST_F(PictureFiles, AsTiffAreReadRightOrNotAtAll) {
+    using Tags = std::map<int, int>;
+    constexpr int64_t kRefused = -1;
+    const struct {
+        const char* what;
+        Tags tags;
+        std::string bytes;
+        int64_t second_pixel;
+    } cases[] = {
+        {"grey with a channel", {{277, 2}}, "\x10\x20\x30\x40", 0x303030},
+        {"lowest bit first", {{258, 1}, {266, 2}}, "\x02", 0xFFFFFF},
+        {"tiles", {{322, 16}}, "\x10\x20", kRefused},
+        {"a channel in a plane of its own", {{277, 2}, {284, 2}}, "\x10\x20\x30\x40", kRefused},
+        {"early LZW", {{259, 5}}, std::string("\0\1\2\3", 4), kRefused},
+    };
+    for (auto [what, tags, bytes, second_pixel] : cases) {
+        tags.merge(Tags{{256, 2}, {257, 1}, {258, 8}, {262, 1}, {273, 8}});
+        BigWriter file;
+        file.Int(0x4D4D002A).Int(12).Bytes({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+        file.Zeros(4 - bytes.size()).Short(static_cast<int>(tags.size()));
+        for (const auto& [tag, value] : tags)
+            file.Short(tag).Short(3).Int(1).Short(value).Short(0);
+        file.Int(0);
+        EXPECT_EQ(Read({file.Data().begin(), file.Data().end()}) ? int64_t{At(1, 0)} : kRefused, second_pixel) << what;
+    }
+}
+
+TEST_F(PictureFiles, HaveImageMapsThatNoTextBreaksOutOf) {
+    const TemporaryFolder folder;
+    canvas* source = Open(200, 200);
+    source->setPathPOSIX(TQzStringUTF8::FromUTF8(folder.path + "/"));
+    const auto add = [&](Rect area, uint32_t flags, const char* address) {
+        layer* item = AddLayer(area, 0);
+        item->flags |= flags;
+        SetPascal(item->name, "A\rB");
+        item->AddNote(PStr(address));
+    };
+    add({0, 0, 50, 100}, kMapArea | kMapOval, "flat");
+    add({10, 0, 100, 100}, kMapArea | kMapOval, "a\"><b>&\r");
+    add({0, 0, 9, 9}, kMapRectangle, "off");
+    const auto written = [&](auto save, const char* suffix) {
+        EXPECT_EQ(save(*source, "p.jpg"), 0);
+        std::vector<uint8_t> bytes;
+        ReadFile(folder.path + "/p.jpg" + suffix, &bytes);
+        return std::string(bytes.begin(), bytes.end());
+    };
+    EXPECT_TRUE(written(save_NCSA_map_data, ".NCSA.map")
+                    .ends_with("# AB\rcircle flat 50,25 75,25\r# AB\rcircle a\"><b>& 50,55 95,55\r\r# 3 total "
+                               "floaters, 2 have URLs\r\r"));
+    EXPECT_NE(written(save_CERN_map_data, ".CERN.map").find("default\r# AB\rcircle (50,25) 25 flat\r"),
+              std::string::npos);
+    EXPECT_NE(written(save_client_side_map_data, ".CS.htm")
+                  .find("<area shape=\"circle\" href=\"a&quot;&gt;&lt;b&gt;&amp;\" coords=\"50,55,45\">\r"
+                        "<area shape=\"rect\" href=\"flat\" coords=\"0,0,100,50\">\r</map>"),
+              std::string::npos);
+}
+
 // What a damaged file still has is shown, and Save does not take its place.
 TEST_F(PictureFiles, MayBeDamaged) {
     for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg", "small.gif"}) {
@@ -98,8 +159,8 @@ TEST_F(PictureFiles, WrittenAsTiffComeBackWithTheirChannel) {
     const std::vector<uint8_t> row(1000, 77);
     mask->pixels->pb_put_mask_packed(49, 0, 1000, row.data());
     const std::string bytes = Written(source, create_TIFF);
-    ASSERT_EQ(bytes.size(), 248u + 4000 * 50);
-    EXPECT_EQ(bytes[248], 0x33);
+    ASSERT_EQ(bytes.size(), 260u + 4000 * 50);
+    EXPECT_EQ(bytes[260], 0x33);
 
     ASSERT_TRUE(Read(bytes));
     EXPECT_EQ(At(999, 49), 0x336699u);

@@ -1,0 +1,43 @@
+#include "Platform/Basics/FileAccess.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <linux/limits.h>
+#include <sstream>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace {
+
+// The access list is one of them.
+void CopyAttributes(const std::string& model, int file) {
+    fremovexattr(file, "system.posix_acl_access"); // which the folder may have handed down
+    std::string names(XATTR_LIST_MAX, 0), value(XATTR_SIZE_MAX, 0);
+    const ssize_t length = listxattr(model.c_str(), names.data(), names.size());
+    if (length <= 0) return;
+    std::istringstream list(names.substr(0, static_cast<size_t>(length)));
+    for (std::string name; std::getline(list, name, '\0');)
+        if (const ssize_t size = getxattr(model.c_str(), name.c_str(), value.data(), value.size()); size >= 0)
+            fsetxattr(file, name.c_str(), value.data(), static_cast<size_t>(size), 0);
+}
+
+} // namespace
+
+int CreateFileLike(const std::string& path, const std::string& model) {
+    constexpr mode_t kOwner = S_IRUSR | S_IWUSR, kEverybody = 0666;
+    struct stat old {};
+    const bool replaces = stat(model.c_str(), &old) == 0 && S_ISREG(old.st_mode);
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, replaces ? kOwner : kEverybody);
+    if (file < 0) return errno;
+    if (replaces) {
+        const bool same_group =
+            fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, static_cast<uid_t>(-1), old.st_gid) == 0;
+        CopyAttributes(model, file);
+        // Another group gets no more than everybody has.
+        const mode_t group = same_group ? old.st_mode & S_IRWXG : (old.st_mode & S_IRWXO) << 3;
+        fchmod(file, (old.st_mode & (S_IRWXU | S_IRWXO)) | group | kOwner);
+    }
+    close(file);
+    return 0;
+}

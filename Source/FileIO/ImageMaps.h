@@ -1,0 +1,23 @@
+// Image maps for the web, in files beside a picture. An item of the document has an area in them when its flags say so;
+// its note is the address that the area leads to.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct canvas;
+
+// Bits of cruiser::flags. Of the three forms the first counts.
+inline constexpr uint32_t kMapArea = 0x400, kMapRectangle = 0x800, kMapOval = 0x1000, kMapOutline = 0x2000;
+inline constexpr uint32_t kMapDefault = 0x800; // of the document: its note is the address of all that is left
+
+// Which maps go with pictures that are saved for the web.
+extern bool saveNCSAMap, saveCERNMap, saveClientSideMap;
+
+// The picture's name is that on the disk, in the document's folder. 0, or after a message -1 when the file cannot be
+// made and 1 when the disk is full.
+int16_t save_NCSA_map_data(canvas& doc, const std::string& picture_name);
+int16_t save_CERN_map_data(canvas& doc, const std::string& picture_name);
+int16_t save_client_side_map_data(canvas& doc, const std::string& picture_name);
+// Those that are switched on, up to the first that fails.
+int16_t save_image_maps(canvas& doc, const std::string& picture_name);
