@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Shell/Commands/CustomCommands.h"
 
 #include <filesystem>
 #include <set>
@@ -130,6 +131,12 @@ void CBrushSelector::ResetData(const std::string& library) {
     if (this == getInstance()) ApplyFilter();
 }
 
+std::unique_ptr<Tessary::Umbrane::Commands::CCommand> CBrushSelector::GetCommand(int index) {
+    if (!GetCell(index)) return nullptr;
+    return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrush>(shown_library, GetKey(index),
+                                                                      GetDisplayName(index));
+}
+
 void CBrushSelector::OnSelectionChanged() { goto_brush_by_key(GetSelectedKey()); }
 
 // --- Variants
@@ -190,6 +197,12 @@ void CVariantSelector::ResetData(const std::string& library, const std::string& 
     if (this != getInstance()) return;
     *categoryDS.address() = static_cast<int16_t>(CBrushSelector::getInstance()->GetIndexByKey(shown.category));
     categoryDS.notify();
+}
+
+std::unique_ptr<Tessary::Umbrane::Commands::CCommand> CVariantSelector::GetCommand(int index) {
+    if (!GetCell(index)) return nullptr;
+    return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrush>(shown.library, shown.category,
+                                                                      GetDisplayName(index), GetKey(index));
 }
 
 void CVariantSelector::OnSelectionChanged() {

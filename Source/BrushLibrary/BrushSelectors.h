@@ -28,6 +28,7 @@ public:
     void ResetData() override { ResetData(brush_library_name); }
     void ResetData(const std::string& library);
     void OnSelectionChanged() override; // goes to the category
+    std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
     std::string GetWorkspaceClassName() const override { return "brushlibrary"; }
     std::string GetWorkspaceItemKey() const override { return shown_library; }
 
@@ -55,6 +56,7 @@ public:
     void ResetData() override; // of the current category
     void ResetData(const std::string& library, const std::string& category);
     void OnSelectionChanged() override; // installs the variant
+    std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
     std::string GetWorkspaceClassName() const override { return "brushcategory"; }
     std::string GetWorkspaceItemKey() const override {
         return CVariantWorkspacePath::Make(shown.library, shown.category);

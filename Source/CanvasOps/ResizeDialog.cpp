@@ -187,7 +187,8 @@ void SetResolution(canvas& doc, float per_inch) {
 
 } // namespace
 
-void CMDResize(const CMDParams&) {
+void CMDResize(const CMDParams& params) {
+    if (!params.mayRun) return;
     constexpr int16_t kTooClose = 349;
     constexpr double kLeastChange = 0.001;
     canvas* doc = canvas::main_buffer;

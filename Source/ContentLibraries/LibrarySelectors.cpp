@@ -12,6 +12,7 @@
 #include "Source/Framework/DataSource.h"
 #include "Source/Framework/NativePicture.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Workspaces/ContentFiles.h"
 
@@ -68,6 +69,11 @@ public:
         } else {
             cell.preview_icon = library_item_square(facts.kind, record);
         }
+    }
+
+    std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override {
+        if (!GetCell(index)) return nullptr;
+        return Tessary::Umbrane::Commands::make_library_command(facts.kind, GetKey(index), GetDisplayName(index));
     }
 
     std::string GetWorkspaceClassName() const override { return facts.workspace_class; }

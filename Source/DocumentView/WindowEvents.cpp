@@ -114,6 +114,8 @@ bool TrackSpaceKey(const DocEvent& e) {
 
 } // namespace
 
+bool escape_mode = false;
+
 // --- The pointer
 
 bool edit_null_active() { return droppering || frisket_adjusting || Tool().IsActive(); }
@@ -164,6 +166,7 @@ void EDI__mouse_up_event(const DocEvent& e) {
         frisket_adjusting = false;
     }
     Tool().StopAction();
+    update_custom_palettes(); // there may be something to undo now
     if (UmbrEditArea::GetFromWindow(e.window) == e.area) ShowChanged(e);
 }
 
@@ -332,15 +335,16 @@ void edit_key(const KeyEvent& key) {
 
     // The top row chooses how selections limit painting, also where it gives no digits.
     const int code = static_cast<int>((key.message & keyCodeMask) >> 8);
-    if (code >= kFirstDigitKey && code <= kLastDigitKey && (character < '0' || character > '3')) {
+    const uint32_t shortcut = ShortcutCode(key), printed = shortcut & charCodeMask;
+    if (code >= kFirstDigitKey && code <= kLastDigitKey && (printed < '0' || printed > '3')) {
         if (area) frisket_draw_select(static_cast<int16_t>(code - kFirstDigitKey));
         return;
     }
-    const uint32_t shortcut = ShortcutCode(key);
     if (const auto run = CSCKManager::GetHandler(shortcut)) {
         if (!is_command_enabled(CSCKManager::GetSCKGuid(shortcut))) return;
         CMDParams params(0, 0, !area || !area->vuvudAzo);
         params.keyEvent = key;
+        params.keyEvent.modifiers = 0; // they have chosen the command, and mean no variant of it
         run(params);
         return;
     }

@@ -17,3 +17,5 @@ void edit_key(const KeyEvent& key);
 // What the arrow keys move: control points, layers or selection paths, by 16.16 picture pixels; ten times as far when
 // large.
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large);
+
+extern bool escape_mode; // its command flips it; no tool depends on it

@@ -226,17 +226,17 @@ void XorMagnified(const UmbrEditArea& area, const Rect& r) {
     FrameRect(&r);
 }
 
-// One step nearer or farther, at most twice or half the size. What lay below the pointer stays there.
-void ZoomAround(UmbrEditArea& area, Point local, bool zoomIn) {
+// One step nearer or farther, at most twice or half the size. What lay below the pointer goes with it.
+void ZoomAround(UmbrEditArea& area, Point before, Point local, bool zoomIn) {
     canvas& doc = *area.GetCanvas();
     const Fixed most = area.vuvudAzo ? 8 * kFixedOne : kLargestZoom;
     const Fixed least = area.vuvudAzo ? kFixedOne / 4 : kSmallestZoom;
     const Fixed step = prefs.zoom_step - kFixedOne;
     Fixed below[2], now[2];
-    area.window_point_to_picture_fixed(local, below);
+    area.window_point_to_picture_fixed(before, below);
     const Fixed change = zoomIn ? std::min(step, doc.zoom) : -std::min(step, doc.zoom / 2);
     const Fixed zoom = std::clamp(doc.zoom + change, least, most);
-    if (zoom == doc.zoom) return;
+    if (zoom == doc.zoom && EqualPt(before, local)) return;
     doc.log_zoom = std::clamp(LogZoom(zoom), kSmallestLogZoom, kLargestLogZoom);
     doc.zoom = ZoomOfLog(doc.log_zoom);
     doc.transforms.Init(doc.picture_centre, doc.window_centre, doc.zoom, doc.matrix);
@@ -277,6 +277,7 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
     const uint32_t began = TickCount();
     bool dragging = false, zoomed = false;
     Rect framed;
+    Point last = start;
     for (;;) {
         Point now = start;
         MouseTrackingResult result = 0;
@@ -288,7 +289,7 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
             Pt2Rect(start, {static_cast<int16_t>(now.v + 1), static_cast<int16_t>(now.h + 1)}, &framed);
             XorMagnified(area, framed);
         } else if (TickCount() - began >= kHeld) {
-            ZoomAround(area, now, zoomIn);
+            ZoomAround(area, std::exchange(last, now), now, zoomIn);
             zoomed = true;
         } else if (std::abs(now.h - start.h) > kDragSlop || std::abs(now.v - start.v) > kDragSlop) {
             Tessary::Umbrane::CCursor::set_cursor(kPlainCursor, false, nullptr);
@@ -302,7 +303,7 @@ void mag_tool_hit(const DocEvent& e, bool zoomIn) {
         XorMagnified(area, framed);
         ZoomToRect(area, framed);
     } else if (!zoomed) {
-        ZoomAround(area, start, zoomIn);
+        ZoomAround(area, start, start, zoomIn);
     }
     update_zoom_menus();
 }

@@ -1,12 +1,16 @@
 #include "Source/Palettes/ContextMenus.h"
 
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Selections/Fill/PaintBucket.h"
@@ -58,6 +62,19 @@ void choose_rotation(const DocEvent& e, int item) {
     const double angle = e.canvas->angle / double{kFixedOne};
     rotate_page(*e.area, item == 1 ? 0 : next_quarter(angle, item == 3));
 }
+
+// --- Grids: one item, which shows or hides
+
+void name_grid_item(MenuRef menu, bool shown) {
+    constexpr int16_t kTexts = 400, kShowGrid = 153, kHideGrid = 154;
+    Str255 text = {};
+    GetIndString(text, kTexts, shown ? kHideGrid : kShowGrid);
+    SetMenuItemText(menu, 1, text);
+}
+void prepare_golden_grid(MenuRef menu, const DocEvent& e) { name_grid_item(menu, e.canvas->golden_grid.on); }
+void prepare_layout_grid(MenuRef menu, const DocEvent& e) { name_grid_item(menu, e.canvas->layout_grid.on); }
+void choose_golden_grid(const DocEvent&, int) { toggle_enable_golden_grid(); }
+void choose_layout_grid(const DocEvent&, int) { toggle_enable_layout_grid(); }
 
 // --- Brushes: larger, smaller, restore, and the variants of the category
 
@@ -134,9 +151,16 @@ constexpr ToolMenu kMenus[] = {
     {ToolNumber::Hand, 1501, choose_view},
     {ToolNumber::Dropper, 1506, choose_view},
     {ToolNumber::RotatePage, 1502, choose_rotation, prepare_rotation},
+    {ToolNumber::GoldenGrid, 1519, choose_golden_grid, prepare_golden_grid},
+    {ToolNumber::LayoutGrid, 1520, choose_layout_grid, prepare_layout_grid},
 };
 
 } // namespace
+
+void no_context_menu() {
+    constexpr int16_t kNoContextMenu = 632;
+    caution_alert(kNoContextMenu);
+}
 
 void CToolContextMMngr::DoSelect(EventRecord* event, int16_t tool) {
     const auto kind = std::ranges::find(kMenus, tool, &ToolMenu::tool);
@@ -144,7 +168,7 @@ void CToolContextMMngr::DoSelect(EventRecord* event, int16_t tool) {
     if (kind == std::end(kMenus) || !e.IsValid()) return;
     const MenuRef menu =
         GetMenu(kind->menu == kSelectionMenu && !is_selection(e.canvas, nullptr) ? kNoSelectionMenu : kind->menu);
-    if (!menu) return;
+    if (!menu) return no_context_menu();
     if (kind->prepare) kind->prepare(menu, e);
     if (const int item = pop_up(menu, e.globalPoint)) kind->choose(e, item);
 }

@@ -7,3 +7,6 @@
 struct CToolContextMMngr {
     static void DoSelect(EventRecord* event, int16_t tool);
 };
+
+// Tells the user that there is none, as in the lists of channels, scripts and recent brushes.
+void no_context_menu();

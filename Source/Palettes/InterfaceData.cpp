@@ -7,6 +7,7 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
@@ -120,6 +121,7 @@ void save_interface_data(int16_t id, const std::string& name, ResType type) {
     for (size_t i = 0; i < data.palettes.size(); ++i)
         RecordFields(FieldWriter{&bytes[kHeaderSize + kRecordSize * i]}, data.palettes[i]);
     WriteRecord(type, id, bytes, name);
+    save_custom_palettes();
 }
 
 void restore_palette_layout(const interface_data& data) {

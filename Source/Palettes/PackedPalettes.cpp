@@ -15,6 +15,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -197,6 +198,7 @@ void init_palettes() {
     if (!restore_new_interface_data(application_rsrcid)) return;
     RestoreDefaultPalettes();
     PaletteModeTabHandler::instance().setPaletteMode(mode);
+    restore_custom_palettes();
     restore_palette_layout('PLOC', kLastLayout);
     rebuild_palette_layout_menu();
     for (const auto& show : control_tables().starts)

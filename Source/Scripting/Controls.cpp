@@ -80,6 +80,15 @@ void session_play(bool on) {
     }
 }
 
+void play_named_script(const unsigned char* name) {
+    const int16_t id = find_session(name);
+    if (id < 0) return;
+    end_any_playback();
+    if (!playback_init(id, kScriptSession)) return;
+    playback_menus(true);
+    session_begin();
+}
+
 void session_pause(bool on) {
     if (on && full_playback) {
         hold();

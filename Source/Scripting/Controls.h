@@ -14,6 +14,7 @@ void session_play(bool on);
 void session_pause(bool on);
 void session_single_step(bool on);
 void session_stop();
+void play_named_script(const unsigned char* name); // in place of any that plays; nothing when there is none
 
 // What the palette shows after a playback has started, ended, or done its single step.
 void session_begin();

@@ -57,8 +57,12 @@ void add_shape_controls(ControlTables& t) {
                  [](rect_program_object*, const EventRecord&) { return shapes_stroke_hit(), true; });
 }
 
-void CMDSetDirectSelectionTool(const CMDParams&) { set_tool(ToolNumber::ShapeSelection); }
-void CMDSetPointTool(const CMDParams&) { set_tool(ToolNumber::AddPoint); }
+void CMDSetDirectSelectionTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::ShapeSelection);
+}
+void CMDSetPointTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::AddPoint);
+}
 void CMDKeyHome(const CMDParams&) { leaf(PointStep::first, frame_goto_start); }
 void CMDKeyEnd(const CMDParams&) { leaf(PointStep::last, frame_goto_end); }
 void CMDKeyPageDown(const CMDParams&) { leaf(PointStep::next, frame_page_down); }

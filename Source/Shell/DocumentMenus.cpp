@@ -31,7 +31,6 @@ std::vector<UmbrEditArea*> windows_on_menu;
 
 namespace {
 
-const std::string kCloneSourceMenu = "386BF5A1-0A5C-4AFF-8C53-B0193FD7CEC8";
 const std::string kEditMenu = "3F5E197A-1049-471A-8E6E-85620BFB9D25";
 const std::string kUseDocument = "547EED92-2BB8-4D13-9AD3-CDBBCC2B6DD3";
 

@@ -8,6 +8,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/ItemFactory.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
@@ -213,6 +214,7 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
     const auto id = static_cast<MenuID>(choice >> 16);
     const auto item = static_cast<int16_t>(choice);
     HiliteMenu(0);
+    if (tearing_off_menu) return set_new_fkey_mitem(id, item);
     if (menu_table_item* entry = get_menu_table_item(id)) {
         execute_menu_command(*entry, item, modifiers, control);
     } else {
@@ -269,6 +271,7 @@ OSStatus UpdateMenuRef(MenuRef menu) {
 void menu_update() {
     if (full_playback || in_modal_menu_state || customizing_keys || tearing_off_menu) return;
     complete_menu_update();
+    update_custom_palettes();
     if (const UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && !is_brush_lab_window(area->GetWindow()))
         UpdateWindowModification(area->GetWindow(), area->GetCanvas()->dirty);
 }

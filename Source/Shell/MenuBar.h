@@ -12,6 +12,7 @@ class UmbrEditArea;
 
 // The identities of menus that several files fill.
 inline const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790"; // for the application's own menu
+inline const std::string kCloneSourceMenu = "386BF5A1-0A5C-4AFF-8C53-B0193FD7CEC8";
 inline const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
 inline const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
 inline const std::string kToolsMenu = "F1217472-ED1B-58AA-BD85-A8F1A67586D8";

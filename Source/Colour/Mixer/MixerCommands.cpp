@@ -13,6 +13,7 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 struct CMDParams;
@@ -196,6 +197,7 @@ void CMDMakeMixerColorSet(const CMDParams&) {
 
 void CMDSubtractiveColorMixing(const CMDParams&) { g_ColorMixCanvas.ToggleMixingMode(); }
 
-void CMDToggleMixerBrushLoading(const CMDParams&) {
+void CMDToggleMixerBrushLoading(const CMDParams& params) {
+    if (!params.mayRun) return;
     update_bool_dispatcher(UpdateCategory::ToggleUsePickUpColor, g_ColorMixCanvas.ToggleUseMixerBrushLoading(), false);
 }

@@ -25,7 +25,7 @@ namespace {
 struct EndState {
     CursorType kind;
     uint32_t serial_number, vendor_type;
-    int16_t tool = ToolNumber::Brush, subtool = 0;
+    int16_t tool = ToolNumber::Brush;
     uint32_t foreground = 0, background = 0;
     BrushKeys brush;
 
@@ -34,7 +34,6 @@ struct EndState {
     }
     void Save() {
         tool = CToolSelector::CurrentTool();
-        subtool = get_subtool();
         foreground = pBSR->color;
         background = pBSR->bkg_color;
         brush = CurrentBrushSelection::keys();
@@ -42,7 +41,6 @@ struct EndState {
     void Restore() const {
         set_fg_bg_colors(foreground, background);
         set_tool(tool);
-        set_subtool(subtool);
         if (tool != ToolNumber::Brush) return;
         const BrushKeys now = CurrentBrushSelection::keys();
         if (now.category != brush.category || now.variant != brush.variant)
@@ -100,7 +98,6 @@ EndState& Begin(const TQzTabletEventData& e) {
     ends.push_back(std::make_unique<EndState>(EndState{e.cursor_type, e.serial_number, e.vendor_pointer_type}));
     EndState& state = *ends.back();
     state.Save();
-    state.subtool = 0;
     if (e.cursor_type == CursorType::Eraser) {
         state.tool = ToolNumber::Eraser;
         return state;

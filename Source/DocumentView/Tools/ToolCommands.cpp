@@ -71,8 +71,10 @@ constexpr Controls kControls[] = {
 };
 
 int16_t rect_subtool = 0;    // rectangle, oval, lasso
-int16_t pointer_subtool = 0; // layer adjuster and what follows it
+int16_t pointer_subtool = 0; // layer adjuster, selection adjuster
 
+bool IsAreaSelection(int16_t tool) { return tool >= ToolNumber::RectSelection && tool <= ToolNumber::Lasso; }
+bool IsAdjuster(int16_t tool) { return tool == ToolNumber::LayerAdjuster || tool == ToolNumber::PathAdjuster; }
 bool ShowsShapes(int16_t tool) { return is_shape_tool(tool) || tool == ToolNumber::Text; }
 
 void RedrawSelectedLayers(canvas* doc) {
@@ -122,6 +124,8 @@ void new_mode(int16_t id) {
     }
     CToolSelector::Instance().SetNewTool(id);
     const int16_t now = CToolSelector::CurrentTool();
+    if (IsAreaSelection(now)) rect_subtool = static_cast<int16_t>(now - ToolNumber::RectSelection);
+    if (IsAdjuster(now)) pointer_subtool = now == ToolNumber::PathAdjuster;
     const auto place = std::ranges::find(kToolbox, now);
     if (now == ToolNumber::WholeShapeSelection)
         update_short_dispatcher(UpdateCategory::ToolboxChoice, kShapeSelectionPlace, false);
@@ -179,13 +183,6 @@ void tool_double_click(int16_t position) {
 int16_t get_rect_subtool() { return rect_subtool; }
 int16_t get_pointer_subtool() { return pointer_subtool; }
 
-namespace {
-
-bool IsAreaSelection(int16_t tool) { return tool >= ToolNumber::RectSelection && tool <= ToolNumber::Lasso; }
-bool IsAdjuster(int16_t tool) { return tool == ToolNumber::LayerAdjuster || tool == ToolNumber::PathAdjuster; }
-
-} // namespace
-
 int16_t get_subtool() {
     const int16_t tool = CToolSelector::CurrentTool();
     return IsAreaSelection(tool) ? rect_subtool : IsAdjuster(tool) ? pointer_subtool : int16_t{0};
@@ -193,16 +190,13 @@ int16_t get_subtool() {
 
 void set_rect_subtool(int16_t index) {
     const auto tool = static_cast<int16_t>(ToolNumber::RectSelection + index);
-    if (CToolSelector::CurrentTool() == tool) return;
-    set_tool(tool);
-    rect_subtool = index;
+    if (CToolSelector::CurrentTool() != tool) set_tool(tool);
 }
 
 void set_pointer_subtool(int16_t index) {
-    const auto tool = static_cast<int16_t>(ToolNumber::LayerAdjuster + index);
+    const int16_t tool = index ? ToolNumber::PathAdjuster : ToolNumber::LayerAdjuster;
     if (CToolSelector::CurrentTool() == tool) return;
     set_tool(tool);
-    pointer_subtool = index;
     if (canvas::main_buffer) RedrawSelectedLayers(canvas::main_buffer);
 }
 

@@ -11,7 +11,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/Commands/CustomCommands.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Cursors.h"
@@ -216,16 +216,12 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
         return static_cast<int16_t>(std::max(0, offset - score_card_object::kGridMargin) /
                                     score_card_object::kGridCell);
     };
-    command->column = cell(where.h - gContainmentRect.left);
-    command->row = cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight);
-    const auto inTheWay = [command](const palette_obj* control) {
-        const auto* other = dynamic_cast<const CCustomPalCommand*>(control->command.get());
-        return other && other != command && other->row == command->row &&
-               other->column < command->column + std::max<int>(command->span, 1) &&
-               command->column < other->column + std::max<int>(other->span, 1);
-    };
-    while (std::ranges::any_of(card->controls.Items(), inTheWay))
-        ++command->column;
+    int16_t column = cell(where.h - gContainmentRect.left);
+    const int16_t row = cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight);
+    command->row = -1; // so that it is not in its own way
+    while (!Tessary::Umbrane::UI::Palettes::CustomPalettes::IsGridPositionEmpty(card, column, row, command->span))
+        ++column;
+    command->column = column, command->row = row;
     card->LayoutCustomControls();
     return true;
 }

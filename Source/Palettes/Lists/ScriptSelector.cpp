@@ -6,6 +6,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ScriptStore.h"
+#include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
 
 static bool stale = true;
@@ -48,3 +49,8 @@ void CScriptSelector::ResetData() {
 }
 
 void CScriptSelector::OnSelectionChanged() { set_script(PStr(GetSelectedKey())); }
+
+std::unique_ptr<Tessary::Umbrane::Commands::CCommand> CScriptSelector::GetCommand(int index) {
+    if (!GetCell(index)) return nullptr;
+    return std::make_unique<Tessary::Umbrane::Commands::CCmdDoScript>("", GetKey(index), GetDisplayName(index));
+}

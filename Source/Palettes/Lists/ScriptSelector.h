@@ -10,6 +10,7 @@ public:
 
     void ResetData() override;
     void OnSelectionChanged() override;
+    std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
 
 private:
     CScriptSelector();

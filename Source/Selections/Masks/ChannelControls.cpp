@@ -13,6 +13,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
@@ -89,8 +90,7 @@ class CMaskThumbList : public CThumbListUmbrane {
         const int16_t index = IndexAt(area, where);
         mask_entry* entry = entry_at(index);
         if (!entry) return false;
-        constexpr int16_t kNoContextMenu = 632;
-        if ((modifiers & kToolModifiers) == controlKey) return caution_alert(kNoContextMenu), false;
+        if ((modifiers & kToolModifiers) == controlKey) return no_context_menu(), false;
         const bool on_eye = where.h <= area.left + kEyeWidth;
         handle_item_click(entry, on_eye);
         if (IsDoubleClick(where, index) && !on_eye && entry->kind != MaskKind::LayerMask) do_this_mask_options(entry);

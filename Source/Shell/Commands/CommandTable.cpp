@@ -104,7 +104,7 @@ std::span<const UIITEM_RESOURCE_DATA> TitleRows() { return title_rows; }
 
 void execute_command(const std::string& guid, const CMDParams& params) {
     const UIITEM_DATA* row = find_command(guid);
-    if (row && (tearing_off_menu || CanExecute(*row))) row->execute(params);
+    if (row && !tearing_off_menu && CanExecute(*row)) row->execute(params);
 }
 
 void execute_command(uint32_t id, const CMDParams& params) {

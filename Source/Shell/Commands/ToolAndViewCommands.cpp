@@ -40,9 +40,15 @@ void CMDSetDropperTool(const CMDParams& params) {
 void CMDSetRectSelectionTool(const CMDParams&) { set_tool(ToolNumber::RectSelection); }
 void CMDSetOvalSelectionTool(const CMDParams&) { set_tool(ToolNumber::OvalSelection); }
 void CMDSetLassoTool(const CMDParams&) { set_tool(ToolNumber::Lasso); }
-void CMDSetMagicWandTool(const CMDParams&) { set_tool(ToolNumber::MagicWand); }
-void CMDSetCropTool(const CMDParams&) { set_tool(ToolNumber::Crop); }
-void CMDSetBucketTool(const CMDParams&) { set_tool(ToolNumber::Fill); }
+void CMDSetMagicWandTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::MagicWand);
+}
+void CMDSetCropTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::Crop);
+}
+void CMDSetBucketTool(const CMDParams& params) {
+    if (params.mayRun) set_tool(ToolNumber::Fill);
+}
 void CMDSetFloatingSelectionTool(const CMDParams& params) {
     if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
 }
@@ -77,6 +83,8 @@ void CMDNudgeSelectionDown(const CMDParams& params) { MoveByKey(params, 0, 1, fa
 // --- The view
 
 void CMDToggleScreenMode(const CMDParams&) { toggle_screen_mode(); }
+
+void CMDEscapeMode(const CMDParams&) { escape_mode = !escape_mode; }
 
 static void ZoomByStep(bool out) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) zoom_window(area->GetNewScaleFactor(out), area, nullptr);

@@ -1,6 +1,8 @@
 // The shipped layouts, in the running program.
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/Memory.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -10,12 +12,14 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <random>
 #include <set>
+#include <sstream>
 
 namespace {
 
@@ -176,5 +180,46 @@ TEST_F(Layouts, AreKeptBetweenRunsUnlessDamaged) {
     WhenStarted([] {
         EXPECT_FALSE(is_score_card_shown(CardNumber::Size));
         EXPECT_TRUE(is_score_card_shown(CardNumber::Colour));
+    });
+}
+
+TEST_F(Layouts, CustomPalettesKeepTheirButtonsFromRunToRun) {
+    namespace Custom = Tessary::Umbrane::UI::Palettes::CustomPalettes;
+    WhenStarted([] {
+        score_card_object* card = Custom::Create({300, 300, 400, 400}, Custom::kNextFreeNumber, "Mine", 64, true);
+        for (const char* text : {"In", "A long title", "Another long title"})
+            Custom::AddMenuCommand(card, text, text, "Zoom In");
+        Custom::Create({300, 300, 400, 400}, kFirstCustomCard, "Empty", 64, true);
+        EXPECT_EQ(custom_palettes().size(), 2u);
+        save_interface_data(2, "", 'PLOC');
+    });
+    WhenStarted([] {
+        std::vector<score_card_object*> cards = custom_palettes();
+        ASSERT_EQ(cards.size(), 1u);
+        EXPECT_EQ(cards[0]->name, "Mine");
+        EXPECT_TRUE(is_score_card_shown(kFirstCustomCard));
+        EXPECT_EQ(palette_bounds(cards[0]->owner).left, 300);
+        EXPECT_EQ(Custom::FindLastGridPos(cards[0]).h, 4); // one cell, two and two
+        EXPECT_LE(cards[0]->controls.Items().back()->hit_rect.right, cards[0]->owner->width);
+        const size_t palettes = all_palettes().size();
+        Custom::DeleteCustomPalettes(cards);
+        EXPECT_EQ(all_palettes().size(), palettes - 1);
+    });
+}
+
+TEST_F(Layouts, CommandOfALibraryItemComesBackFromItsTextAndTakesTheItem) {
+    WhenStarted([] {
+        const auto& manager = *Tessary::Umbrane::Commands::CCommandMgr::getInstance();
+        using enum LibraryKind;
+        for (const LibraryKind kind : {Papers, Patterns, Gradients, Weaves, Nozzles}) {
+            CDropDownListControl& selector = library_selector(kind);
+            std::stringstream text;
+            selector.GetCommand(1)->Serialize(text);
+            std::stringstream cut(text.str().substr(0, text.str().size() - 1));
+            EXPECT_FALSE(manager.Read(cut));
+            ASSERT_NE(current_item_name(kind), selector.GetKey(1));
+            manager.Read(text)->Execute();
+            EXPECT_EQ(current_item_name(kind), selector.GetKey(1));
+        }
     });
 }

@@ -1,0 +1,119 @@
+// The dialog in which a menu item is chosen for a custom palette. While it is up, menus only note what is chosen.
+#include "Platform/Basics/Text.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Palettes/Controls/ScoreCards.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
+#include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/Commands/MenuCategories.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
+
+namespace {
+
+bool IsMenu(MenuRef menu, int32_t choice) { return menu && GetMenuID(menu) == choice >> 16; }
+
+// Items that stand for a place in a list which changes make no buttons.
+bool CanBeTornOff(int32_t choice) {
+    const MenuRef menu = GetMenuHandle(static_cast<MenuID>(choice >> 16));
+    if (!menu || IsMenu(apple_menu, choice) || IsMenu(help_menu, choice)) return false;
+    const std::string* guid = GetMenuItemGuid(menu, static_cast<int16_t>(choice));
+    const auto run = guid ? get_handler(*guid) : nullptr;
+    return run && run != CMDToggleCustomPalette && run != CMDCleanUpPalettes && run != CMDSetCurrentImage &&
+           run != CMDOpenRecent;
+}
+
+class TearOffDialog : public CDialogHandler {
+public:
+    explicit TearOffDialog(int32_t proposed) : CDialogHandler(kDialog, nullptr) {
+        if (!Dialog()) return;
+        targets.Install(main_rsrcid, Dialog(), kTarget, kTargetMenu, nullptr, &target, true);
+        if (!cards.empty()) AppendMenu(targets.menu, PStr("(-"));
+        for (const score_card_object* card : cards)
+            targets.Append(PStr(card->name));
+        targets.Modify();
+        set_new_fkey_mitem(static_cast<int16_t>(proposed >> 16), static_cast<int16_t>(proposed));
+        ShowChoice();
+    }
+
+    int32_t Choice() const { return new_menu_id * 65536 + new_menu_item_id; }
+    score_card_object* Target() const { return target < kFirstPalette ? nullptr : cards.at(target - kFirstPalette); }
+
+private:
+    static constexpr int16_t kDialog = 526, kTargetMenu = 524, kFirstPalette = 3;
+    enum Item : int16_t { kOk = 1, kChosen = 5, kTarget = 7 };
+
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kTarget) popup_respond(&targets);
+        return DialogChoice::None;
+    }
+
+    DialogChoice OnDeactivate(const EventRecord& event) override {
+        WindowRef window = nullptr;
+        if (event.what == mouseDown && FindWindow(event.where, &window) == inMenuBar) {
+            set_arrow_cursor();
+            do_menu(MenuSelect(event.where), 0, nullptr);
+        } else {
+            process_modal_event(event, Dialog());
+        }
+        if (event.what == mouseDown) ShowChoice();
+        return DialogChoice::None;
+    }
+
+    void ShowChoice() {
+        ok_allowed = CanBeTornOff(Choice());
+        Str255 text = {};
+        if (ok_allowed) GetMenuItemText(GetMenuHandle(new_menu_id), new_menu_item_id, text);
+        SetText(kChosen, text);
+        ok_allowed ? Enable(kOk) : Disable(kOk);
+    }
+
+    const std::vector<score_card_object*> cards = custom_palettes();
+    int16_t target = 1;
+    Popup targets;
+};
+
+// Every menu item can be chosen meanwhile, but for those of menus that hold no commands.
+class TearingOff {
+public:
+    TearingOff() {
+        tearing_off_menu = true;
+        disable_enable_all_menu_items(true);
+        EnableOthers(false);
+    }
+    ~TearingOff() {
+        tearing_off_menu = false;
+        EnableOthers(true);
+        menu_update();
+    }
+    TearingOff(const TearingOff&) = delete;
+    TearingOff& operator=(const TearingOff&) = delete;
+
+private:
+    static void EnableOthers(bool enable) {
+        for (const MenuRef menu : {apple_menu, help_menu, palette_layout_menu, GetMenuInfo(kCloneSourceMenu).menu})
+            if (menu) enable ? EnableMenuItem(menu, 0) : DisableMenuItem(menu, 0);
+        DrawMenuBar();
+    }
+};
+
+} // namespace
+
+void do_tear_off_menu_dlog(int32_t choice) {
+    if (tearing_off_menu || IsMenu(apple_menu, choice) || IsMenu(help_menu, choice)) return;
+    score_card_object* target = nullptr;
+    {
+        TearOffDialog dialog(choice);
+        if (!dialog.Dialog()) return;
+        const TearingOff tearing;
+        if (!dialog.DoModal(true)) return;
+        choice = dialog.Choice();
+        target = dialog.Target();
+    }
+    tear_off_menu(choice, target);
+}
+
+void CMDTearOffMenu(const CMDParams&) { do_tear_off_menu_dlog(0); }
