@@ -1,0 +1,75 @@
+// What a workspace remembers of the libraries: which items each list shows, in which order and under which names. The
+// tree mirrors the live libraries and is kept in "Workspace.xml". Texts are Mac Roman.
+#pragma once
+
+#include "Source/Palettes/Lists/DropDownList.h"
+
+#include <functional>
+#include <optional>
+
+namespace Tessary::Umbrane::XML {
+class Node;
+}
+
+// The name that the user gave to an element of that class in the current workspace.
+std::optional<std::string> name_given_by_user(const std::string& className, const std::string& key);
+
+class CWSMElement {
+public:
+    CWSMElement(std::string className, std::string key) : className(std::move(className)), key(std::move(key)) {}
+    virtual ~CWSMElement() = default;
+
+    const std::string& getClass() const { return className; }
+    const std::string& getKey() const { return key; }
+    virtual std::string getName() const { return name_given_by_user(className, key).value_or(display_string(key)); }
+    virtual bool canRename() const { return false; }
+    virtual void setName(const std::string& name);
+    bool isVisible() const { return visible; }
+    virtual void setVisible(bool) {}
+    virtual bool isExpandable() const { return false; }
+    // Stands for what the file mentions and no library has listed, so that its settings last.
+    virtual bool isStubElement() const { return false; }
+
+    // The live children, for which the library is read first.
+    std::vector<CWSMElement*> getViewableChildren();
+    // All of them as they are; no library is read.
+    const std::vector<std::unique_ptr<CWSMElement>>& getStubChildren() const { return children; }
+    // Takes the place and the settings of an equal child; a new one goes last.
+    void AddChild(std::unique_ptr<CWSMElement> child);
+    void swapChildren(const CWSMElement* a, const CWSMElement* b);
+    // An empty key matches any element of the class; a brush category goes by its CVariantWorkspacePath.
+    CWSMElement* FindInTree(const std::string& wantedClass, const std::string& wantedKey);
+
+    // Into the current port.
+    virtual void drawListItem(const Rect& row, bool selected, WindowRef window) {}
+    virtual void drawPreview(const Rect& area, WindowRef window) {}
+    virtual bool click(Point where, const Rect& row) { return false; }
+    void togglePreviewDisplay();
+
+    bool LoadFromNode(const Tessary::Umbrane::XML::Node& node);
+    void SaveToText(std::string& text, const std::string& indent) const;
+
+protected:
+    virtual void loadChildren() {}
+
+    bool visible = true;
+    PreviewMode previewMode = PreviewMode::Natural;
+
+private:
+    bool Compare(const std::string& wantedClass, const std::string& wantedKey) const;
+    std::vector<std::unique_ptr<CWSMElement>>::iterator Child(const std::string& ofClass, const std::string& withKey);
+
+    std::string className, key, parentKey;
+    int substitutionTable = -1, substitutionIndex = -1;
+    bool loaded = false;
+    std::vector<std::unique_ptr<CWSMElement>> children;
+};
+
+class CWSMRootElement : public CWSMElement {
+public:
+    CWSMRootElement();
+    bool isExpandable() const override { return true; }
+
+    bool Load(const std::string& path);
+    bool Save(const std::string& path) const; // the old file stays when this fails
+};
