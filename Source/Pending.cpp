@@ -55,8 +55,6 @@
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "Source/Workspaces/CustomiseDialog.h"
-#include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
 
@@ -182,16 +180,6 @@ void LoadVuvudAzoMenus() {}
 int16_t brush_creator_background() { return 1; }
 std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 
-// Workspaces
-std::vector<size_t> CWorkspaceManager::ApplyWorkspaceSettings(const std::vector<std::string>& keys, const std::string&,
-                                                              const std::string&) {
-    std::vector<size_t> all(keys.size());
-    for (size_t i = 0; i < all.size(); ++i)
-        all[i] = i;
-    return all;
-}
-void CWorkspaceManager::Initialize(MenuRef) {}
-
 // WetMedia
 void water_color_layer::draw_icon() {}
 
@@ -240,11 +228,6 @@ PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
-PENDING_COMMAND(CWorkspaceManager::CMDExportWorkspace)
-PENDING_COMMAND(CWorkspaceManager::CMDImportWorkspace)
-PENDING_COMMAND(CWorkspaceManager::CMDNewWorkspace)
-PENDING_COMMAND(CWorkspaceManager::CMDSelectWorkspace)
-PENDING_COMMAND(CustomizeDlg::CMDCustomizeWorkspace)
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \

@@ -6,6 +6,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 
 // --- Items
 
@@ -123,6 +124,16 @@ void AddCurrentBrushToRecent() {
 void save_tracker_list() {
     for (const char* name : {"main", "favorites"})
         if (const auto& list = get_tracker_buddy(name)) list->SaveList();
+}
+
+void reload_tracker_lists() {
+    for (const std::string_view name : {"main", "favorites"})
+        if (const auto& list = get_tracker_buddy(name)) {
+            list->clearAll(true);
+            list->LoadList(false);
+            if (name == "favorites" && !list->HasFile()) add_first_favorites(*list);
+            list->NotifyUserInterface(true);
+        }
 }
 
 // --- Commands

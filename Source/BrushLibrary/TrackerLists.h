@@ -73,6 +73,7 @@ private:
 std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name);
 void AddCurrentBrushToRecent();
 void save_tracker_list(); // both
+void reload_tracker_lists(); // of another workspace
 
 // In lines of 76 characters. Decoding passes over whatever does not belong.
 std::string Base64Encode(std::span<const uint8_t> bytes);

@@ -161,7 +161,10 @@ void show_change(LibraryKind kind) {
 
 } // namespace
 
+static bool weaves_tried = false;
+
 void init_libraries() {
+    weaves_tried = false;
     // Taking an item also makes it the fill, which nobody has asked for yet.
     const int16_t fill = fill_with;
     for (const LibraryKind kind : {Gradients, Patterns, Nozzles, Portfolio}) {
@@ -172,8 +175,7 @@ void init_libraries() {
 }
 
 void init_weaves() {
-    static bool tried = false;
-    if (GetWeavingRsrcid() != -1 || std::exchange(tried, true)) return;
+    if (GetWeavingRsrcid() != -1 || std::exchange(weaves_tried, true)) return;
     open_at_start(library_of(Weaves));
     update_library_selector(Weaves);
 }

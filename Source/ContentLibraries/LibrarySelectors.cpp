@@ -150,6 +150,15 @@ CDropDownListControl& library_selector(LibraryKind kind) {
     return selector_of(kind);
 }
 
+std::unique_ptr<CDropDownListControl> unfiltered_library_list(LibraryKind kind) {
+    const SelectorFacts* facts = std::ranges::find(kSelectors, kind, &SelectorFacts::kind);
+    if (facts == std::end(kSelectors)) return nullptr;
+    if (kind == Weaves) init_weaves();
+    auto list = std::make_unique<LibrarySelector>(*facts);
+    list->ResetData();
+    return list;
+}
+
 void refill_library_selector(LibraryKind kind) {
     LibrarySelector& selector = selector_of(kind);
     const std::string selected = selector.GetSelectedKey();

@@ -5,6 +5,8 @@
 #include "Source/Palettes/Lists/DropDownList.h"
 
 CDropDownListControl& library_selector(LibraryKind kind);
+// All items, whatever the workspace hides; null for kinds without such a list.
+std::unique_ptr<CDropDownListControl> unfiltered_library_list(LibraryKind kind);
 
 // Lists the current library anew; the selection stays with its item. The second then takes the selected item.
 void refill_library_selector(LibraryKind kind);

@@ -26,7 +26,7 @@ constexpr KnownType kTypes[] = {
     {'PCST', "PCS", "colors"},     {'KVFS', "FRM", nullptr},   {'KVGZ', "GRD", "gradients"},
     {'KVWZ', "WEV", "weaves"},     {'KVLZ', "LIT", nullptr},   {'KVIZ', "IFC", nullptr},
     {'AVI ', "AVI", nullptr},      {'JPEG', "JPG", "JPEG"},    {'K5SD', "SSD", "scripts"},
-    {'PYRA', "PYR", nullptr},      {'ARTF', "ART", nullptr},   {'PATL', "PTL", "patterns"},
+    {'UWS ', "UWS", nullptr}, {'PYRA', "PYR", nullptr},      {'ARTF', "ART", nullptr},   {'PATL', "PTL", "patterns"},
     {'NOZL', "NZL", "nozzles"},    {'rsrc', "RSR", nullptr},   {'ART5', "AI", nullptr},
     {'ARPI', "ARP", nullptr},      {'PALF', "PAL", nullptr},   {'HTML', "HTM", "HTML"},
     {'MooV', "MOV", nullptr},      {'prof', "ICC", nullptr},   {'prf2', "ICP", nullptr},

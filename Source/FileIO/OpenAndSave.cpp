@@ -26,6 +26,7 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/autopainting/Underpainting.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -144,6 +145,7 @@ void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* fir
     if (!ref || SpecFromPath(PathFromRef(*ref), &file) != noErr) return;
     dispose_welcome_screen();
     if (!get_cfs_type(&file, &type, true)) return;
+    if (type == 'UWS ' && !print) return CWorkspaceManager::GetInstance()->ImportWorkspace(&file);
     if (std::ranges::find(kLibraries, type) != std::end(kLibraries)) {
         if (print)
             stop_alert(44);

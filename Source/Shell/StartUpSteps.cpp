@@ -116,6 +116,8 @@ void ShowLayouts() {
     NotifyLayouts(Messages::kApplication_FinishedLoading);
 }
 
+void LoadWorkspaceSettings() { CWorkspaceManager::GetInstance()->LoadCurrentWorkspaceSettings(); }
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -134,6 +136,7 @@ constexpr StartUpStep kSteps[] = {
     {"preferences", CWorkspaceManager::InitWorkspacePrefs},
     {"menus",
      Do<init_fkeys, load_fkey_settings, load_menus, build_templates_menu, InstallApplicationEventHandlerOnAppTarget>},
+    {"the workspace's lists", Do<LoadWorkspaceSettings>},
     {"desktop", Do<KeepDesktop, LoadMarqueePatterns>},
     {"pigments", LoadPigments},
     {"papers and brushes", Do<init_papers, init_brushes>},

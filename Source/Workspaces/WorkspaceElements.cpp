@@ -11,8 +11,9 @@
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Selections/SelectionLibrary.h"
+#include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/ContentLibraries/PortfolioItems.h"
 
 using Tessary::Umbrane::XML::Node;
 

@@ -104,8 +104,8 @@ void CWorkspaceManager::LoadSelectedWorkspaceName() {
     if (line.size() <= kLongestName && IsValidUTF8(line) && name.IsFolderNameCompliant()) current = name;
 }
 
-void CWorkspaceManager::SaveSelectedWorkspaceName() const {
+bool CWorkspaceManager::SaveSelectedWorkspaceName() const {
     const std::string line = current.UTF8() + '\r';
-    ReplaceFileContents(GetSelectedWorkspaceNameFileName().UTF8(),
+    return noErr == ReplaceFileContents(GetSelectedWorkspaceNameFileName().UTF8(),
                         std::span(reinterpret_cast<const uint8_t*>(line.data()), line.size()));
 }

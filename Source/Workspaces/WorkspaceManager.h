@@ -57,7 +57,7 @@ public:
     bool ImportWorkspace(std::string& name, const FSSpec* archive);
     void ImportWorkspace(const FSSpec* archive);
 
-    // Lists the workspaces in their menu, and reads the settings of the current one.
+    // Lists the workspaces in their menu.
     static void Initialize(MenuRef menu);
 
     static void CMDNewWorkspace(const CMDParams& params);

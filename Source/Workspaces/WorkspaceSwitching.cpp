@@ -31,6 +31,7 @@
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/StyleChoice.h"
+#include "Source/Palettes/UpdateCategories.h"
 
 #include <numeric>
 
@@ -111,7 +112,7 @@ void CWorkspaceManager::ResetSelectors() {
         refill_library_selector(kind);
     update_brush_selector();
     update_variant_selector();
-    PORTFOLIOS
+    if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->ResetData();
 }
 
 // --- Workspaces

@@ -13,6 +13,7 @@
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/Workspaces/WorkspaceElements.h"
 
 using Tessary::Umbrane::Framework::NativePicture;
 
@@ -109,6 +110,9 @@ void CDropDownListControl::SetCells(std::vector<std::unique_ptr<CellInfo>> items
 
 void CDropDownListControl::ApplyFilter() {
     apply_workspace_order(cells, GetWorkspaceClassName(), GetWorkspaceItemKey());
+    const std::string itemClass = GetWorkspaceClassName() == "brushlibrary" ? "brushcategory" : "element";
+    for (const auto& cell : cells)
+        if (const auto name = name_given_by_user(itemClass, cell->key)) cell->display_name = *name;
     SetCells(std::move(cells));
 }
 

@@ -5,6 +5,7 @@
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 #include <algorithm>
 #include <cstring>
@@ -155,7 +156,11 @@ bool CSCKManager::ReadSCKTable() {
     GetIndString(name, 3, 78);
     FSRef ref;
     TQzStringUTF8 path;
-    if (!getLocalizedResource(TQzStringUTF8::FromUTF8(UTF8FromPascal(name)), &ref) ||
+    // A workspace may have a file of its own.
+    const ContentsManager& contents = *ContentsManager::GetInstance();
+    const FSRef workspace = contents.IsInitialized() ? contents.GetFSRef(ContentDomain::User) : FSRef{};
+    const bool own = contents.IsInitialized() && FSMakeFSRefChild(&workspace, name, &ref) == noErr;
+    if ((!own && !getLocalizedResource(TQzStringUTF8::FromUTF8(UTF8FromPascal(name)), &ref)) ||
         !GetPathFromFSRef(path, &ref, TQzStringUTF8(), false))
         return false;
     TQzCountedPtr<TQzFile> file;
