@@ -149,12 +149,14 @@ void UpdateContainer(const std::string& barGUID, bool enable) {
 }
 
 const std::string* GetMenuItemGuid(MenuRef menu, int16_t item) {
-    const ItemData* data = nullptr;
-    if (GetMenuItemProperty(menu, item, kItemOwner, kItemGuid, sizeof data, nullptr, &data) || !data) return nullptr;
-    return &data->guid;
+    const std::string* guid = nullptr;
+    return GetMenuItemProperty(menu, item, kItemOwner, kItemGuid, sizeof guid, nullptr, &guid) ? nullptr : guid;
 }
 
 void SetMenuItemGuid(MenuRef menu, int16_t item, const std::string& guid) {
-    if (const ItemData* data = CSCKManager::GetItem(guid))
-        SetMenuItemProperty(menu, item, kItemOwner, kItemGuid, sizeof data, &data);
+    // Menus outlast the manager's items, which another workspace reads anew.
+    static std::set<std::string> known;
+    if (!CSCKManager::GetItem(guid)) return;
+    const std::string* kept = &*known.insert(guid).first;
+    SetMenuItemProperty(menu, item, kItemOwner, kItemGuid, sizeof kept, &kept);
 }
