@@ -1,12 +1,12 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/BrushLibrary/BrushPaletteState.h"
 
 // --- Items
 

@@ -72,7 +72,7 @@ private:
 // The place of the list "favorites"; for any other name that of the recent brushes. Empty without a brush drawer.
 std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name);
 void AddCurrentBrushToRecent();
-void save_tracker_list(); // both
+void save_tracker_list();    // both
 void reload_tracker_lists(); // of another workspace
 
 // In lines of 76 characters. Decoding passes over whatever does not belong.

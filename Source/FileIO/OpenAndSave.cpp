@@ -25,8 +25,8 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
-#include "Source/autopainting/Underpainting.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -33,8 +33,8 @@ public:
         view = inset_rect(frame, 1, 1);
         view.right -= Look::kScrollBarWidth;
         const ListBounds none{0, 0, 0, 1};
-        list = LNew(&view, &none, {height, static_cast<int16_t>(RectWidthOf(view))}, draw, GetDialogWindow(dialog), true,
-                    false, false, true);
+        list = LNew(&view, &none, {height, static_cast<int16_t>(RectWidthOf(view))}, draw, GetDialogWindow(dialog),
+                    true, false, false, true);
         (*list)->selFlags = lOnlyOne;
     }
     Rows(const Rows&) = delete;
@@ -168,8 +168,9 @@ private:
             Look::triangle(centred_rect(make_rect(row.top, left, row.bottom, left + kIndent), 8, 8),
                            opened.contains(branch.element) ? Look::Direction::down : Look::Direction::right,
                            colours.quiet);
-        Look::text(make_rect(row.top, left + kIndent, row.bottom, row.right), UTF8FromMacRoman(branch.element->getName()),
-                   Look::dialogFont(branch.level == 0), branch.element->isVisible() ? colours.text : colours.quiet);
+        Look::text(make_rect(row.top, left + kIndent, row.bottom, row.right),
+                   UTF8FromMacRoman(branch.element->getName()), Look::dialogFont(branch.level == 0),
+                   branch.element->isVisible() ? colours.text : colours.quiet);
     }
 
     void HandleItem(int16_t item) override {

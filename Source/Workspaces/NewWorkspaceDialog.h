@@ -8,7 +8,7 @@
 class WorkspacePopup : public Popup {
 public:
     WorkspacePopup(DialogRef dialog, int16_t item, int16_t menuID, bool withNoBase);
-    void RebuildWorkspaceSelector(); // with the current one chosen
+    void RebuildWorkspaceSelector();                                                 // with the current one chosen
     std::string Chosen() const { return names.at(static_cast<size_t>(choice - 1)); } // empty: no base
 
 private:

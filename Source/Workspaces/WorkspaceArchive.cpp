@@ -116,7 +116,8 @@ bool CWorkspaceManager::ImportWorkspace(std::string& name, const FSSpec* archive
         return false;
     const fs::path path = PathFromSpec(archive ? *archive : chosen);
     std::string base = path.stem();
-    std::ranges::replace_if(base, [](char c) { return std::strchr("\\:*?\"<>|\r\n", c); }, '_');
+    std::ranges::replace_if(
+        base, [](char c) { return std::strchr("\\:*?\"<>|\r\n", c); }, '_');
     if (!TQzStringUTF8::FromUTF8(base).IsFolderNameCompliant()) base = '_' + base + '_';
     name = base;
     std::error_code error;

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/ContentLibraries/PortfolioItems.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/XmlReader.h"
 #include "Source/Framework/Controls/CategoryNames.h"
@@ -13,7 +14,6 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/ContentsManager.h"
-#include "Source/ContentLibraries/PortfolioItems.h"
 
 using Tessary::Umbrane::XML::Node;
 

@@ -107,5 +107,5 @@ void CWorkspaceManager::LoadSelectedWorkspaceName() {
 bool CWorkspaceManager::SaveSelectedWorkspaceName() const {
     const std::string line = current.UTF8() + '\r';
     return noErr == ReplaceFileContents(GetSelectedWorkspaceNameFileName().UTF8(),
-                        std::span(reinterpret_cast<const uint8_t*>(line.data()), line.size()));
+                                        std::span(reinterpret_cast<const uint8_t*>(line.data()), line.size()));
 }

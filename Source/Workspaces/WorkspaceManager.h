@@ -48,7 +48,7 @@ public:
     // --- Changes. Each says what went wrong, and leaves everything as it was then.
 
     bool SerializeCurrentWorkspace();
-    bool SelectWorkspaceByName(const std::string& name); // false for the current one, too
+    bool SelectWorkspaceByName(const std::string& name);                       // false for the current one, too
     bool CreateNewWorkspace(const std::string& name, const std::string& base); // an empty base: as at the first start
     bool DeleteWorkspace(const std::string& name);                             // not the current one
 

@@ -15,6 +15,7 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Shell/AppleEventHandlers.h"
@@ -31,7 +32,6 @@
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/StyleChoice.h"
-#include "Source/Palettes/UpdateCategories.h"
 
 #include <numeric>
 

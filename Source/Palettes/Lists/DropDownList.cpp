@@ -12,8 +12,8 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/Workspaces/WorkspaceElements.h"
+#include "Source/Workspaces/WorkspaceManager.h"
 
 using Tessary::Umbrane::Framework::NativePicture;
 
