@@ -1,6 +1,9 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Framework/MacEvents.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
@@ -34,10 +37,10 @@ std::unique_ptr<NativePicture> load_picture(const std::string& path) {
     return path.empty() ? nullptr : NativePicture::Load(TQzStringUTF8::FromUTF8(path));
 }
 
-std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name,
-                                    std::unique_ptr<NativePicture> picture) {
+std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name, const std::string& picture) {
     auto cell = std::make_unique<CellInfo>(nullptr, key, name);
-    cell->preview_picture = std::move(picture);
+    cell->preview_picture = load_picture(picture);
+    cell->icon.reset(make_icon(cell->preview_picture.get()));
     return cell;
 }
 
@@ -53,7 +56,7 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
             Str255 name;
             names.getName(PStr(key), name);
             if (listed.insert(key).second)
-                cells.push_back(make_cell(key, std::string(TextOf(name)), load_picture(picture)));
+                cells.push_back(make_cell(key, std::string(TextOf(name)), picture));
         }
     return cells;
 }
@@ -72,7 +75,7 @@ SelectorDataCache::Cells read_variants(const std::string& library, const std::st
     SelectorDataCache::Cells cells;
     for (const std::string& variant : get_variants(library, category)) {
         const BrushKeys brush{library, category, variant};
-        cells.push_back(make_cell(variant, display_name_of(brush), GetBrushPreview(brush)));
+        cells.push_back(make_cell(variant, display_name_of(brush), get_variant_picture(brush, VariantFile::DabPreview)));
     }
     return cells;
 }
@@ -107,6 +110,32 @@ CBrushListControl::CBrushListControl(const Rect& face, WindowRef parent, MenuRef
 
 const NativePicture* CBrushListControl::GetPreview(int index) const {
     return GetCell(index) ? GetCell(index)->preview_picture.get() : nullptr;
+}
+
+void CBrushListControl::SelectorMouseDown(Rect anchor, const EventRecord& event) {
+    if (!selector_menu) selector_menu = GetMenuInfo("A8C98340-ABDA-432B-9D07-AC24FDD789E0").menu; // the brush's
+    CDropDownListControl::SelectorMouseDown(anchor, event);
+}
+
+Handle make_icon(const NativePicture* picture) {
+    constexpr int16_t kSide = CDropDownListControl::kIconSize;
+    const Handle pic = picture ? make_new_pic(kSide, kSide) : nullptr;
+    const PicView view(pic);
+    if (!view) return pic;
+    std::ranges::fill(view.all(), 0xFFFFFFFF);
+    CGContextRef context = CGBitmapContextCreate(view.pixels, kSide, kSide, 8, 0, CGColorSpaceCreateDeviceRGB(), kCGImageAlphaPremultipliedFirst);
+    CGContextDrawImage(context, CGRectMake(0, 0, kSide, kSide), picture->GetPicture());
+    CGContextRelease(context);
+    for (uint32_t& pixel : view.all())
+        pixel &= 0xFFFFFF;
+    return pic;
+}
+
+void draw_stroke_row(const Rect& row, const NativePicture* stroke, std::string_view name) {
+    constexpr int kInset = 3, kStrokeWidth = 151, kGap = 8;
+    const Rect place = make_rect(row.top, row.left + kInset, row.bottom, row.left + kInset + kStrokeWidth);
+    if (stroke) Tessary::Umbrane::Framework::Mac::drawImage(place, stroke->GetPicture());
+    draw_value(name, make_rect(row.top, place.right + kGap, row.bottom, row.right));
 }
 
 // --- Categories
@@ -155,6 +184,14 @@ bool CVariantWorkspacePath::Split(const std::string& path, std::string& library,
 CVariantSelector::CVariantSelector(const Rect& face, WindowRef parent, MenuRef menu)
     : CBrushListControl(face, parent, menu, kVariantSettings) {
     selectors.all_variant_selectors.push_back(this);
+    list_layout = {.cell_width = 310, .cell_height = 29, .visible_rows = 12, .columns = 1};
+    InitControl();
+}
+
+void CVariantSelector::OnListDraw(bool isSelected, const Rect& rect, Point cell) {
+    if (list_mode != ListMode::List) return CDropDownListControl::OnListDraw(isSelected, rect, cell);
+    Look::fill(rect, isSelected ? Look::colours().selected : Look::colours().field);
+    if (const int index = IndexOf(cell); GetCell(index)) draw_stroke_row(rect, GetStrokePicture(index), GetShownName(index));
 }
 
 CVariantSelector::~CVariantSelector() { std::erase(selectors.all_variant_selectors, this); }

@@ -12,6 +12,7 @@
 class CBrushListControl : public CDropDownListControl {
 public:
     const NativePicture* GetPreview(int index) const; // the cell's small picture; null for none
+    void SelectorMouseDown(Rect anchor, const EventRecord& event) override;
 
 protected:
     CBrushListControl(const Rect& face, WindowRef parent, MenuRef menu, int16_t settings);
@@ -57,6 +58,7 @@ public:
     void ResetData(const std::string& library, const std::string& category);
     void OnSelectionChanged() override; // installs the variant
     std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
+    void OnListDraw(bool isSelected, const Rect& rect, Point cell) override; // a row shows the stroke
     std::string GetWorkspaceClassName() const override { return "brushcategory"; }
     std::string GetWorkspaceItemKey() const override {
         return CVariantWorkspacePath::Make(shown.library, shown.category);
@@ -88,3 +90,6 @@ std::vector<std::string> get_variants(const std::string& library, const std::str
 // Where a picture of the variant lies; empty when there is none.
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture);
 std::unique_ptr<Tessary::Umbrane::Framework::NativePicture> GetBrushPreview(const BrushKeys& brush); // of its dab
+// For lists: a picture as a pic of the usual size, on white (null for none); a stroke with its name beside it.
+Handle make_icon(const Tessary::Umbrane::Framework::NativePicture* picture);
+void draw_stroke_row(const Rect& row, const Tessary::Umbrane::Framework::NativePicture* stroke, std::string_view name);

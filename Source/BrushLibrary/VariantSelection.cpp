@@ -33,6 +33,17 @@ bool can_be_used(const BrushDefinition& brush) {
     return false;
 }
 
+BrushDefinition plainest_brush() {
+    BrushDefinition brush{};
+    brush.pen_type = PenMethod::FlatOverwrite;
+    brush.profile = DabProfile::Linear;
+    brush.radius = brush.min_radius_fraction = brush.radius_log = brush.thinness = 1;
+    brush.opacity = brush.advance = brush.min_advance = brush.resat = 1;
+    brush.damping = 0.3f;
+    brush.ncubicintermediates = 3;
+    return brush;
+}
+
 void take_brush(const BrushDefinition& brush) {
     bdef = brush;
     build_current_variant(true);
@@ -107,6 +118,12 @@ bool set_brush_variant(int index) {
     return true;
 }
 
+bool is_variant_usable(int index) {
+    const CVariantSelector& variants = *CVariantSelector::getInstance();
+    const auto brush = open_base_variant_file({brush_library_name, variants.category(), variants.GetKey(index)});
+    return brush && (!brush->plugin_brush_is_used() || plugin_brush_is_loaded(brush->identifier));
+}
+
 void set_brush_variant_notify(int index) {
     if (set_brush_variant(index)) AddCurrentBrushToRecent();
     drawerStateDS = false;
@@ -150,5 +167,8 @@ bool address_variant(const std::string& library, const std::string& category, co
 
 void restore_current_variant() {
     if (KeepCurrentVariant::active() || CurrentBrushSelection::getVariantKey().empty()) return;
-    if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys())) take_brush(*brush);
+    if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys()))
+        take_brush(*brush);
+    else
+        bdef = plainest_brush();
 }

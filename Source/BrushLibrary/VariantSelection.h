@@ -11,7 +11,8 @@ void goto_brush_by_key(const std::string& category);
 void goto_brush_by_key(const std::string& category, const std::string& variant);
 // Takes a variant of the listed category, counted from 0; false when it can't be used.
 bool set_brush_variant(int index);
-// The same from the drawer, which closes; the brush joins the recent ones.
+bool is_variant_usable(int index); // it can be read, and its plug-in is there
+// Takes one from the drawer, which closes; the brush joins the recent ones.
 void set_brush_variant_notify(int index);
 void list_current_category(); // after looking through others
 // Settings for the current variant, such as the lists of recent brushes keep; recorded.

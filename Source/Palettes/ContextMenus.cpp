@@ -86,6 +86,7 @@ void list_variants(MenuRef menu, const DocEvent&) {
     for (int i = 0; i < variants.GetCellCount(); ++i) {
         const int16_t item = AppendMenuItemText(menu, PStr(variants.GetDisplayName(i)));
         CheckMenuItem(menu, item, i == variants.GetSelectedIndex());
+        if (!is_variant_usable(i)) DisableMenuItem(menu, static_cast<MenuItemIndex>(item));
     }
 }
 void leave_variants_out(MenuRef menu, const DocEvent&) { DeleteMenuItems(menu, kFirstVariant - 1, 3); }
