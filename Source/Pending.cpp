@@ -2,7 +2,6 @@
 // is built; the file only shrinks towards the end.
 #include "Platform/Basics/Types.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
-#include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
@@ -59,7 +58,6 @@
 #include "Source/strokes/SavedStrokes.h"
 
 // BrushLibrary
-void UpdateBrushPropBar() {}
 bool has_brush_look() { return false; }
 
 // CanvasOps

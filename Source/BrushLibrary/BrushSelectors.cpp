@@ -251,9 +251,7 @@ void CVariantSelector::OnSelectionChanged() {
 
 const NativePicture* CVariantSelector::GetStrokePicture(int index) const {
     const auto [entry, fresh] = strokes.try_emplace(GetKey(index));
-    if (fresh)
-        entry->second = load_picture(
-            get_variant_picture({shown.library, shown.category, entry->first}, VariantFile::StrokePreview));
+    if (fresh) entry->second = GetBrushStroke({shown.library, shown.category, entry->first});
     return entry->second.get();
 }
 
@@ -276,6 +274,10 @@ std::string get_variant_picture(const BrushKeys& brush, VariantFile picture) {
 
 std::unique_ptr<NativePicture> GetBrushPreview(const BrushKeys& brush) {
     return load_picture(get_variant_picture(brush, VariantFile::DabPreview));
+}
+
+std::unique_ptr<NativePicture> GetBrushStroke(const BrushKeys& brush) {
+    return load_picture(get_variant_picture(brush, VariantFile::StrokePreview));
 }
 
 void update_brush_selector() {

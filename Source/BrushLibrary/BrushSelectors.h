@@ -90,6 +90,7 @@ std::vector<std::string> get_variants(const std::string& library, const std::str
 // Where a picture of the variant lies; empty when there is none.
 std::string get_variant_picture(const BrushKeys& brush, VariantFile picture);
 std::unique_ptr<Tessary::Umbrane::Framework::NativePicture> GetBrushPreview(const BrushKeys& brush); // of its dab
+std::unique_ptr<Tessary::Umbrane::Framework::NativePicture> GetBrushStroke(const BrushKeys& brush);
 // For lists: a picture as a pic of the usual size, on white (null for none); a stroke with its name beside it.
 Handle make_icon(const Tessary::Umbrane::Framework::NativePicture* picture);
 void draw_stroke_row(const Rect& row, const Tessary::Umbrane::Framework::NativePicture* stroke, std::string_view name);

@@ -32,6 +32,8 @@ public:
     void AllowDuplicates() { allow_duplicates = true; }
 
     int Count() const { return static_cast<int>(items.size()); }
+    int GetSelected() const { return selection; }
+    int ChangeCount() const { return changes.getValue(); }
     const BLTrackerItem* GetItem(int index) const;
     int FindLastLocked() const; // how many locked ones stand at the top
     bool CheckForDuplicate(const BrushDefinition& brush) const;

@@ -109,8 +109,18 @@ void ItemFactory::notify(const std::string& message, const Attributes& parameter
 using Tessary::Umbrane::Framework::ItemFactory;
 using Tessary::Umbrane::Framework::Object;
 
+static bool layouts_put_away = false;
+
+bool LayoutsArePutAway() { return layouts_put_away; }
+
+void PutLayoutsAway(bool away) {
+    if (std::exchange(layouts_put_away, away) != away)
+        NotifyLayouts(Tessary::Umbrane::Framework::Messages::kMainFrame_ResizeComplete);
+}
+
 Rect DockedMargins() {
     Rect margins;
+    if (layouts_put_away) return margins;
     for (const auto& container : ItemFactory::instance()->getContainers()) {
         const auto take = [&](int16_t& margin, Object::Anchor anchor, Object::Dock dock, int32_t size) {
             if ((container->getAnchorStyle() & anchor) || container->getDockStyle() == dock)

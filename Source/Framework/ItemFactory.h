@@ -39,3 +39,6 @@ private:
 Rect DockedMargins();
 // Tells every object of the layouts, one of Framework::Messages.
 void NotifyLayouts(const char* message);
+// Hides their windows together with the other palettes, or brings them back.
+void PutLayoutsAway(bool away);
+bool LayoutsArePutAway();

@@ -1,6 +1,7 @@
 #include "Source/Framework/MacEvents.h"
 
 #include "Platform/Controls/Appearance.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Platform/Controls/HIView.h"
 
 namespace Tessary::Umbrane::Framework::Mac {
@@ -112,7 +113,8 @@ void WindowObject::updateNative() {
         GetWindowBounds(window, kWindowContentRgn, &now);
         if (const ::Rect place = getContentBounds().getMacRect(); place != now)
             SetWindowBounds(window, kWindowContentRgn, &place);
-        if (isWindowShown() != IsWindowVisible(window)) ShowHide(window, isWindowShown());
+        const bool shown = isWindowShown() && !(LayoutsArePutAway() && hidesWithPalettes());
+        if (shown != IsWindowVisible(window)) ShowHide(window, shown);
     }
     Object::updateNative();
 }

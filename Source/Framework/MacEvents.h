@@ -116,6 +116,7 @@ protected:
     virtual Rect getContentBounds() const = 0; // on the screen
     bool ownsWindow() const override { return true; }
     virtual bool isWindowShown() const { return visible; }
+    virtual bool hidesWithPalettes() const { return true; }
     void updateNative() override;
     // Standard handling keeps presses in a window to itself; those who close at a press elsewhere must see them.
     static void passPressToApplication(EventRef event);

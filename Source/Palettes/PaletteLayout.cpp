@@ -1,6 +1,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
@@ -40,6 +41,7 @@ void hide_palettes(bool remember) {
         if (object->shown) object->show_hide(false);
         if (remember) object->shown = false;
     }
+    PutLayoutsAway(true);
     dispose_global_tool_tip();
 }
 
@@ -49,10 +51,12 @@ void show_palettes(bool remembered) {
         if (remembered && object->was_shown && object->show_with_palettes) object->shown = true;
         if (object->shown) object->show_hide(true);
     }
+    if (remembered || !palettes_hidden) PutLayoutsAway(false);
 }
 
 void end_palettes_hidden() {
     palettes_hidden = false;
+    PutLayoutsAway(false);
     update_menu_category(kPalettesShownFact, true);
     for (menu_window_object* object : FloatingObjects())
         if (object->was_shown && !object->shown) object->go_away();

@@ -24,6 +24,7 @@ public:
     static constexpr int32_t kUsualDragThreshold = 15;
 
 protected:
+    bool hidesWithPalettes() const override { return false; }
     Rect getContentBounds() const override;
     OSStatus windowEventHandler(EventHandlerCallRef, EventRef) override;
 
