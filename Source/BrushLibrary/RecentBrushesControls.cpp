@@ -29,7 +29,7 @@ private:
     struct Entry : CListItem {
         using CListItem::CListItem;
         BrushKeys brush;
-        mutable std::unique_ptr<NativePicture> stroke; // read when it is first drawn
+        mutable std::unique_ptr<Tessary::Umbrane::Framework::NativePicture> stroke; // read when it is first drawn
     };
 
     // Takes over what changed in the list since the last time.
@@ -37,7 +37,9 @@ private:
         const auto& recent = get_tracker_buddy("main");
         if (!recent) return;
         ChangeMode(BLTrackerBuddy::get_list_mode() == ListMode::Grid ? ListMode::Grid : ListMode::List);
-        selected = static_cast<int16_t>(recent->GetSelected());
+        // A click draws its row before the list hears of it.
+        if (std::exchange(followed, recent->GetSelected()) != recent->GetSelected())
+            selected = static_cast<int16_t>(followed);
         if (recent->ChangeCount() == seen) return;
         seen = recent->ChangeCount();
         items.clear();
@@ -57,7 +59,7 @@ private:
         draw_stroke_row(cell, entry.stroke.get(), entry.key);
     }
 
-    int seen = -1;
+    int seen = -1, followed = -1;
 };
 
 } // namespace

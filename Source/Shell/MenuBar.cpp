@@ -174,8 +174,6 @@ void choose_other(MenuID id, int16_t item) {
         open_stroke_resource(item, true);
     } else if (id == GetMenuInfo(kTemplatesMenu).id) {
         open_template_file_from_menu(item);
-    } else {
-        choose_painting_item(id, item);
     }
 }
 
@@ -206,7 +204,6 @@ void load_menus() {
     palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
     first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
     MenuIDPFloaters = -1;
-    if (const MenuRef tools = GetMenuInfo(kToolsMenu).menu) add_painting_items(tools);
     DrawMenuBar();
 }
 
@@ -253,7 +250,6 @@ bool leads_somewhere(MenuRef menu) {
 } // namespace
 
 OSStatus UpdateMenuRef(MenuRef menu) {
-    if (menu == GetMenuInfo(kToolsMenu).menu) list_brushes_and_papers();
     for (int16_t item = 1; item <= item_count(menu); ++item) {
         MenuID submenu = 0;
         if (GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu && !in_modal_menu_state)

@@ -59,13 +59,6 @@ void open_template_file_from_menu(int16_t item);
 // Opens a copy as an untitled document.
 bool open_template_with_path(const char* path);
 
-// --- Colour, brushes and papers to choose from
-
-void add_painting_items(MenuRef tools);
-void list_brushes_and_papers(); // before their menus open
-// Ignores the items of other menus.
-void choose_painting_item(MenuID id, int16_t item);
-
 // --- Menus that others fill or show
 
 extern MenuRef apple_menu, file_menu, help_menu;
