@@ -1,16 +1,16 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Framework/MacEvents.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Framework/MacEvents.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
+#include "Source/Shell/Commands/Shortcuts.h"
 
 #include <filesystem>
 #include <set>
@@ -55,8 +55,7 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
             const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
             Str255 name;
             names.getName(PStr(key), name);
-            if (listed.insert(key).second)
-                cells.push_back(make_cell(key, std::string(TextOf(name)), picture));
+            if (listed.insert(key).second) cells.push_back(make_cell(key, std::string(TextOf(name)), picture));
         }
     return cells;
 }
@@ -75,7 +74,8 @@ SelectorDataCache::Cells read_variants(const std::string& library, const std::st
     SelectorDataCache::Cells cells;
     for (const std::string& variant : get_variants(library, category)) {
         const BrushKeys brush{library, category, variant};
-        cells.push_back(make_cell(variant, display_name_of(brush), get_variant_picture(brush, VariantFile::DabPreview)));
+        cells.push_back(
+            make_cell(variant, display_name_of(brush), get_variant_picture(brush, VariantFile::DabPreview)));
     }
     return cells;
 }
@@ -123,7 +123,8 @@ Handle make_icon(const NativePicture* picture) {
     const PicView view(pic);
     if (!view) return pic;
     std::ranges::fill(view.all(), 0xFFFFFFFF);
-    CGContextRef context = CGBitmapContextCreate(view.pixels, kSide, kSide, 8, 0, CGColorSpaceCreateDeviceRGB(), kCGImageAlphaPremultipliedFirst);
+    CGContextRef context = CGBitmapContextCreate(view.pixels, kSide, kSide, 8, 0, CGColorSpaceCreateDeviceRGB(),
+                                                 kCGImageAlphaPremultipliedFirst);
     CGContextDrawImage(context, CGRectMake(0, 0, kSide, kSide), picture->GetPicture());
     CGContextRelease(context);
     for (uint32_t& pixel : view.all())
@@ -191,7 +192,8 @@ CVariantSelector::CVariantSelector(const Rect& face, WindowRef parent, MenuRef m
 void CVariantSelector::OnListDraw(bool isSelected, const Rect& rect, Point cell) {
     if (list_mode != ListMode::List) return CDropDownListControl::OnListDraw(isSelected, rect, cell);
     Look::fill(rect, isSelected ? Look::colours().selected : Look::colours().field);
-    if (const int index = IndexOf(cell); GetCell(index)) draw_stroke_row(rect, GetStrokePicture(index), GetShownName(index));
+    if (const int index = IndexOf(cell); GetCell(index))
+        draw_stroke_row(rect, GetStrokePicture(index), GetShownName(index));
 }
 
 CVariantSelector::~CVariantSelector() { std::erase(selectors.all_variant_selectors, this); }

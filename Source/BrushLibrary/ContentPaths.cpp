@@ -65,7 +65,8 @@ std::string convert_library_file_name_to_directory_name(const std::string& file_
     constexpr size_t kLongest = 63;
     // A folder's own name may hold a dot too.
     for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
-        if (std::error_code error; std::filesystem::is_directory(compute_library_path(file_name, domain), error)) return file_name;
+        if (std::error_code error; std::filesystem::is_directory(compute_library_path(file_name, domain), error))
+            return file_name;
     const size_t dot = file_name.rfind('.');
     const std::string folder = dot == file_name.npos ? file_name : file_name.substr(0, dot) + " Brushes";
     return folder.substr(0, kLongest);

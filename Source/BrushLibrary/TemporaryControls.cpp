@@ -20,7 +20,8 @@ struct ToolState {
     int16_t tool, state;
     bool own_brush;
 };
-constexpr ToolState kToolStates[] = {{1, 4, false}, {19, 16, true}, {20, 17, true}, {24, 14, false}, {25, 13, true}, {26, 15, true}};
+constexpr ToolState kToolStates[] = {{1, 4, false},   {19, 16, true}, {20, 17, true},
+                                     {24, 14, false}, {25, 13, true}, {26, 15, true}};
 
 // Entries of the list of labels.
 enum Label : int16_t { kGrain = 4, kPull = 5, kOpacity = 6, kStrength = 7, kSize = 8 };
@@ -62,7 +63,8 @@ struct Row {
                                         .name = IndexedString(kLabels, label)};
         AddTempBrushObject(std::make_unique<text_object>(header, packed_text_object{}));
         x += 2;
-        auto field = std::make_unique<edit_text_object>(*slider, &bar, &state, subst_controls_on ? kSubstitutionControl : 0);
+        auto field =
+            std::make_unique<edit_text_object>(*slider, &bar, &state, subst_controls_on ? kSubstitutionControl : 0);
         field->AddRemoveUpdateTable(true);
         AddTempBrushObject(std::move(field));
         x += kGap;
@@ -73,7 +75,8 @@ struct Row {
 
 void UpdateBrushPropBar() {
     palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
-    const auto tool = std::ranges::find(kToolStates, Tessary::Umbrane::Tools::CToolSelector::CurrentTool(), &ToolState::tool);
+    const auto tool =
+        std::ranges::find(kToolStates, Tessary::Umbrane::Tools::CToolSelector::CurrentTool(), &ToolState::tool);
     palette_state* state = bar && tool != std::end(kToolStates) ? bar->find_state(tool->state) : nullptr;
     if (!state) return;
     RemoveTempBrushControls(*state);
@@ -86,9 +89,11 @@ void UpdateBrushPropBar() {
     update_substitution_globals();
     subst_controls_on = tool->own_brush;
     row.AddSetting(kSize, UpdateCategory::BrushSize);
-    row.AddSetting(round && get_methods_category() == MethodCategory::Plugin ? kStrength : kOpacity, UpdateCategory::BrushOpacity);
+    row.AddSetting(round && get_methods_category() == MethodCategory::Plugin ? kStrength : kOpacity,
+                   UpdateCategory::BrushOpacity);
     if (brush.uses_grain())
-        row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain, UpdateCategory::BrushGrain);
+        row.AddSetting(textured && get_methods_category() == MethodCategory::Drip ? kPull : kGrain,
+                       UpdateCategory::BrushGrain);
     subst_controls_on = false;
 
     Rect all;

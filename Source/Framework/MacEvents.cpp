@@ -1,8 +1,8 @@
 #include "Source/Framework/MacEvents.h"
 
 #include "Platform/Controls/Appearance.h"
-#include "Source/Framework/ItemFactory.h"
 #include "Platform/Controls/HIView.h"
+#include "Source/Framework/ItemFactory.h"
 
 namespace Tessary::Umbrane::Framework::Mac {
 

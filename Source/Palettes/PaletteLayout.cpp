@@ -1,8 +1,8 @@
 #include "Source/Palettes/PaletteLayout.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/Framework/ItemFactory.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteMode.h"

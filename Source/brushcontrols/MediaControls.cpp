@@ -110,8 +110,8 @@ namespace {
 
 constexpr int16_t kDrawToMenu = 172, kDepthMethodMenu = 2146;
 
-bool play_depth_word(int16_t parameter, int16_t menu, int16_t BrushDefinitionRecord::*field, int16_t mode, session_channel* channel,
-                     char** cursor) {
+bool play_depth_word(int16_t parameter, int16_t menu, int16_t BrushDefinitionRecord::*field, int16_t mode,
+                     session_channel* channel, char** cursor) {
     int32_t word = 0;
     if (!handle_parameter({parameter, kNumber, {menu, list_row::kPopup}}, &word, mode, channel, cursor)) return false;
     if (mode != kPlayMode) return true;
@@ -124,10 +124,12 @@ bool play_depth_word(int16_t parameter, int16_t menu, int16_t BrushDefinitionRec
 } // namespace
 
 bool proc_draw_to_popup(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    return play_depth_word(parameter_draw_to_popup, kDrawToMenu, &BrushDefinitionRecord::z_drawing_mask, mode, channel, cursor);
+    return play_depth_word(parameter_draw_to_popup, kDrawToMenu, &BrushDefinitionRecord::z_drawing_mask, mode, channel,
+                           cursor);
 }
 bool proc_depth_method_popup(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    return play_depth_word(parameter_depth_method_popup, kDepthMethodMenu, &BrushDefinitionRecord::z_drawing_type, mode, channel, cursor);
+    return play_depth_word(parameter_depth_method_popup, kDepthMethodMenu, &BrushDefinitionRecord::z_drawing_type, mode,
+                           channel, cursor);
 }
 
 bool proc_liquid_ink_type(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
