@@ -149,7 +149,7 @@ void recompute_all_liquid_ink_layers() {
 void do_new_liquid_ink_layer(bool first, bool floating) {
     constexpr int16_t kName = 624;
     add_wet_layer([](canvas* doc, const Rect* r) -> layer* { return liquid_ink_layer::Create(doc, r); },
-                  token_create_new_liquid_ink_layer, kName, first, floating);
+                  CruiserKind::LiquidInk, token_create_new_liquid_ink_layer, kName, first, floating);
 }
 
 bool proc_create_new_liquid_ink_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,

@@ -162,7 +162,7 @@ void water_color_layer::FlowAndShow() {
 void do_new_water_color_layer(bool first, bool floating) {
     constexpr int16_t kName = 631;
     add_wet_layer([](canvas* doc, const Rect* r) -> layer* { return water_color_layer::Create(doc, r); },
-                  token_create_new_water_color_layer, kName, first, floating);
+                  CruiserKind::WaterColor, token_create_new_water_color_layer, kName, first, floating);
 }
 
 void dry_water_color_layer() {

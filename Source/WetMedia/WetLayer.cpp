@@ -9,6 +9,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
@@ -35,10 +36,24 @@ bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const w
     return true;
 }
 
-void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t token, int16_t name, bool first, bool floating) {
+// The brush creator's pad has no list of layers, so it makes do with one of each kind.
+static cruiser* layer_of_scratch_pad(canvas* doc, int16_t kind) {
+    const UmbrEditArea* area = doc->GetEditArea();
+    if (!area || !area->vuvudAzo) return nullptr;
+    for (queue* link = doc->children.next; link != &doc->children; link = link->next)
+        if (auto* item = static_cast<cruiser*>(link); item->kind == kind) return item;
+    return nullptr;
+}
+
+void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t token, int16_t name, bool first,
+                   bool floating) {
     constexpr int16_t kMargin = 50;
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
+    if (cruiser* kept = layer_of_scratch_pad(doc, kind)) {
+        if (doc->current_layer != kept) select_floater(doc, kept, true, false, !first);
+        return;
+    }
     Rect area = doc->whole();
     InsetRect(&area, -kMargin, -kMargin);
     layer* item = make(doc, &area);

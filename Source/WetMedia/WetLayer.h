@@ -17,7 +17,8 @@ bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const w
 
 // Adds a layer to the active document and makes it current, as a step of its own that is recorded as `token`. It goes
 // on top, or with `floating` above the current one. `name` is a message with a place for its number.
-void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t token, int16_t name, bool first, bool floating);
+void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t token, int16_t name, bool first,
+                   bool floating);
 
 // Puts an image layer in its place, with undo records; false when nothing has changed.
 bool commit_wet_layer(layer* item);

@@ -46,8 +46,10 @@ void set_color_variability_type(int16_t type) {
 void set_clone_sample(bool on) {
     bdef.clone_sample = on;
     update_short_dispatcher(UpdateCategory::UseCloneColor, on, false);
-    // The chosen colours have no use then.
-    const bool cloned = on && CToolSelector::GetCurrentTool()->IsBrushingTool();
+    show_colors_cloned(on && CToolSelector::GetCurrentTool()->IsBrushingTool());
+}
+
+void show_colors_cloned(bool cloned) {
     for (const int16_t colors : {UpdateCategory::CurrentColor, UpdateCategory::BackgroundColor})
         enable_disable_objects_in_updt_cat(!cloned, colors, false);
     update_bool_dispatcher(UpdateCategory::UseCloneColorButton, cloned, false);

@@ -8,6 +8,8 @@ void show_color_variability_type();            // the three sliders take its nam
 
 void set_clone_sample(bool on); // the brush takes its colour from the clone source
 void toggle_use_clone_color();  // by the user: recorded
+// Dims the chosen colours, which have no use while a brush clones.
+void show_colors_cloned(bool cloned);
 
 // Whether strokes can follow a path: the document has one and strokes are freehand. Turns the option off otherwise.
 bool can_align_to_path();

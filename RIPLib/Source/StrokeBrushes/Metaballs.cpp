@@ -6,6 +6,7 @@
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
 
 #include <bit>
+#include <experimental/simd>
 
 namespace {
 
@@ -18,6 +19,39 @@ Fixed weight_of(float share) { return std::clamp(Truncate(share * 65536 + 0.5f),
 template <typename Change>
 void change_height(uint32_t& cell, Change change) {
     cell = std::bit_cast<uint32_t>(change(std::bit_cast<float>(cell)));
+}
+
+using Floats = std::experimental::native_simd<float>;
+
+// How a drop fades from its full middle to nothing. Without smoothness its edge is hard.
+class Rim {
+public:
+    explicit Rim(const metaball& ball)
+        : outer_(ball.Outer()), inner_(std::max(0.0f, (1 - ball.smoothness) * ball.radius)),
+          steepness_(outer_ > inner_ ? 1 / (outer_ - inner_) : 0) {}
+
+    // A row of cells, the first so far from the middle. It is filled to a whole number of vectors.
+    void Weigh(CVector2D first, int count, float* weights) const {
+        const Floats places([](auto lane) { return static_cast<float>(lane); });
+        for (int i = 0; i < count; i += static_cast<int>(Floats::size())) {
+            const Floats x = places + (first.x + static_cast<float>(i)), squared = x * x + first.y * first.y;
+            const Floats s = min(max((sqrt(squared) - inner_) * steepness_, Floats(0)), Floats(1));
+            Floats weight = 1 - s * s * (3 - 2 * s);
+            where(squared > outer_ * outer_, weight) = 0;
+            weight.copy_to(weights + i, std::experimental::element_aligned);
+        }
+    }
+
+private:
+    float outer_, inner_, steepness_;
+};
+
+void weigh_by_selection(const SelectionBelow& selection, int x, int y, int count, float* weights) {
+    Fixed open[kTileSide];
+    std::fill_n(open, count, kFixedOne);
+    selection.Weigh(x, y, {open, open + count});
+    for (int i = 0; i < count; ++i)
+        weights[i] *= static_cast<float>(open[i]) / kFixedOne;
 }
 
 // Softening is slow; larger drops do it only in their middle.
@@ -44,9 +78,12 @@ SoftenLayer<Cell> softened(IPictureDatabase* plane, const CRect& area, float amo
 } // namespace
 
 CRect metaball::Bounds() const {
-    const auto low = [&](float middle) { return Truncate<int16_t>(std::floor(middle - Outer())); };
-    const auto high = [&](float middle) { return Truncate<int16_t>(std::floor(middle + Outer()) + 1); };
-    return {low(at.y), low(at.x), high(at.y), high(at.x)};
+    const auto cell = [](float place) {
+        const int whole = Truncate<int16_t>(place);
+        return whole - (static_cast<float>(whole) > place);
+    };
+    const float reach = Outer();
+    return {cell(at.y - reach), cell(at.x - reach), cell(at.y + reach) + 1, cell(at.x + reach) + 1};
 }
 
 uint32_t TransMix(uint32_t color, uint32_t pixel, Fixed weight) {
@@ -80,30 +117,29 @@ CRect InkRenderer::AreaOf(const metaball& ball) const {
 }
 
 // Calls change(cell, weight, x, y) under a drop. Heights lie at the corners of pixels, colours in their middles.
+// Cells that hold `done` need no change: most drops of a stroke fall on their own colour.
 template <typename Change>
-void InkRenderer::ForCells(PlaneTiles& plane, const metaball& ball, float middle, Change change) {
+void InkRenderer::ForCells(PlaneTiles& plane, const metaball& ball, float middle, Change change,
+                           std::optional<uint32_t> done) {
     const CRect area = AreaOf(ball);
     if (!shown_.Touch(area)) return;
-    const float outer = ball.Outer(), inner = std::max(0.0f, (1 - ball.smoothness) * ball.radius);
+    const Rim rim(ball);
     plane.ForTiles(area, TileUse::Change, [&](uint32_t* cells, int left, int top, const CRect& part) {
-        for (int y = part.top; y < part.bottom; ++y)
-            for (int x = part.left; x < part.right; ++x) {
-                const CVector2D off =
-                    CPoint2D{static_cast<float>(x) + middle, static_cast<float>(y) + middle} - ball.at;
-                const float squared = off.Dot(off);
-                if (squared > outer * outer) continue;
-                float weight = 1;
-                if (squared > inner * inner) {
-                    const float s = (std::sqrt(squared) - inner) / (outer - inner);
-                    weight -= s * s * (3 - 2 * s);
-                }
-                if (selection_) {
-                    Fixed open = kFixedOne;
-                    selection_.Weigh(x, y, {&open, 1});
-                    weight *= static_cast<float>(open) / kFixedOne;
-                }
-                if (weight > 0) change(cells[(y - top) * kTileSide + x - left], weight, x, y);
-            }
+        float weights[kTileSide + Floats::size()];
+        for (int y = part.top; y < part.bottom; ++y) {
+            uint32_t* row = cells + (y - top) * kTileSide + part.left - left;
+            int x = part.left, count = part.Width();
+            while (count > 0 && row[0] == done)
+                ++row, ++x, --count;
+            while (count > 0 && row[count - 1] == done)
+                --count;
+            if (count == 0) continue;
+            rim.Weigh(CPoint2D{static_cast<float>(x) + middle, static_cast<float>(y) + middle} - ball.at, count,
+                      weights);
+            if (selection_) weigh_by_selection(selection_, x, y, count, weights);
+            for (int i = 0; i < count; ++i)
+                change(row[i], weights[i], x + i, y);
+        }
     });
 }
 
@@ -122,9 +158,12 @@ void InkRenderer::AddEraseMetaball(const metaball& ball) {
 
 void InkRenderer::AddColorMetaball(metaball ball, uint32_t color, float amount) {
     ball.radius += 0.5f;
-    ForCells(colors_, ball, 0.5f, [&](uint32_t& cell, float weight, int, int) {
-        if (cell != color) cell = TransMix(color, cell, weight_of(weight * amount));
-    });
+    ForCells(
+        colors_, ball, 0.5f,
+        [&](uint32_t& cell, float weight, int, int) {
+            if (cell != color && weight > 0) cell = TransMix(color, cell, weight_of(weight * amount));
+        },
+        color);
 }
 
 void InkRenderer::AddSoftenMetaball(metaball ball, float soften) {
@@ -144,7 +183,7 @@ void InkRenderer::AddColorSoftenMetaball(metaball ball, float soften, float amou
     if (area.Width() == 0 || area.Height() == 0) return;
     CPixelLayer soft = softened<uint32_t>(view_.wet, area, soften);
     ForCells(colors_, ball, 0.5f, [&](uint32_t& cell, float weight, int x, int y) {
-        cell = TransMix(soft.RowPointer(y - area.top)[x - area.left], cell, weight_of(weight * amount));
+        if (weight > 0) cell = TransMix(soft.RowPointer(y - area.top)[x - area.left], cell, weight_of(weight * amount));
     });
 }
 

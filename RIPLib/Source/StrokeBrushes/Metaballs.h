@@ -4,6 +4,8 @@
 
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
+#include <optional>
+
 struct TBristlePoint;
 
 struct metaball {
@@ -49,7 +51,7 @@ private:
     void AddColorSoftenMetaball(metaball, float soften, float amount);
     CRect AreaOf(const metaball&) const;
     template <typename Change>
-    void ForCells(PlaneTiles&, const metaball&, float middle, Change);
+    void ForCells(PlaneTiles&, const metaball&, float middle, Change, std::optional<uint32_t> done = {});
 
     canvas* document_;
     PictureView view_;

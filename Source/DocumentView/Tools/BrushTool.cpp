@@ -425,6 +425,7 @@ void CBrushTool::EndTool(int16_t) {
     show_clone_points(false, false);
     forget_line_origin();
     EraseGhost(UmbrEditArea::GetCurrent(), true);
+    if (bdef.clone_sample) show_colors_cloned(false); // other tools use them
 }
 
 void CBrushTool::ResetAction() { forget_line_origin(); }
