@@ -1,10 +1,12 @@
 #include "Source/Colour/ColourManagement.h"
 
+#include "Source/Colour/KodakEngine.h"
 #include "Platform/Basics/Endian.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 CUmbraneCMM& GetUmbraneCMM() {
-    static CUmbraneCMM module;
+    static CKodakCML engine;
+    static CUmbraneCMM module(&engine);
     return module;
 }
 
@@ -25,6 +27,8 @@ void CUmbraneCMM::Initialize() {
 
 CMMResult CUmbraneCMM::SetImportProfile(std::span<const uint8_t> profile) {
     constexpr size_t kHeader = 128;
-    if (profile.size() < kHeader || GetBig<uint32_t>(profile.data()) > profile.size()) return CMMResult::failed;
-    return active->SetImportProfile(profile);
+    if (profile.size() >= kHeader && GetBig<uint32_t>(profile.data()) <= profile.size())
+        return active->SetImportProfile(profile);
+    active->SetImportProfile({}); // that of the file before does not count for this one
+    return CMMResult::failed;
 }

@@ -55,6 +55,7 @@ public:
 
 class CUmbraneCMM {
 public:
+    explicit CUmbraneCMM(IUmbraneCML* engine = nullptr) { RegisterCML(engine); }
     void RegisterCML(IUmbraneCML* engine); // the last one is the active one; not owned
     IUmbraneCML* operator->() { return active; }
 

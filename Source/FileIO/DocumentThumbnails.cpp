@@ -1,5 +1,12 @@
 #include "Source/FileIO/DocumentThumbnails.h"
 
+#include "Platform/Basics/Time.h"
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Platform/Basics/FixMath.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -60,4 +67,49 @@ document_thumbnail createThumbnail(canvas* document) {
     draw_thumbnail(document, &area, map, scale);
     DisposePixMap(map);
     return thumbnail;
+}
+
+namespace {
+
+// An icon family of one size: red, green and blue in planes of unpacked pieces, and a mask. The picture is in the middle.
+std::vector<uint8_t> icon_family(const document_thumbnail& thumbnail) {
+    constexpr int kSide = 128, kHead = 8;
+    const int top = (kSide - thumbnail.height) / 2, left = (kSide - thumbnail.width) / 2;
+    BigWriter colours, mask;
+    colours.Int(0);
+    for (const int shift : {16, 8, 0})
+        for (int y = -top; y < kSide - top; ++y) {
+            colours.Byte(kSide - 1);
+            for (int x = -left; x < kSide - left; ++x) {
+                const bool inside = y >= 0 && y < thumbnail.height && x >= 0 && x < thumbnail.width;
+                colours.Byte(inside ? static_cast<uint8_t>(thumbnail.pixels[y * thumbnail.width + x] >> shift) : 0);
+                if (shift == 0) mask.Byte(inside ? 255 : 0);
+            }
+        }
+    BigWriter family;
+    family.Int('icns').Int(static_cast<uint32_t>(3 * kHead + colours.Size() + mask.Size()));
+    family.Int('it32').Int(static_cast<uint32_t>(kHead + colours.Size())).Bytes(colours.Data());
+    family.Int('t8mk').Int(static_cast<uint32_t>(kHead + mask.Size())).Bytes(mask.Data());
+    return family.Release();
+}
+
+} // namespace
+
+void save_thumbnail_resources(canvas* document, int16_t fork) {
+    constexpr int16_t kIcon = -16455, kPicture = 128;
+    const ResFileScope current(fork);
+    const auto add = [](ResType type, int16_t id, const char* name, std::span<const uint8_t> data) {
+        if (Handle old = Get1Resource(type, id)) DestroyResourceAndHandle(old);
+        if (Handle copy = nullptr; PtrToHand(data.data(), &copy, static_cast<int32_t>(data.size())) == noErr)
+            AddResource(copy, type, id, PStr(name));
+    };
+    const document_thumbnail thumbnail = createThumbnail(document);
+    add('icns', kIcon, "", icon_family(thumbnail));
+    const PicHandle picture = PictureFromPixels(thumbnail.pixels.data(), thumbnail.width, thumbnail.height, thumbnail.width);
+    if (!picture) return;
+    add('PICT', kPicture, "Thumbnail", HandleBytes(reinterpret_cast<Handle>(picture)));
+    KillPicture(picture);
+    uint32_t now = 0;
+    GetDateTime(&now);
+    add('pnot', 0, "Preview", BigWriter().Int(now).Short(0).Int('PICT').Short(kPicture).Data());
 }

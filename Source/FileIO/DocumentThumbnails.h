@@ -18,5 +18,8 @@ struct document_thumbnail {
 };
 document_thumbnail createThumbnail(canvas* document);
 
+// The thumbnail as the icon and the preview of the document's file, in its open resource fork.
+void save_thumbnail_resources(canvas* document, int16_t fork);
+
 // The distance of the pixels that are taken, for a scale: a divisor of a tile's side.
 int16_t getTileFactor(Fixed scale);

@@ -1,5 +1,7 @@
 #include "Source/Shell/FileCommands.h"
 
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/Shell/Preferences.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -99,6 +101,7 @@ bool show_read_document(canvas* doc) {
 void open_document(const FSSpec* file, bool addToRecent, const unsigned char* prompt) {
     canvas* doc = read_file(file, {.add_to_recent = addToRecent}, prompt);
     if (!doc || !show_read_document(doc)) return;
+    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
     Str255 path;
     if (FSSpec opened; FileOf(*doc, &opened) && filepath(opened, path)) rec_open(path);
 }

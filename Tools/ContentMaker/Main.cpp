@@ -7,6 +7,7 @@
 // paints a sample of every brush, for those who tune them; with --papers it paints the category's first brush on every
 // paper.
 #include "Platform/Basics/Files.h"
+#include "Tools/ContentMaker/Profiles.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Tools/ContentMaker/Keys.h"
@@ -113,6 +114,7 @@ int main(int argc, char** argv) {
         if (!WriteResourceFile(library, paper_records(papers), 'KVPP', 'KVPC')) throw CannotWrite(library);
         const std::string press = resources + "/Dot Gain";
         if (!WriteResourceFile(press, press_records(), 'KVPR', 'KVPC')) throw CannotWrite(press);
+        if (!write_profiles(resources + "/Color Profiles")) throw CannotWrite("the colour profiles");
         if (!write_first_settings(fs::absolute(resources))) throw CannotWrite("the first settings");
         const std::string portfolio = resources + "/Umbrane.selections";
         if (!WriteResourceFile(portfolio, selection_records(arguments[1] + "/Selections.txt"), 'KVPF', 'KVPC'))

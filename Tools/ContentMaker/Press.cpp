@@ -137,3 +137,12 @@ std::vector<uint8_t> matrix_record() {
 std::vector<Record> press_records() {
     return {{'KVEP', 128, kName, device_record()}, {'KVMX', 128, kName, matrix_record()}};
 }
+
+Colour press_colour(const Inks& inks) {
+    Colour levels = printed(inks);
+    for (double& level : levels)
+        level = std::pow(std::max(level, 0.0), 1 / kScreenGamma);
+    return levels;
+}
+
+Inks press_inks(const Colour& levels) { return inks_for(levels); }

@@ -3,4 +3,10 @@
 
 #include "Tools/ResourceMaker/Records.h"
 
+#include <array>
+
 std::vector<Record> press_records();
+
+// The screen's red, green and blue that amounts of its inks print, and the way back; all from 0 to 1.
+std::array<double, 3> press_colour(const std::array<double, 4>& inks);
+std::array<double, 4> press_inks(const std::array<double, 3>& levels);

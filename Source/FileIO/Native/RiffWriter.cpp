@@ -355,8 +355,12 @@ void write_resources(canvas* doc) {
             ByteSwapRecord(kStoredToNative, record.type, size, record.data.data());
             add_resource(fork, size, record.data.data(), record.type, record.id, PStr(record.name), true);
         }
+        save_thumbnail_resources(doc, fork);
     }
     CloseResFile(fork);
+    constexpr uint16_t kOwnIcon = 0x0400;
+    info.fdFlags |= kOwnIcon;
+    FSpSetFInfo(&file, &info);
 }
 
 std::string name_being_saved;

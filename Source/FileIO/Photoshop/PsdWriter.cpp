@@ -1,5 +1,6 @@
 #include "Source/FileIO/Photoshop/PsdWriter.h"
 
+#include "Source/Document/Collapse.h"
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -147,6 +148,7 @@ public:
     void Write();
 
 private:
+    layer* WithWhatFloats(layer& item);
     void PlanText(text_cruiser& item, bool hidden);
     void Plan(const queue& items, bool top, bool hidden);
     void AddRecord(BigWriter& to, record& r) const;
@@ -161,6 +163,36 @@ private:
     uint32_t next_id = 2;
     std::vector<uint32_t> pixels;
 };
+
+// A copy of a layer with the selection that floats on it dropped.
+layer* LayerWriter::WithWhatFloats(layer& item) {
+    constexpr uint32_t kClear = 0xFF000000;
+    Rect area = item.bounds;
+    for (const cruiser* above : listed<const cruiser>(item.children))
+        UnionRect(&area, &above->bounds, &area);
+    layer* copy = make_floating_picture(&doc, &area, kClear);
+    if (!copy) return out.setstate(std::ios::failbit), nullptr;
+    rendered.push_back(copy);
+    copy->bounds = area;
+    copy->offset_h = static_cast<int16_t>(area.left - copy->origin_h);
+    copy->offset_v = static_cast<int16_t>(area.top - copy->origin_v);
+    copy->mask_on = true;
+    copy->method = item.method;
+    copy->opacity = item.opacity;
+    const auto width = static_cast<int16_t>(RectWidthOf(item.bounds));
+    pixels.resize(static_cast<size_t>(width));
+    composite_start();
+    for (int y = item.bounds.top; y < item.bounds.bottom; ++y) {
+        pb_get_layer_rendered(&doc, &item, static_cast<int16_t>(y - item.offset_v),
+                              static_cast<int16_t>(item.bounds.left - item.offset_h), width, pixels.data());
+        for (uint32_t& pixel : pixels)
+            pixel = !item.mask_on ? pixel & ~kClear : item.mask_inverted ? pixel ^ kClear : pixel;
+        copy->color_plane->pb_put(y - copy->offset_v, item.bounds.left - copy->offset_h, width, pixels.data());
+    }
+    for (cruiser* above : listed<cruiser>(item.children))
+        if (!above->is_hidden()) collapse_proc(above, copy, true, false);
+    return copy;
+}
 
 void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
     layer *body = nullptr, *shadow = nullptr;
@@ -202,9 +234,9 @@ void LayerWriter::Plan(const queue& items, bool top, bool hidden) {
         for (layer* part : parts) {
             if (!part) continue;
             if (part->kind == CruiserKind::Layer) recompute_mask_bounds(part, true);
+            if (!emptyqueue(&part->children) && !(part = WithWhatFloats(*part))) continue;
             records.push_back({record::Layer, item, hides, next_id++, part});
         }
-        if (const cruiser_group* above = as_container(item)) Plan(above->children, false, hides);
     }
 }
 

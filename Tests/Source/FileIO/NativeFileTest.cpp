@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "Platform/Drawing/Images.h"
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
@@ -292,6 +294,14 @@ TEST_F(NativeFile, PutsNotesBesideOtherFiles) {
     EXPECT_TRUE(read_resources(doc, &file, none));
     EXPECT_EQ(doc->paper_color, 0x336699u);
     EXPECT_EQ(TextOf(doc->note.get()), "Sea");
+
+    const int16_t fork = FSpOpenResFile(&file, fsRdPerm);
+    const auto preview = PixelsFromPicture(GetPicture(128));
+    EXPECT_TRUE(Get1Resource('icns', -16455) && Get1Resource('pnot', 0));
+    CloseResFile(fork);
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(preview->width, 60);
+    EXPECT_EQ(preview->pixels.back() & 0xFFFFFF, 0x336699u);
 }
 
 TEST_F(NativeFile, CarriesAThumbnail) {

@@ -190,6 +190,18 @@ TEST_F(PhotoshopFile, WithZippedLayersIsRefusedAndWithTooWideOnesOpensInPart) {
     EXPECT_TRUE(read_in_part);
 }
 
+TEST_F(PhotoshopFile, HasWhatFloatsOnALayerInThatLayer) {
+    canvas* doc = Open(60, 90, 0x80C0E0);
+    layer* below = AddLayer({10, 10, 40, 40}, 0x204060);
+    AddLayer({30, 30, 55, 80}, 0x00FF0000, below);
+    ASSERT_TRUE(Read(Save(doc)));
+    EXPECT_EQ(countqueue(&below->children), 1);
+    EXPECT_EQ(countqueue(&read->children), 1);
+    EXPECT_TRUE(std::ranges::equal(Shown(read), Shown(doc), [](uint32_t a, uint32_t b) {
+        return (a | 0x010101) == (b | 0x010101); // dropping rounds in its own way
+    }));
+}
+
 TEST_F(PhotoshopFile, MayBeDamaged) {
     const std::string whole = Save(Make());
     int opened = 0;
