@@ -226,8 +226,15 @@ OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_
     return MoveFile(fresh, target);
 }
 
+bool has_more_than_images(canvas& doc) {
+    CruiserIterator items(&doc.children, false, true);
+    while (const cruiser* item = items.next_item())
+        if (item->kind != CruiserKind::Layer && item->kind != CruiserKind::Group) return true;
+    return false;
+}
+
 // False when the user would rather not lose what the format has no room for.
-bool accept_losses(const canvas& doc) {
+bool accept_losses(canvas& doc) {
     const int16_t kind = doc.file_type->GetFileType();
     const auto accept = [](int16_t message) {
         Str255 text;
@@ -237,8 +244,14 @@ bool accept_losses(const canvas& doc) {
         return caution_alrt(kQuestion) != kStdCancelItemIndex;
     };
     if (kind == UmbrFileType::Riff) return true;
-    if (kind != UmbrFileType::Photoshop && !emptyqueue(&doc.children) && !accept(336)) return false;
-    return emptyqueue(&doc.mosaic_tiles) || accept(542);
+    constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920;
+    if (kind == UmbrFileType::Photoshop) {
+        if (has_more_than_images(doc) && !accept(kMakesImages)) return false;
+    } else {
+        if (!emptyqueue(&doc.children) && !accept(kLosesLayers)) return false;
+        if (countqueue(&doc.user_masks) > (kind == UmbrFileType::Tiff ? 1 : 0) && !accept(kLosesChannels)) return false;
+    }
+    return emptyqueue(&doc.mosaic_tiles) || accept(kLosesMosaic);
 }
 
 } // namespace

@@ -178,6 +178,19 @@ NavDialogOptions OptionsWithKinds() {
     return options;
 }
 
+// Where the user has saved last. As long as that is the folder with which everybody begins, a file's own comes first.
+SFDirectory StartingFolder(const canvas& doc) {
+    const SavedSFState& folders = *SavedSFState::GetInstance();
+    const SFDirectory last = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
+    int16_t volume = 0;
+    int32_t folder = 0;
+    const bool usual = FindFolder(kUserDomain, kDocumentsFolderType, false, &volume, &folder) == noErr &&
+                       last.folder == folder && last.volume == -volume;
+    if ((last.volume && !usual) || !doc.save_state || FolderFromPath(doc.getPathPOSIX().UTF8(), &volume, &folder) != noErr)
+        return last;
+    return {folder, static_cast<int16_t>(-volume)};
+}
+
 // The document has its place, name and kind from the chooser now, and the next one is offered the same folder.
 void TakeChoice(canvas* doc, const std::string& path) {
     const size_t slash = path.rfind('/') + 1;
@@ -203,11 +216,7 @@ bool get_save_file(canvas* doc, bool first) {
         so_savemask = 1;
     }
     AEDesc location;
-    const SavedSFState& folders = *SavedSFState::GetInstance();
-    SFDirectory start = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
-    if (int16_t volume = 0;
-        !start.volume && doc->save_state && FolderFromPath(doc->getPathPOSIX().UTF8(), &volume, &start.folder) == noErr)
-        start.volume = static_cast<int16_t>(-volume);
+    const SFDirectory start = StartingFolder(*doc);
     if (start.volume) set_stdfile_location(start.volume, start.folder, &location);
     file_save_settings settings;
     read_filesave_settings(&settings);
