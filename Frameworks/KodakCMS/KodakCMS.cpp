@@ -66,7 +66,8 @@ std::vector<fs::path> FilesBelow(const std::string& folder) {
 uint32_t IntentOf(const SpLink& link) {
     switch (link.intent) {
     case SpRender::preferred:
-        return std::min<uint32_t>(cmsGetHeaderRenderingIntent(link.profile->opened.get()), INTENT_ABSOLUTE_COLORIMETRIC);
+        return std::min<uint32_t>(cmsGetHeaderRenderingIntent(link.profile->opened.get()),
+                                  INTENT_ABSOLUTE_COLORIMETRIC);
     case SpRender::perceptual:
         return INTENT_PERCEPTUAL;
     case SpRender::saturation:
@@ -113,7 +114,8 @@ SpHeader SpProfileGetHeader(const SpProfile& profile) {
 std::string SpProfileGetName(const SpProfile& profile) { return profile->name; }
 
 bool SpProfileLoadTag(const SpProfile& profile, uint32_t tag, std::string& text) {
-    const auto* texts = static_cast<const cmsMLU*>(cmsReadTag(profile->opened.get(), static_cast<cmsTagSignature>(tag)));
+    const auto* texts =
+        static_cast<const cmsMLU*>(cmsReadTag(profile->opened.get(), static_cast<cmsTagSignature>(tag)));
     char letters[256] = {};
     if (!texts || !cmsMLUgetASCII(texts, "en", "US", letters, sizeof letters)) return false;
     text = letters;

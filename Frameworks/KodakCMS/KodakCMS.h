@@ -33,7 +33,7 @@ const std::vector<uint8_t>& SpProfileSaveToBuffer(const SpProfile& profile);
 // --- Transforms
 
 enum class SpRender : uint8_t {
-    preferred,  // by the profile
+    preferred, // by the profile
     perceptual,
     colorimetric,
     saturation,

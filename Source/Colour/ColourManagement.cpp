@@ -1,7 +1,7 @@
 #include "Source/Colour/ColourManagement.h"
 
-#include "Source/Colour/KodakEngine.h"
 #include "Platform/Basics/Endian.h"
+#include "Source/Colour/KodakEngine.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 CUmbraneCMM& GetUmbraneCMM() {

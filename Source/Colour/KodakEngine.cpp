@@ -35,11 +35,14 @@ bool kodak_error(SpStatus status) {
     return false;
 }
 
-bool combine(std::span<const SpLink> links, SpXform& transform) { return kodak_error(SpCombineXforms(links, transform)); }
+bool combine(std::span<const SpLink> links, SpXform& transform) {
+    return kodak_error(SpCombineXforms(links, transform));
+}
 
 std::string GetProfileDesc(const SpProfile& profile) {
     std::string maker, model;
-    if (SpProfileLoadTag(profile, 'dmnd', maker) && SpProfileLoadTag(profile, 'dmdd', model)) return maker + ' ' + model;
+    if (SpProfileLoadTag(profile, 'dmnd', maker) && SpProfileLoadTag(profile, 'dmdd', model))
+        return maker + ' ' + model;
     return SpProfileLoadTag(profile, 'desc', model) ? model : SpProfileGetName(profile);
 }
 

@@ -1,13 +1,13 @@
 #include "Source/FileIO/DocumentThumbnails.h"
 
-#include "Platform/Basics/Time.h"
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
 #include "Platform/Drawing/Images.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Platform/Basics/FixMath.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
@@ -71,7 +71,8 @@ document_thumbnail createThumbnail(canvas* document) {
 
 namespace {
 
-// An icon family of one size: red, green and blue in planes of unpacked pieces, and a mask. The picture is in the middle.
+// An icon family of one size: red, green and blue in planes of unpacked pieces, and a mask. The picture is in the
+// middle.
 std::vector<uint8_t> icon_family(const document_thumbnail& thumbnail) {
     constexpr int kSide = 128, kHead = 8;
     const int top = (kSide - thumbnail.height) / 2, left = (kSide - thumbnail.width) / 2;
@@ -105,7 +106,8 @@ void save_thumbnail_resources(canvas* document, int16_t fork) {
     };
     const document_thumbnail thumbnail = createThumbnail(document);
     add('icns', kIcon, "", icon_family(thumbnail));
-    const PicHandle picture = PictureFromPixels(thumbnail.pixels.data(), thumbnail.width, thumbnail.height, thumbnail.width);
+    const PicHandle picture =
+        PictureFromPixels(thumbnail.pixels.data(), thumbnail.width, thumbnail.height, thumbnail.width);
     if (!picture) return;
     add('PICT', kPicture, "Thumbnail", HandleBytes(reinterpret_cast<Handle>(picture)));
     KillPicture(picture);

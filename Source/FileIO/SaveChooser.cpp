@@ -186,7 +186,8 @@ SFDirectory StartingFolder(const canvas& doc) {
     int32_t folder = 0;
     const bool usual = FindFolder(kUserDomain, kDocumentsFolderType, false, &volume, &folder) == noErr &&
                        last.folder == folder && last.volume == -volume;
-    if ((last.volume && !usual) || !doc.save_state || FolderFromPath(doc.getPathPOSIX().UTF8(), &volume, &folder) != noErr)
+    if ((last.volume && !usual) || !doc.save_state ||
+        FolderFromPath(doc.getPathPOSIX().UTF8(), &volume, &folder) != noErr)
         return last;
     return {folder, static_cast<int16_t>(-volume)};
 }

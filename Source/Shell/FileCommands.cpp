@@ -1,7 +1,5 @@
 #include "Source/Shell/FileCommands.h"
 
-#include "Source/DocumentView/ViewTokens.h"
-#include "Source/Shell/Preferences.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -16,6 +14,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/FileTokens.h"
@@ -30,6 +29,7 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"

@@ -7,13 +7,13 @@
 // paints a sample of every brush, for those who tune them; with --papers it paints the category's first brush on every
 // paper.
 #include "Platform/Basics/Files.h"
-#include "Tools/ContentMaker/Profiles.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Tools/ContentMaker/Keys.h"
 #include "Tools/ContentMaker/Libraries/Libraries.h"
 #include "Tools/ContentMaker/Presets.h"
 #include "Tools/ContentMaker/Press.h"
+#include "Tools/ContentMaker/Profiles.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ContentMaker/Selections.h"
 #include "Tools/ContentMaker/Settings.h"

@@ -38,7 +38,8 @@ int32_t inks_of_colour(const uint16_t in[], uint16_t out[], void* from_lab) {
     cmsDoTransform(from_lab, in, levels.data(), 1);
     for (double& level : levels)
         level = std::clamp(level, 0.0, 1.0);
-    std::ranges::transform(press_inks(levels), out, [](double ink) { return static_cast<uint16_t>(ink * kFull + 0.5); });
+    std::ranges::transform(press_inks(levels), out,
+                           [](double ink) { return static_cast<uint16_t>(ink * kFull + 0.5); });
     return true;
 }
 
@@ -69,7 +70,8 @@ bool describe_press(const Profile& press, const Profile& screen) {
     cmsSetColorSpace(press.get(), cmsSigCmykData);
     cmsSetPCS(press.get(), cmsSigLabData);
     return to_lab && from_lab && cmsWriteTag(press.get(), cmsSigMediaWhitePointTag, cmsD50_XYZ()) &&
-           write_table(press, {cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag}, kInkNodes, 4, 3, colour_of_inks, to_lab) &&
+           write_table(press, {cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag}, kInkNodes, 4, 3, colour_of_inks,
+                       to_lab) &&
            write_table(press, {cmsSigBToA0Tag, cmsSigBToA1Tag, cmsSigBToA2Tag}, kColourNodes, 3, 4, inks_of_colour,
                        from_lab);
 }

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "Platform/Drawing/Images.h"
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
+#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
