@@ -1,5 +1,6 @@
 #include "Platform/Host/Desktop.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
 
 #include <csignal>
 
@@ -13,6 +14,7 @@ int main(int argc, char** argv) {
         std::fputs("Umbrane needs a desktop to show its window on, and there is none here.\n", stderr);
         return 1;
     }
+    gShowWelcome = argc == 1; // never in the way of a file
     const int result = RunUmbrane(std::move(desktop));
     SetHost(nullptr); // while the libraries that it stands on are still there
     return result;

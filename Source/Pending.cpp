@@ -23,7 +23,6 @@
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/PictFile.h"
-#include "Source/Palettes/Controls/Browser.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/ListEditor.h"
@@ -47,9 +46,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/FunctionDispatcher.h"
-#include "Source/Shell/Welcome/Help.h"
-#include "Source/Shell/Welcome/SplashScreen.h"
-#include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLWindow.h"
@@ -122,9 +118,6 @@ bool movie_playing = false;
 canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
 bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 
-// Palettes
-std::unique_ptr<palette_obj> unpack_browser_object(const packed_palette_obj&, BigReader&) { return nullptr; }
-
 // PluginHost
 plugin_brush* plugin_brush_pcp = nullptr;
 void update_plugin_brushes() {}
@@ -161,16 +154,6 @@ void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 
 // Shell
-void do_html_help(int16_t, int16_t, bool) {}
-void do_html_help(const std::wstring&, const std::wstring&, bool) {}
-void goto_zelk_online(const char*) {}
-void do_video_browser(const std::string&) {}
-void DisposeSplash() {}
-void set_splash_screen_info(const unsigned char*, const unsigned char*) {}
-bool welcome_screen_available() { return false; }
-void do_welcome_screen(int16_t, bool) {}
-void dispose_welcome_screen() {}
-void CWelcomeDialog::DoQueuedAction() {}
 bool is_brush_lab_window(WindowRef) { return false; }
 
 // VuvudAzo
@@ -218,7 +201,6 @@ PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
-PENDING_COMMAND(CMDQuickGuideMoreHelp)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDScale)

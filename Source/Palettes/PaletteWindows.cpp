@@ -15,6 +15,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/Shell/Welcome/Help.h"
 
 #include <ranges>
 
@@ -217,6 +218,7 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
     const Rect growBox = make_rect(port.bottom - window_scroll_bar_height, port.right - window_scroll_bar_width,
                                    port.bottom, port.right);
     if ((p->flags & PaletteFlag::GrowBox) && PtInRect(event.where, &growBox)) return palette_grow_box_hit(p, event);
+    CQuickGuide::instance().SetActive(find_score_card(p->window, event.where), p->number);
     const bool cards = p->flags & PaletteFlag::ScoreCards;
     const std::vector<palette_obj*> controls = p->shown_controls();
     for (palette_obj* control : std::views::reverse(controls)) {

@@ -113,7 +113,7 @@ OSErr aevt_closeAllDocuments(const AppleEvent* event, AppleEvent*, intptr_t) {
 }
 
 OSErr aevt_queuedAction(const AppleEvent*, AppleEvent*, intptr_t) {
-    CWelcomeDialog::DoQueuedAction();
+    do_queued_welcome_action();
     return noErr;
 }
 

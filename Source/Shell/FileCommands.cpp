@@ -112,10 +112,13 @@ void do_file_open() {
 }
 
 void open_recent_document(int16_t menuItem) {
-    const int16_t index = recent_document_of_item(menuItem);
-    if (index < 0) return;
+    if (const int16_t index = recent_document_of_item(menuItem); index >= 0) open_recent_document_at(index);
+}
+
+void open_recent_document_at(size_t index) {
+    if (index >= recent_documents().size()) return;
     has_selection = false;
-    current_recent_document = index;
+    current_recent_document = static_cast<int16_t>(index);
     if (FSSpec file; find_recent_document(index, &file))
         open_document(&file, false);
     else

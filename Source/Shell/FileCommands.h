@@ -20,6 +20,7 @@ void do_brush_lab(); // shows the scratch pad, or makes it
 void open_document(const FSSpec* file, bool addToRecent, const unsigned char* prompt = nullptr);
 void do_file_open();
 void open_recent_document(int16_t menuItem);
+void open_recent_document_at(size_t index); // in their list
 void do_file_place(); // a picture as a layer of the document
 
 // Opens the window of a document that was read from a file. False, with the document gone, when there can't be one.

@@ -29,6 +29,11 @@
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Platform/Basics/Text.h"
 
 namespace {
 
@@ -118,6 +123,18 @@ void ShowLayouts() {
 
 void LoadWorkspaceSettings() { CWorkspaceManager::GetInstance()->LoadCurrentWorkspaceSettings(); }
 
+void Splash() {
+    constexpr int16_t kMessages = 400, kStarting = 222;
+    ShowSplash();
+    set_splash_screen_info(PStr(IndexedString(kMessages, kStarting)), nullptr);
+}
+
+void StartQuickGuide() { CQuickGuide::instance().Navigate(); }
+
+void RestoreTracingPaper() {
+    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
+}
+
 void Finished() { after_init = true; }
 
 constexpr StartUpStep kSteps[] = {
@@ -125,6 +142,7 @@ constexpr StartUpStep kSteps[] = {
     {"content folders", PrepareContents, 12},
     {"texts", OpenTexts},
     {"display names", CStringSubstitution::initInstance},
+    {"splash screen", Do<Splash>},
     {"interface texts", PrepareTextServices},
     {"compositing", composite_init, 3},
     {"the workspace's files", CWorkspaceManager::InitWorkspaceFiles},
@@ -149,6 +167,8 @@ constexpr StartUpStep kSteps[] = {
     {"menus up to date", Do<menu_update>},
     {"selector window", Do<MakeSelectorWindow>},
     {"palettes", Do<init_palettes>},
+    {"tracing paper", Do<RestoreTracingPaper>},
+    {"welcome", Do<StartQuickGuide, DisposeSplash, prep_welcome>},
 };
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/Framework/MacEvents.h"
 
 using Tessary::Umbrane::XML::Node;
 
@@ -74,10 +75,11 @@ public:
 
     void drawListItem(const Rect& row, bool selected, WindowRef window) override {
         list.OnListDraw(selected, row, Cell(), window);
+        DrawBrush(inset_rect(make_rect(row.top, row.left, row.bottom, row.left + RectHeightOf(row)), 2, 2));
         Look::checkBox(inset_rect(VisibilityBox(row), 6, 6), "", {.on = visible}, Look::dialogFont());
     }
     void drawPreview(const Rect& area, WindowRef window) override {
-        list.DrawPreview(area, Cell(), window, previewMode);
+        if (!DrawBrush(area)) list.DrawPreview(area, Cell(), window, previewMode);
     }
     bool click(Point where, const Rect& row) override {
         const Rect box = VisibilityBox(row);
@@ -89,6 +91,13 @@ public:
 private:
     static Rect VisibilityBox(const Rect& row) {
         return make_rect(row.top, row.right - RectHeightOf(row), row.bottom, row.right);
+    }
+    // Brushes have a picture in place of an icon.
+    bool DrawBrush(const Rect& area) const {
+        const auto* cell = list.GetCell(Cell().v);
+        if (!cell || !cell->preview_picture) return false;
+        Tessary::Umbrane::Framework::Mac::drawImage(area, cell->preview_picture->GetPicture());
+        return true;
     }
     Point Cell() const { return {static_cast<int16_t>(list.GetIndexByKey(getKey())), 0}; }
 

@@ -375,6 +375,8 @@ bool Layouter::Area(const Element& e, packed_palette_obj header, const Box& box)
             header.extra_rect = RectOf(box.left, box.top, icon.width, icon.height);
         }
         Write(header, ControlType::MaskedPicture, part);
+    } else if (e.tag == "browser") {
+        Write(header, ControlType::Browser, packed_nothing{});
     } else if (e.tag == "divider") {
         header.flags &= ~Clickable;
         Write(header, in_bar_ || box.height > box.width ? ControlType::VerticalDivider : ControlType::HorizontalDivider,

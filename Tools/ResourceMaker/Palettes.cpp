@@ -10,7 +10,7 @@ constexpr int16_t kPropertyBar = 3, kCardContents = 4, kFirstWithCards = 6;
 constexpr int kCardWidth = 200, kCardMargin = 6;
 constexpr int kCardFoot = 5; // the line below a card, and the gap to the next
 constexpr int16_t kBarHeight = 36, kBarStates = 19;
-constexpr const char* kCardPalettes[] = {"main", "painting", "brush", "dab", "media"};
+constexpr const char* kCardPalettes[] = {"main", "painting", "brush", "dab", "media", "guide"};
 
 } // namespace
 

@@ -1,0 +1,97 @@
+#include "Source/Shell/Welcome/Help.h"
+
+#include "Platform/Basics/CoreFoundation.h"
+#include "Platform/Basics/Process.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Framework/StringTable.h"
+#include "Source/Palettes/Controls/Browser.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Palettes/Controls/ScoreCards.h"
+
+namespace {
+
+constexpr int16_t kHelpPages = 601, kManual = 2, kHelpFolder = 6, kGuideFolder = 11;
+constexpr int16_t kCardPages = 602, kPalettePages = 604;
+constexpr std::string_view kHelpLink = "umbrane://help/";
+
+std::string help_folder() { return ShippedFile(IndexedString(kHelpPages, kHelpFolder)) + '/'; }
+
+void ShowHelpTopic(const std::string& url) {
+    if (url.size() > kHelpLink.size())
+        goto_zelk_online(("file://" + help_folder() + url.substr(kHelpLink.size())).c_str());
+}
+
+} // namespace
+
+void goto_zelk_online(const char* address) {
+    std::string written;
+    for (const char c : std::string_view(address))
+        written += c == ' ' ? "%20" : std::string(1, c);
+    OpenWithDesktop(written);
+}
+
+void do_html_help(const std::string& page, bool online) {
+    if (online) return goto_zelk_online(page.c_str());
+    if (const std::string path = ShippedFile(page); !page.empty() && !path.empty()) OpenWithDesktop(path);
+}
+
+void do_html_help(int16_t list, int16_t index, bool online) {
+    do_html_help(UTF8FromMacRoman(IndexedString(list, index)), online);
+}
+
+void do_html_help(const std::wstring& category, const std::wstring& key, bool online) {
+    do_html_help(TQzStringUTF8(Tessary::Umbrane::Framework::String::Table::instance()->getString(category, key)).UTF8(), online);
+}
+
+void do_video_browser(const std::string&) {
+    do_html_help(ShippedFile("Videos/Intro.flv").empty() ? "HTML/Videos/VideosRight.html" : "HTML/Videos/VideosLeft.html",
+                 false);
+}
+
+// --- The quick guide
+
+CQuickGuide::CQuickGuide() : activeCard(CardNumber::QuickGuide) { CWebControl::Associate({kHelpLink, ShowHelpTopic}); }
+
+CQuickGuide& CQuickGuide::instance() {
+    static CQuickGuide guide;
+    return guide;
+}
+
+void CQuickGuide::SetActive(const score_card_object* card, int16_t palette) {
+    if (card) {
+        if (!std::exchange(follow, true) || card->card_number == activeCard) return;
+        activeCard = card->card_number;
+        activePalette = 0;
+    } else {
+        if (palette >= PaletteNumber::FirstWithCards || palette == activePalette) return;
+        activePalette = palette;
+        activeCard = 0;
+    }
+    Navigate();
+}
+
+void CQuickGuide::Navigate() {
+    std::string page = activePalette > 0 ? IndexedString(kPalettePages, activePalette) : IndexedString(kCardPages, activeCard);
+    std::ranges::replace(page, '/', ':');
+    if (browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide); browser && !page.empty())
+        browser->Navigate(help_folder() + IndexedString(kHelpPages, kGuideFolder) + '/' + page);
+}
+
+void CQuickGuide::MoreHelp() {
+    follow = false;
+    do_html_help(kHelpPages, kManual, false);
+}
+
+void CQuickGuide::Enable(bool now) {
+    if (browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide)) browser->Enable(true, now);
+}
+
+void CQuickGuide::Disable(bool hide) {
+    if (browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide))
+        hide ? browser->ShowHide(false) : browser->Enable(false, true);
+}
+
+void CMDQuickGuideMoreHelp(const CMDParams&) { CQuickGuide::instance().MoreHelp(); }

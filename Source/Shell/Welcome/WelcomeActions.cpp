@@ -1,0 +1,148 @@
+#include "Source/Shell/Welcome/WelcomeActions.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/Native/RiffReader.h"
+#include "Source/Palettes/PaletteMode.h"
+#include "Source/Framework/StringTable.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/PreferenceDialogs.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/RecentDocuments.h"
+#include "Source/Shell/Welcome/BrandedWindow.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/Shell/Welcome/WelcomeFrames.h"
+#include "Source/Workspaces/ContentsManager.h"
+
+#include <filesystem>
+
+namespace {
+
+namespace fs = std::filesystem;
+using Text = const std::string&;
+
+constexpr int16_t kBrandTexts = 9880, kRecentPrompt = 10, kTemplatesPrompt = 11;
+constexpr size_t kLongestName = 25;
+
+std::vector<fs::path> templates() {
+    const std::string name = ContentsManager::DefaultFileName(ContentType::Templates);
+    const std::string users = PathFromRef(ContentsManager::GetInstance()->GetFSRef(ContentDomain::User)) + '/' + name;
+    std::vector<fs::path> found;
+    for (const std::string& folder : {ShippedFile(name), users})
+        for (const char* extension : {"RIF", "RIFF"})
+            std::ranges::copy(files_in(folder, extension), std::back_inserter(found));
+    std::ranges::sort(found, [](auto& a, auto& b) { return strcasecmp(a.stem().c_str(), b.stem().c_str()) < 0; });
+    return found;
+}
+
+// --- Actions get what follows their prefix. Lists count from 1, since their first line is a prompt.
+
+size_t index_in(Text rest) { return static_cast<size_t>(std::strtoll(rest.c_str(), nullptr, 10)) - 1; }
+
+void file_open(Text rest) {
+    if (rest.size() < 2) return do_file_open();
+    has_selection = false;
+    if (FSSpec file; SpecFromPath(url_decode(rest), &file) == noErr) open_document(&file, true);
+}
+
+void open_template(Text rest) {
+    if (const std::vector<fs::path> all = templates(); index_in(rest) < all.size())
+        open_template_with_path(all[index_in(rest)].c_str());
+}
+
+void do_workspace(Text rest) {
+    if (rest.size() < 2) return;
+    const bool photo = rest.starts_with("PhotoPainting");
+    PaletteModeTabHandler::instance().setPaletteMode(photo);
+    if (!photo) return do_file_new(0);
+    has_selection = false;
+    const canvas* before = canvas::main_buffer;
+    Str255 prompt = {};
+    Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
+    open_document(nullptr, true, prompt);
+    if (canvas::main_buffer != before) CMDSourceImageUseOpenImage({0, 0, true});
+}
+
+struct Action {
+    std::string_view prefix;
+    void (*run)(Text rest);
+    int16_t reopen = -1;
+};
+constexpr Action kActions[] = {
+    {"umbrane://new/", [](Text) { do_file_new(0); }},
+    {"umbrane://open/", file_open},
+    {"umbrane://template/", open_template},
+    {"umbrane://color/", [](Text) {}, WelcomePage::About}, // as empty as its command
+    {"umbrane://tracking/", [](Text) { activate_prefs_dialog(2); }, WelcomePage::About},
+    {"umbrane://color_tutor/", [](Text) { do_html_help(601, 4, false); }, WelcomePage::About},
+    {"umbrane://whatsnew/", [](Text) { do_html_help(601, 5, false); }, WelcomePage::Welcome},
+    {"umbrane://devtools/", [](Text) {}},
+    {"umbrane://mru/", [](Text rest) { open_recent_document_at(index_in(rest)); }},
+    {"umbrane://workspace/", do_workspace},
+    {"umbrane://guidebook", [](Text) { do_html_help(L"601", L"12", false); }, WelcomePage::Welcome},
+    {"umbrane://videos", do_video_browser, WelcomePage::Welcome},
+};
+
+void do_internal_action(Text url) {
+    for (const Action& action : kActions)
+        if (url.starts_with(action.prefix))
+            close_welcome_screen_for([&action, url] { action.run(url.substr(action.prefix.size())); }, action.reopen);
+}
+
+constexpr std::string_view kCheck = "umbrane://check/";
+void show_checked(Text url) {
+    if (url.size() >= kCheck.size() + 2) prefs.show_welcome = url.substr(kCheck.size()).starts_with("true");
+}
+
+} // namespace
+
+void associate_welcome_links() {
+    for (const Action& action : kActions)
+        CWebControl::Associate({action.prefix, do_internal_action});
+    CWebControl::Associate({"umbrane://close/", [](Text) { dispose_welcome_screen(); }});
+    CWebControl::Associate({"umbrane://right/", WelcomeFrames::navigate_internal});
+    CWebControl::Associate({"umbrane://left/", WelcomeFrames::navigate_internal});
+    CWebControl::Associate({kCheck, show_checked});
+}
+
+void WriteTemplateList(CWebControl& view) {
+    view.AddOptionToSelect("templates", UTF8FromMacRoman(IndexedString(kBrandTexts, kTemplatesPrompt)));
+    for (const fs::path& path : templates())
+        view.AddOptionToSelect("templates", truncate_file_name(path.stem(), kLongestName));
+}
+
+void WriteMRUList(CWebControl& view) {
+    view.AddOptionToSelect("mru", UTF8FromMacRoman(IndexedString(kBrandTexts, kRecentPrompt)));
+    for (const RecentDocument& document : recent_documents())
+        view.AddOptionToSelect("mru", truncate_file_name(UTF8FromMacRoman(document.name), kLongestName));
+}
+
+std::string url_decode(std::string_view text) {
+    const auto digit = [](char c) {
+        const size_t value = std::string_view("0123456789ABCDEF").find(static_cast<char>(std::toupper(c & 0x7F)));
+        return value == std::string_view::npos ? 0 : value;
+    };
+    std::string decoded;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool code = text[i] == '%' && i + 2 < text.size();
+        decoded += code ? static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2])) : text[i];
+        if (code) i += 2;
+    }
+    return decoded;
+}
+
+std::string truncate_file_name(const std::string& name, size_t most) {
+    constexpr size_t kShortest = 18;
+    TQzStringUTF8 letters = TQzStringUTF8::FromUTF8(name);
+    if (letters.Length() <= most || most < kShortest) return name;
+    const auto tail = static_cast<uint32_t>((most - 3) / 2), head = static_cast<uint32_t>(most - 3 - tail);
+    letters.EraseStr(head, letters.Length() - head - tail);
+    letters.InsertStr(std::string("..."), head);
+    return letters.UTF8();
+}
