@@ -14,8 +14,8 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/WindowObjects.h"
 
 #include <ranges>
 

@@ -21,7 +21,7 @@ void open_document(const FSSpec* file, bool addToRecent, const unsigned char* pr
 void do_file_open();
 void open_recent_document(int16_t menuItem);
 void open_recent_document_at(size_t index); // in their list
-void do_file_place(); // a picture as a layer of the document
+void do_file_place();                       // a picture as a layer of the document
 
 // Opens the window of a document that was read from a file. False, with the document gone, when there can't be one.
 bool show_read_document(canvas* doc);

@@ -1,3 +1,4 @@
+#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -13,6 +14,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Monitors.h"
+#include "Source/DocumentView/ViewTokens.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PackedPalettes.h"
@@ -22,6 +24,9 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Shell/Welcome/Help.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
+#include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Tablet/Tablet.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -29,11 +34,6 @@
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/strokes/BrushStartUp.h"
 #include "Source/strokes/Spooler.h"
-#include "Source/Shell/Welcome/Help.h"
-#include "Source/Shell/Welcome/SplashScreen.h"
-#include "Source/Shell/Welcome/WelcomeDialog.h"
-#include "Source/DocumentView/ViewTokens.h"
-#include "Platform/Basics/Text.h"
 
 namespace {
 

@@ -11,10 +11,10 @@
 #include "Source/Core/XmlReader.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Framework/MacEvents.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/ContentsManager.h"
-#include "Source/Framework/MacEvents.h"
 
 using Tessary::Umbrane::XML::Node;
 

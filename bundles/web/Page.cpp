@@ -11,6 +11,7 @@ constexpr const char* kBaseStyles = R"(
 html, body, div, p, h1, h2, h3, ul, ol { display: block }
 head, script, style, link, title, option { display: none }
 body { margin: 8px; color: CanvasText }
+body html, body body { display: inline; margin: 0 }
 p, ul, ol { margin: 1em 0 } ul, ol { padding-left: 20px } li { display: list-item; list-style-type: disc }
 h1, h2, h3, b, strong { font-weight: bold } h1 { font-size: 2em } h2 { font-size: 1.5em } i, em { font-style: italic }
 a { color: LinkText } br { display: block }
@@ -227,9 +228,11 @@ void Page::draw_list_marker(Handle, const litehtml::list_marker& marker) {
 }
 
 void Page::draw_background(Handle, const litehtml::background_paint& ground) {
-    if (ground.color.alpha) desktop->Fill(rect_of(ground.clip_box), ground.border_radius.top_left_x, packed(ground.color));
+    if (ground.color.alpha)
+        desktop->Fill(rect_of(ground.clip_box), ground.border_radius.top_left_x, packed(ground.color));
     if (ground.image.empty()) return;
-    const litehtml::position at(ground.position_x, ground.position_y, ground.image_size.width, ground.image_size.height);
+    const litehtml::position at(ground.position_x, ground.position_y, ground.image_size.width,
+                                ground.image_size.height);
     desktop->Image(rect_of(at), LocalPath(ground.image.c_str()));
 }
 

@@ -68,7 +68,9 @@ private:
     void on_anchor_click(Text link, const Element& anchor) override;
     void import_css(std::string& text, const std::string& link, std::string&) override;
     void get_client_rect(litehtml::position& client) const override;
-    void get_media_features(litehtml::media_features& media) const override { media.type = litehtml::media_type_screen; }
+    void get_media_features(litehtml::media_features& media) const override {
+        media.type = litehtml::media_type_screen;
+    }
     std::string resolve_color(const std::string& name) const override { return desktop->SystemColour(name); }
     int pt_to_px(int points) const override { return points * 4 / 3; }
     int get_default_font_size() const override { return 13; }

@@ -6,10 +6,10 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/Controls/Browser.h"
+#include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Palettes/Controls/ScoreCards.h"
 
 namespace {
 
@@ -43,11 +43,13 @@ void do_html_help(int16_t list, int16_t index, bool online) {
 }
 
 void do_html_help(const std::wstring& category, const std::wstring& key, bool online) {
-    do_html_help(TQzStringUTF8(Tessary::Umbrane::Framework::String::Table::instance()->getString(category, key)).UTF8(), online);
+    do_html_help(TQzStringUTF8(Tessary::Umbrane::Framework::String::Table::instance()->getString(category, key)).UTF8(),
+                 online);
 }
 
 void do_video_browser(const std::string&) {
-    do_html_help(ShippedFile("Videos/Intro.flv").empty() ? "HTML/Videos/VideosRight.html" : "HTML/Videos/VideosLeft.html",
+    do_html_help(ShippedFile("Videos/Intro.flv").empty() ? "HTML/Videos/VideosRight.html"
+                                                         : "HTML/Videos/VideosLeft.html",
                  false);
 }
 
@@ -74,7 +76,8 @@ void CQuickGuide::SetActive(const score_card_object* card, int16_t palette) {
 }
 
 void CQuickGuide::Navigate() {
-    std::string page = activePalette > 0 ? IndexedString(kPalettePages, activePalette) : IndexedString(kCardPages, activeCard);
+    std::string page =
+        activePalette > 0 ? IndexedString(kPalettePages, activePalette) : IndexedString(kCardPages, activeCard);
     std::ranges::replace(page, '/', ':');
     if (browser_object* browser = browser_object::OfCard(CardNumber::QuickGuide); browser && !page.empty())
         browser->Navigate(help_folder() + IndexedString(kHelpPages, kGuideFolder) + '/' + page);

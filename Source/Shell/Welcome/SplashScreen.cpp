@@ -34,7 +34,8 @@ private:
     static bool IsFirstLaunch() {
         const FSRef user = ContentsManager::GetInstance()->GetFSRef(ContentDomain::User);
         FSRef settings;
-        return FSMakeFSRefChild(&user, PStr(ContentsManager::DefaultFileName(ContentType::Settings)), &settings) != noErr;
+        return FSMakeFSRefChild(&user, PStr(ContentsManager::DefaultFileName(ContentType::Settings)), &settings) !=
+               noErr;
     }
 
     bool ChooseAtRandom(size_t count) {

@@ -89,7 +89,9 @@ void CWebControl::Move(const Rect& place, const Rect& visible) {
     call(bundle().SetWebWindowBounds, window, &view);
 }
 
-void CWebControl::SetPageCompleteCallback(WebCallback callback) { call(bundle().SetFrameLoadCallback, window, callback); }
+void CWebControl::SetPageCompleteCallback(WebCallback callback) {
+    call(bundle().SetFrameLoadCallback, window, callback);
+}
 
 void CWebControl::AddOptionToSelect(const char* selectId, const std::string& text) {
     call(bundle().AddOptionToSelect, window, selectId, text.c_str());

@@ -40,7 +40,8 @@ private:
 };
 
 Typeface typeface_of(const WebFont& font) {
-    return {0, static_cast<int16_t>(font.size), static_cast<uint8_t>((font.bold ? bold : 0) | (font.italic ? italic : 0))};
+    return {0, static_cast<int16_t>(font.size),
+            static_cast<uint8_t>((font.bold ? bold : 0) | (font.italic ? italic : 0))};
 }
 
 void use(const WebFont& font) {
@@ -102,8 +103,8 @@ class Desktop : public WebDesktop {
     std::string SystemColour(const std::string& name) override {
         const Look::Palette& c = Look::colours();
         const std::pair<const char*, uint32_t> known[] = {
-            {"Canvas", c.panel},    {"CanvasText", c.text},   {"GrayText", c.quiet},        {"Field", c.field},
-            {"LinkText", c.accent}, {"Highlight", c.accent},  {"HighlightText", c.onAccent}, {"ButtonFace", c.control},
+            {"Canvas", c.panel},    {"CanvasText", c.text},  {"GrayText", c.quiet},         {"Field", c.field},
+            {"LinkText", c.accent}, {"Highlight", c.accent}, {"HighlightText", c.onAccent}, {"ButtonFace", c.control},
             {"Mark", c.selected}};
         char text[8] = "";
         for (const auto& [word, colour] : known)
@@ -123,7 +124,8 @@ class Desktop : public WebDesktop {
     }
     Point ImageSize(const std::string& path) override {
         const NativePicture* image = Picture(path);
-        return image ? Point{static_cast<int16_t>(image->getHeight()), static_cast<int16_t>(image->getWidth())} : Point{};
+        return image ? Point{static_cast<int16_t>(image->getHeight()), static_cast<int16_t>(image->getWidth())}
+                     : Point{};
     }
 
     void Clip(const Rect& area) override { ClipRect(&area); }
