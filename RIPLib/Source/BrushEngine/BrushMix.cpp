@@ -31,6 +31,7 @@ uint32_t mix_depth(int32_t fresh, int32_t old, Fixed amount) {
 uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
     if (override_depth) return mix_depth(static_cast<int32_t>(fresh), static_cast<int32_t>(old), amount);
     if (pBSR->alter_transparency) {
+        if (old >> 24 == 0 && amount > 256) return toward_color(old, fresh, amount); // what covers goes on covering
         uint8_t t, r, g, b;
         if (!trans_mask_load(old, static_cast<uint32_t>(amount - (amount >> 8)) >> 8, t, r, g, b)) return old;
         const uint32_t mixed = toward_color(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);

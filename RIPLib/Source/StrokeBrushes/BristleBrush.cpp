@@ -236,9 +236,10 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
     if (cbrush_do_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
+    const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
     for (TBristlePoint& bristle : bristles_) {
-        uint32_t below = 0; // only a brush that takes up paint asks for it
-        if (brush().bleed != 0) {
+        uint32_t below = 0;
+        if (takes_up) {
             const BrushSavePnt place = point_at(bristle.current, current);
             const std::optional<uint32_t> sample = line_->Sample(bristle.previous, bristle.current);
             below = sample ? *sample : ColorUnder(place.x, place.y);
@@ -248,7 +249,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refill() * brush().resat);
         DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact), before, current, changed);
         bristle.well_color =
-            brush().bleed == 0 ? bristle.stroke_color : bristle.stroke_color.Toward(below, bleed() * brush().bleed);
+            takes_up ? bristle.stroke_color.Toward(below, bleed() * brush().bleed) : bristle.stroke_color;
         bristle.previous = bristle.current;
     }
 }

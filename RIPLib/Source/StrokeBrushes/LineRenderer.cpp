@@ -54,21 +54,27 @@ public:
         const int begin = std::max(first_, steep_ ? part.top : part.left);
         const int end = std::min(last_, (steep_ ? part.bottom : part.right) - 1);
         const int low = steep_ ? part.left : part.top, high = steep_ ? part.right : part.bottom;
+        const Fixed first_opacity = sample ? kFixedOne : DoubleToFixed(from_.opacity);
+        const bool even = sample || (!paint && from_.opacity == to_.opacity && from_.color == to_.color);
         for (int column = begin; column <= end; ++column) {
-            const float along = (static_cast<float>(column) - from_.at.x) / length_;
-            Fixed opacity = kFixedOne;
-            if (!sample) opacity = DoubleToFixed(from_.opacity + (to_.opacity - from_.opacity) * along);
-            uint32_t color = sample || column == first_ ? from_.color : color_at(along);
-            if (paint) paint(std::clamp(forward_ ? along : 1 - along, 0.0f, 1.0f), color, opacity);
+            Fixed opacity = first_opacity;
+            uint32_t color = from_.color;
+            if (!even) {
+                const float along = (static_cast<float>(column) - from_.at.x) / length_;
+                opacity = DoubleToFixed(from_.opacity + (to_.opacity - from_.opacity) * along);
+                if (column != first_) color = color_at(along);
+                if (paint) paint(std::clamp(forward_ ? along : 1 - along, 0.0f, 1.0f), color, opacity);
+            }
             if (opacity <= 0) continue;
 
             int row, shares[3];
             const int rows = band(column, row, shares);
+            const bool at_end = column == first_ || column == last_;
             for (int i = 0; i < rows; ++i, ++row) {
                 if (row < low || row >= high) continue;
                 int share = shares[i];
                 if (opacity < kFixedOne) share = static_cast<int>(int64_t{share} * opacity >> 16);
-                share = capped(share, column);
+                if (at_end) share = capped(share, column);
                 if (share > 0) steep_ ? put(row, column, share, color) : put(column, row, share, color);
             }
         }
@@ -213,7 +219,7 @@ std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
                         static_cast<int16_t>(y + view.offset_v));
                     glbFunc.pixel_combine(target_, &below, &pixel);
                     pixel = below;
-                } else if (pBSR->alter_transparency && trans_mask_decode(pixel, t, r, g, b)) {
+                } else if (pixel >> 24 && pBSR->alter_transparency && trans_mask_decode(pixel, t, r, g, b)) {
                     pixel = static_cast<uint32_t>(r << 16 | g << 8 | b);
                 }
                 for (int i = 0; i < 3; ++i)
