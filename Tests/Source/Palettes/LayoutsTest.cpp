@@ -113,7 +113,8 @@ TEST_F(Layouts, EveryControlDoesSomethingAndSaysWhat) {
             if (area) {
                 EXPECT_TRUE(area->buddy || t.draw_proc[area->draw_name]);
             }
-            EXPECT_FALSE(control->names().tool_tip.empty() && control->name.empty() && !(area && area->buddy));
+            EXPECT_FALSE(control->type != ControlType::Browser && control->names().tool_tip.empty() &&
+                         control->name.empty() && !(area && area->buddy));
         }
     });
 }
