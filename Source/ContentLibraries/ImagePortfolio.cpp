@@ -37,10 +37,13 @@ portfolio_port* GetImagePortfolioPort() {
     return ContentsManager::GetInstance()->GetImagePortfolio()->GetPortfolioPort();
 }
 
+std::string cur_floater_name;
+
 bool open_portfolio(const LibraryPlace& file) {
     OwnedPort port = open_library_port(file, kImagePortfolioType);
     if (!port) return false;
     ContentsManager::GetInstance()->GetImagePortfolio()->SetPortfolioPort(port.release());
+    redo_portfolio();
     return true;
 }
 
@@ -67,7 +70,6 @@ portfolio_folder::portfolio_folder(const LibraryPlace& folder, OSType kind, cons
 
 namespace {
 
-std::string cur_floater_name; // of the item that was placed last
 
 struct placement {
     int16_t x = 0, y = 0;

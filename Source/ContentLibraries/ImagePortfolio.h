@@ -10,6 +10,8 @@
 bool open_portfolio(const LibraryPlace& file);
 portfolio_port* GetImagePortfolioPort(); // null when none is open
 LibraryPlace place_of(const portfolio_port* port);
+extern std::string cur_floater_name; // of the item that was chosen or placed last
+void redo_portfolio();               // its card lists it anew
 
 // As a new layer of the current document, with its top left corner at a point. False when nothing was placed.
 bool place_portfolio_item(Point where, const std::string& name);

@@ -476,6 +476,11 @@ ItemThumbnail pf_get_pict_resource(const StoredItem& item) {
     return in.Good() ? pixels : ItemThumbnail();
 }
 
+Point stored_item_size(const StoredItem& item) {
+    const auto record = item ? read_record(*item.port, item.place) : std::nullopt;
+    return record ? Point{record->height, record->width} : Point{};
+}
+
 bool save_floating_item(portfolio_port& port, cruiser& item, const std::string& name, const ItemExtras& extras) {
     constexpr int16_t kNotStored = 246;
     {

@@ -49,6 +49,9 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/Selections/MagicWand.h"
+#include "Source/Workspaces/ContentsManager.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -97,6 +100,8 @@ bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUni
     else
         get_untitled_name(title);
     FSSpec file;
+    file.vRefNum = ContentsManager::GetInstance()->GetVolRefNum(ContentDomain::User);
+    file.parID = ContentsManager::GetInstance()->GetDirID(ContentDomain::User);
     p63strcpy(file.name, title);
     canvas* doc = new_canvas(width, height, resolution, widthUnit, heightUnit, resolutionUnit, paperColor, &file, true);
     set_arrow_cursor();
@@ -282,7 +287,12 @@ void goto_buffer(canvas* doc) {
     const int16_t tool = CToolSelector::CurrentTool();
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
         do_selection_none(doc);
-        if (tool == ToolNumber::Crop) deselect_floater(doc, false);
+        if (tool == ToolNumber::Crop) {
+            deselect_floater(doc, false);
+            update_crop_info();
+        } else {
+            reset_wand_internals();
+        }
     }
     update_layer_corner_info(false);
     update_rt_corner_info(false);

@@ -73,6 +73,8 @@ public:
     // --- Its look. The view leads from the picture to the pixels, of which those in `rect` are drawn.
 
     virtual void Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
+    // Whatever its opacity and composite method, as for a thumbnail.
+    void RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
     void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
     text_coverage RenderMasksOnePixel(const DTAffine2D& view);
     void GenerateShapes(cruiser_group* into) const;

@@ -63,6 +63,14 @@ void CText::Render(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32
     if (GetOpacity() > kInvisible) fPlacement->RenderIntoPicture(&to.picture, to.rect, view);
 }
 
+void CText::RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) {
+    const TStandardProperties body = fParameters.body;
+    fParameters.body.opacity = 1;
+    fParameters.body.method = 0;
+    Render(view, pixels, rows, columns, rect);
+    fParameters.body = body;
+}
+
 void CText::RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect) {
     Target to(pixels, rows, columns, *rect);
     fPlacement->RenderSelectionIntoPicture(&to.picture, to.rect, view);

@@ -18,6 +18,7 @@
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
+#include "Source/WetMedia/Impasto.h"
 
 #include <fstream>
 
@@ -45,6 +46,7 @@ void NewPicture(Stage&, StageWords& words) {
 // No command shows these: they come with a file or with the settings.
 void Show(Stage&, StageWords& words) {
     if (words.Take("perspective")) return toggle_perspective_grid();
+    if (words.Take("lighting")) return void(impasto_dialog());
     if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
     canvas::main_buffer->rulers->shown = true;
     canvas::main_buffer->Invalidate();

@@ -58,7 +58,7 @@ void LayText(CText* text, const Rect& covered, Pixels line) {
     if (!text) return;
     const Rect local = offset_rect(covered, 0, -covered.top);
     const DTAffine2D toLine{1, 0, 0, 1, 0, static_cast<float>(-covered.top)};
-    text->Render(toLine, line.data(), 1, static_cast<int32_t>(line.size()), &local);
+    text->RenderOpaque(toLine, line.data(), 1, static_cast<int32_t>(line.size()), &local);
 }
 
 void LayItem(cruiser* item, int row, Pixels line) {

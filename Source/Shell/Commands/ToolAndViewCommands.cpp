@@ -102,7 +102,6 @@ void CMDZoomToActual(const CMDParams&) {
 }
 
 void CMDToggleRenderImpasto(const CMDParams&) { toggle_impasto(); }
-void CMDImpastoLighting(const CMDParams&) { impasto_dialog(); }
 void CMDToggleColorManagement(const CMDParams&) { toggle_color_management(); }
 void CMDToggleTracingPaper(const CMDParams&) { toggle_tracing_paper(false); }
 void CMDTracingPaper(const CMDParams&) {
