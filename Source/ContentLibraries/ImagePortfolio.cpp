@@ -70,7 +70,6 @@ portfolio_folder::portfolio_folder(const LibraryPlace& folder, OSType kind, cons
 
 namespace {
 
-
 struct placement {
     int16_t x = 0, y = 0;
     Str255 name = {};
@@ -112,7 +111,7 @@ bool place(canvas& doc, Point where, const std::string& name) {
     item->selected = true;
     set_floating_picture(&doc, item);
     if (init_other_undo(&doc, kUndoLayerInserted, token_portfolio_place, false)) {
-        newest_undo_step(&doc)->item = item;
+        newest_undo_step(&doc)->position = item;
         done_with_undo();
     }
     doc.dirty = true;

@@ -8,8 +8,8 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
 
 #include <numeric>
 

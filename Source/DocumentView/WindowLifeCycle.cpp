@@ -5,6 +5,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Host/Host.h"
+#include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
@@ -35,6 +36,7 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/MagicWand.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
@@ -47,11 +49,9 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/CanvasOps/Crop.h"
-#include "Source/Selections/MagicWand.h"
-#include "Source/Workspaces/ContentsManager.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 

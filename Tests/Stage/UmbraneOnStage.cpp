@@ -14,11 +14,11 @@
 #include "Source/Scripting/TextReader.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
-#include "Source/WetMedia/Impasto.h"
 
 #include <fstream>
 
