@@ -20,9 +20,6 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/DocumentView/Tools/EditingTools.h"
-#include "Source/FileIO/Frames/FrameExport.h"
-#include "Source/FileIO/Frames/FrameStack.h"
-#include "Source/FileIO/Frames/PictFile.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/ListEditor.h"
@@ -97,26 +94,6 @@ void canvas::EmbedCloneSourceFromSelf() {}
 // DocumentView
 
 // FileIO
-void update_frames_for_tracing_paper() {}
-bool new_frame_output(int16_t, int16_t, int16_t, double, int16_t, int16_t, int16_t, uint32_t) { return false; }
-bool save_movie_dialog(MovieOutput&) { return false; }
-bool frame_stack_to_qt_movie() { return false; }
-bool save_numbered_files() { return false; }
-int16_t create_GIF_animation() { return -1; }
-void revert_frame() {}
-bool doing_frame_stack() { return false; }
-bool frames_start_empty() { return false; }
-bool save_current_frame(multiframe_file*) { return false; }
-void end_frame_access(canvas*) {}
-void show_frame_stack(multiframe_file&) {}
-bool start_frame_output() { return false; }
-bool frame_page_up(bool) { return false; }
-bool frame_goto_start() { return false; }
-bool frame_goto_end() { return false; }
-bool frame_page_down() { return false; }
-bool movie_playing = false;
-canvas* open_PICT(std::istream&, const read_request&) { return stop_alert(19), nullptr; }
-bool read_PICT_size(std::fstream&, const FSSpec&, int16_t&, int16_t&) { return false; }
 
 // PluginHost
 plugin_brush* plugin_brush_pcp = nullptr;
@@ -191,7 +168,6 @@ PENDING_COMMAND(CMDGrabVideo1)
 PENDING_COMMAND(CMDGrabVideo2)
 PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDMakeNozzleFromMovie)
 PENDING_COMMAND(CMDNewLook)
 PENDING_COMMAND(CMDNewScript)
 PENDING_COMMAND(CMDOpenBrushLooksLibrary)
@@ -199,7 +175,6 @@ PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
 PENDING_COMMAND(CMDOpenScript)
 PENDING_COMMAND(CMDOpenScriptLibrary)
 PENDING_COMMAND(CMDPasteScriptListItem)
-PENDING_COMMAND(CMDPlayMovie)
 PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)

@@ -53,7 +53,17 @@ std::optional<ImagePixels> decodeDrawing(std::span<const uint8_t> data) {
         BigReader reader(&data[head], 10);
         (*picture)->picSize = reader.Short();
         (*picture)->picFrame = reader.GetRect();
+        // An extended header tells the resolution, and the size in pixels; the frame is counted in points.
+        constexpr uint64_t kExtendedHeader = 0x001102FF0C00FFFE;
+        Fixed resolution = 0;
+        if (reader.Get<uint64_t>() == kExtendedHeader) {
+            reader.Skip(2);
+            resolution = reader.Int();
+            reader.Skip(4);
+            (*picture)->picFrame = reader.GetRect();
+        }
         std::optional<ImagePixels> pixels = PixelsFromPicture(picture);
+        if (pixels && resolution > 0) pixels->dotsPerInch = resolution / 65536.0;
         KillPicture(picture);
         return pixels;
     }

@@ -306,7 +306,7 @@ void UmbrEditArea::UpdateWindowTitle() {
     if (const multiframe_file* frames = document->frame_stack) {
         const int32_t frame = frames->current + 1;
         SetWindowTitle(window, Titled(kFrameTitle, {frames->name, std::to_string(frame),
-                                                    std::to_string(std::max(frame, frames->count))}));
+                                                    std::to_string(std::max(frame, frames->count()))}));
         return;
     }
     TQzStringUTF8 name = document->getNameOnDisk();

@@ -51,6 +51,7 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/Underpainting.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/strokes/StrokeDriver.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
@@ -282,7 +283,7 @@ void goto_buffer(canvas* doc) {
     UmbrEditArea::invalidateBrushGhost();
     mask_list_reset();
     flo_reset(true);
-    if (doc && doc->frame_stack) show_frame_stack(*doc->frame_stack);
+    show_frame_stack(doc ? doc->frame_stack : nullptr);
     menu_update();
     const int16_t tool = CToolSelector::CurrentTool();
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
@@ -434,18 +435,15 @@ bool UmbrDocWindow::CloseFile(bool ask) {
     }
     ApplyUnderpainting();
     if (!full_playback) {
-        if (doc->frame_stack)
-            save_current_frame(doc->frame_stack);
-        else if (ask && !test_changes(doc))
-            return false;
+        if (!doc->frame_stack && ask && !test_changes(doc)) return false;
     }
     const bool onMenu = IsOnMenu(*doc);
     const bool wasCloneSource = clone_source == doc;
     Str255 name;
     TQzStringUTF8(doc->getFileName()).ToPPtr(name);
+    end_frame_access(doc);
     if (wasCurrent || IsWindowHilited(window)) {
         canvas* next = DocumentBehind(window);
-        if (doc->frame_stack) end_frame_access(doc);
         if (next) SelectWindow(next->GetEditArea()->GetWindow());
         make_buffer_active(next);
     }

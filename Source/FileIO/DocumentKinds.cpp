@@ -35,7 +35,7 @@ bool native_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& column
 constexpr document_kind kTable[] = {
     {'RIFF', ".rif", 105, open_native, save_native, native_size},
     {'TIFF', ".tif", 106, open_TIFF, create_TIFF, read_TIFF_size},
-    {'PICT', ".pct", 107, open_PICT, nullptr, read_PICT_size},
+    {'PICT', ".pct", 107, open_PICT, save_PICT, read_PICT_size},
     {'8BPS', ".psd", 208, open_PhotoShop, create_PhotoShop, read_plopper_size},
     {'BMP ', ".bmp", 109, open_BMP, create_Bitmap, read_BMP_size},
     {'GIFf', ".gif", 407, open_GIF, create_GIF, read_GIF_size},

@@ -19,3 +19,6 @@ private:
 
     canvas* shown = nullptr;
 };
+
+// Stretched over an area, of the current port when no other is given.
+void draw_pixels(uint32_t* pixels, int16_t height, int16_t width, const Rect& area, const BitMap* port = nullptr);

@@ -26,6 +26,7 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>
@@ -36,7 +37,7 @@
 
 namespace {
 
-constexpr OSType kDocumentTypes[] = {'RIFF', 'TIFF', '8BPS', 'BMP ', 'GIFf', 'JPEG', 'PICT'};
+constexpr OSType kDocumentTypes[] = {'RIFF', 'TIFF', '8BPS', 'BMP ', 'GIFf', 'JPEG', 'PICT', kFrameStackType};
 
 bool ask_for_file(FSSpec* file, bool image_hose, const unsigned char* prompt, const OpenFurther& open_further) {
     SavedSFState& folders = *SavedSFState::GetInstance();
@@ -61,6 +62,11 @@ void name_after(canvas& doc, const std::string& path) {
 canvas* read_document(const FSSpec& file, const read_options& options) {
     OSType type = 0;
     if (!get_cfs_type(&file, &type, options.report_errors)) return nullptr;
+    if (type == kFrameStackType) {
+        canvas* frame = read_first_frame(file);
+        if (frame) name_after(*frame, PathFromSpec(file));
+        return frame;
+    }
     const int16_t index = UmbrFileType::type2sot(type);
     const document_kind* kind = find_document_kind(index);
     if (!kind) return stop_alert(19), nullptr;

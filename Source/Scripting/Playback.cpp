@@ -13,6 +13,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>

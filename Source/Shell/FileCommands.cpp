@@ -32,6 +32,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/FileIO/Gif/GifFile.h"
 #include "Source/Shell/WindowObjects.h"
 
 // --- New documents
@@ -94,6 +95,7 @@ bool show_read_document(canvas* doc) {
     Preprocess();
     RefreshLayersAndMasks();
     TakeUpStoredSelection(*doc);
+    take_up_frame_stack();
     doc->dirty = changed; // some tools let go of the current layer
     return true;
 }

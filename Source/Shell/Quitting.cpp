@@ -28,6 +28,7 @@
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/StyleChoice.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/strokes/Spooler.h"
 
 bool can_quit = false;

@@ -22,6 +22,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
+#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>

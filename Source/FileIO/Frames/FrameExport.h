@@ -1,18 +1,24 @@
 // New movies, and movies as other files.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Basics/Files.h"
 
 // Asks for the file of a new movie of so many blank frames, and shows its first one.
 bool new_frame_output(int16_t frames, int16_t width, int16_t height, double resolution, int16_t widthUnit,
                       int16_t heightUnit, int16_t resolutionUnit, uint32_t paperColor);
+// The same around the current document, which becomes the first frame.
+bool start_frame_output(int16_t frames = 1);
 
 enum class MovieOutput : int16_t { currentFrame, video, numberedFiles, animatedGif };
 // Asks how the open movie is to be saved; false when the user gave up.
 bool save_movie_dialog(MovieOutput& output);
+bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension);
 bool frame_stack_to_qt_movie();
 bool save_numbered_files(); // each frame in a file of its own
-int16_t create_GIF_animation();
+// A new document with all frames in a grid, for the image hose.
+void movie_to_structured_clone();
 
-// The current frame as it was saved last.
-void revert_frame();
+// A name's number is its last run of digits, whose width never changes. False when it has no room for the next number,
+// or for so many names.
+bool increment_filename(std::string& name);
+bool test_numbered_filename(std::string name, int32_t count);

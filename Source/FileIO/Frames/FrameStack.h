@@ -1,35 +1,67 @@
 // An open movie: a file of frames, one of which a document shows.
 #pragma once
 
-#include "Platform/Basics/Types.h"
-
-#include <string>
+#include "Source/FileIO/Frames/FrameFile.h"
 
 struct canvas;
 struct picture;
 
-struct multiframe_file {
-    std::string name; // UTF-8
-    int32_t current = 0;
-    int32_t count = 0;
-    picture* sheets[4] = {}; // onion skins, the frames beside the current one
-    int16_t sheet_count = 2; // frames shown together, the document's included
-};
+inline constexpr OSType kFrameStackType = 'KVFS';
 
-extern bool movie_playing;
-bool save_current_frame(multiframe_file* frames);
-void end_frame_access(canvas* doc);
-void show_frame_stack(multiframe_file& frames); // in its window; the document is current now
+// A few frames are at hand together, each in a slot: the current one in the document, its neighbours in sheets.
+struct multiframe_file {
+    static constexpr int kMostSlots = 5;
+
+    std::unique_ptr<FrameFile> file;
+    std::string path, name; // UTF-8
+    canvas* document = nullptr;
+    int32_t current = 0;                  // count() for a new frame that is not stored yet
+    bool fill_new_frames = true;          // they may start as blank paper
+    picture* sheets[kMostSlots - 1] = {}; // onion skins, owned
+    int16_t sheet_count = 2;              // of slots, the document's included
+    int16_t current_slot = 1;
+    int16_t thumb_height = 0, thumb_width = 0;
+    std::vector<uint32_t> thumbnails[kMostSlots];
+
+    ~multiframe_file();
+    int32_t count() const { return file->Header().frame_count; }
+    bool has_frame(int32_t frame) const { return frame >= 0 && frame < count(); }
+    int32_t frame_in(int slot) const { return current - current_slot + slot; }
+};
+extern multiframe_file* frame_chan; // of the current document, or null
+
 // Whether the current document is a frame of an open movie, and whether new frames start empty.
 bool doing_frame_stack();
 bool frames_start_empty();
 
-// Playing scripts into a movie: opens it, and turns to the next frame, which is made when it's the last. False: it
-// can't be done.
-bool start_frame_output();
-bool frame_page_up(bool clear_new); // clear_new: a frame it makes starts empty
+// --- Opening and closing
+
+// Makes the current document, which has the size of the frames, stand on the file's first frame; its pixels stay.
+// False after a message.
+bool open_multiframe_file(const std::string& path, int16_t sheet_count);
+bool is_open_movie(const std::string& path);
+// The first frame of a movie's file as a document without a window; null after a message.
+canvas* read_first_frame(const FSSpec& file);
+// When the current document was read from a movie's file, it becomes that movie.
+void take_up_frame_stack();
+void end_frame_access(canvas* doc); // saves the frame and lets go of the movie, if there is one
+
+// --- Frames
+
+bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target);
+// The one way by which changes reach the file. False after a message.
+bool save_current_frame(multiframe_file* frames);
+void revert_frame();                    // to what was saved last
+void update_frames_for_tracing_paper(); // refreshes the onion skins
+
+// Saves the current frame and turns to another. clear_new: a frame behind the last starts empty, not as a copy.
+bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new);
+// The same without saving, after the document was lent to other frames.
+void return_to_frame(multiframe_file& frames, int32_t frame);
+
+// Moves of the current movie; false when it stays.
+bool frame_page_up(bool clear_new);
+bool frame_page_down();
 bool frame_goto_start();
 bool frame_goto_end();
-bool frame_page_down();
-
-void update_frames_for_tracing_paper(); // refreshes the onion skins
+bool frame_goto_slot(int16_t slot);

@@ -11,42 +11,102 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Colour/ColourSet.h"
+#include "Source/Colour/MedianCut.h"
+#include "Source/Dialogs/NumericFields.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Shell/Cursors.h"
 
 gif_options gif_choice;
 
-indexed_picture make_indexed_picture(canvas& doc, const gif_options& options) {
-    const auto width = static_cast<size_t>(doc.width);
-    std::vector<uint32_t> row(width);
-    const auto for_rows = [&](auto take) {
-        composite_start();
-        for (int16_t y = 0; y < doc.height; ++y) {
-            pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
-            take(static_cast<size_t>(y));
-        }
-    };
-    ColourHistogram histogram;
-    for_rows([&](size_t) { histogram.Add(row); });
-    std::vector<uint32_t> chosen = histogram.ChooseColours(options.Colours() - options.transparent);
-    constexpr uint32_t kWebGrey = 0xC0C0C0;
-    indexed_picture picture;
-    picture.colours = chosen;
-    picture.colours.resize(static_cast<size_t>(options.Colours()));
-    if (options.transparent) picture.colours.back() = options.web_grey ? kWebGrey : back_rgb_color & 0xFFFFFF;
+namespace {
 
-    const IndexedColours colours(std::move(chosen));
-    Ditherer ditherer(colours, width);
-    picture.pixels.resize(width * static_cast<size_t>(doc.height));
-    for_rows([&](size_t y) {
-        uint8_t* to = &picture.pixels[y * width];
+constexpr int16_t kHistogramBits = 5;
+constexpr int kMostBits = 8;
+bool gPluginOutput = false; // the histogram holds the parts that share a table
+
+template <typename Take>
+void for_composited_rows(canvas& doc, Take take) {
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    composite_start();
+    for (int16_t y = 0; y < doc.height; ++y) {
+        pb_get_composited(&doc, y, 0, doc.width, row.data(), false);
+        take(static_cast<size_t>(y), row);
+    }
+}
+
+gif_colours get_color_table_from_color_set() {
+    const std::span<const crec> set = color_set_records();
+    gif_colours colours{.bits = std::min(kMostBits, static_cast<int>(std::bit_width(set.size() - 1)))};
+    colours.table.resize(size_t{1} << colours.bits);
+    for (size_t i = 0; i < std::min(set.size(), colours.table.size()); ++i)
+        colours.table[i] = set[i].color & kColourBits;
+    return colours;
+}
+
+bool count_colours(canvas& doc, bool all_frames) {
+    if (!init_quantize(kHistogramBits)) return false;
+    if (!all_frames) add_one_part_to_popularity(doc);
+    for (int32_t frame = 0; all_frames && frame < doc.frame_stack->count(); ++frame) {
+        if (!load_frame_from_file(*doc.frame_stack, frame, &doc)) return false;
+        add_one_part_to_popularity(doc);
+    }
+    return true;
+}
+
+std::optional<gif_colours> choose_colours(canvas& doc, const gif_options& options, bool all_frames) {
+    gif_colours colours{.bits = options.use_color_set ? kMostBits : options.bits};
+    colours.table.resize(size_t{1} << colours.bits);
+    const auto wanted = static_cast<int16_t>(colours.table.size() - options.transparent);
+    const bool chosen = ((gPluginOutput && options.global_table) || count_colours(doc, all_frames)) &&
+                        do_median_cut(colours.table.data(), wanted, kHistogramBits);
+    if (!gPluginOutput) term_quantize();
+    return chosen ? std::optional(colours) : std::nullopt;
+}
+
+} // namespace
+
+std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& options, bool all_frames) {
+    constexpr uint32_t kWebGrey = 0xC0C0C0;
+    std::optional<gif_colours> colours = options.use_color_set && n_colors_in_set > 1
+                                             ? get_color_table_from_color_set()
+                                             : choose_colours(doc, options, all_frames);
+    if (colours && options.transparent) colours->table.back() = options.web_grey ? kWebGrey : back_rgb_color & kColourBits;
+    return colours;
+}
+
+std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const gif_options& options) {
+    const auto width = static_cast<size_t>(doc.width);
+    const IndexedColours opaque(std::vector(colours.table.begin(), colours.table.end() - options.transparent));
+    Ditherer ditherer(opaque, width);
+    std::vector<uint8_t> pixels(width * static_cast<size_t>(doc.height));
+    for_composited_rows(doc, [&](size_t y, const std::vector<uint32_t>& row) {
+        uint8_t* to = &pixels[y * width];
         if (options.diffuse) ditherer.Convert(row, to);
         for (size_t x = 0; x < width; ++x) {
-            if (!options.diffuse) to[x] = colours.Find(row[x]);
-            if (options.transparent && static_cast<int>(row[x] >> 24) >= options.threshold)
-                to[x] = options.ClearIndex();
+            if (!options.diffuse) to[x] = opaque.Find(row[x]);
+            if (options.transparent && static_cast<int>(top_byte(row[x])) >= options.threshold)
+                to[x] = colours.ClearIndex();
         }
     });
-    return picture;
+    return pixels;
+}
+
+void set_GIF_options(int16_t bits, bool interlace, bool diffuse, bool transparent, bool web_grey, bool global_table) {
+    gif_choice = {.bits = std::clamp<int>(bits, 1, kMostBits), .use_color_set = bits == kMostBits + 1,
+                  .diffuse = diffuse, .interlace = interlace, .transparent = transparent, .web_grey = web_grey,
+                  .global_table = global_table};
+}
+
+bool start_create_gif_color_table() { return gPluginOutput = init_quantize(kHistogramBits); }
+
+void add_one_part_to_popularity(canvas& part) {
+    for_composited_rows(part, [&](size_t, const auto& row) { add_popularity(row.data(), part.width, kHistogramBits); });
+}
+
+void end_create_gif_color_table() {
+    term_quantize();
+    gPluginOutput = false;
 }
 
 namespace {
@@ -57,19 +117,20 @@ public:
 
     void Show(const gif_options& options) {
         constexpr int kLargest = 7'500'000;
-        if (doc.width * doc.height >= kLargest) return;
+        if (!doc.frame_stack && doc.width * doc.height >= kLargest) return;
         const WaitCursor wait;
         canvas* to = Renew();
-        if (!to) return;
-        const indexed_picture picture = make_indexed_picture(doc, options);
+        const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
+        if (!to || !colours) return;
+        const std::vector<uint8_t> pixels = index_pixels(doc, *colours, options);
         std::vector<uint32_t> row(static_cast<size_t>(doc.width));
         for (int y = 0; y < doc.height; ++y) {
             for (int x = 0; x < doc.width; ++x) {
-                const uint8_t index = picture.pixels[static_cast<size_t>(y) * row.size() + static_cast<size_t>(x)];
-                uint32_t colour = picture.colours[index];
+                const uint8_t index = pixels[static_cast<size_t>(y) * row.size() + static_cast<size_t>(x)];
+                uint32_t colour = colours->table[index];
                 // What is transparent shows a grid.
                 const bool on_line = x % 8 == 0 || y % 8 == 0;
-                if (options.transparent && index == options.ClearIndex() && on_line) colour = colour >> 1 & 0x7F7F7F;
+                if (options.transparent && index == colours->ClearIndex() && on_line) colour = colour >> 1 & 0x7F7F7F;
                 row[static_cast<size_t>(x)] = colour;
             }
             to->color_plane->pb_put(y, 0, doc.width, row.data());
@@ -80,9 +141,15 @@ public:
 
 class OptionsDialog : public CDialogHandler {
 public:
-    explicit OptionsDialog(canvas& doc) : CDialogHandler(194, nullptr), preview(doc, Dialog(), kPreview) {
+    OptionsDialog(canvas& doc, bool animation) : CDialogHandler(194, nullptr), animation(animation), preview(doc, Dialog(), kPreview) {
         if (!Dialog()) return;
-        has_selection = is_selection(&doc, nullptr);
+        if (animation) {
+            PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
+            SelectItemText(GetHandle(kDelay));
+        } else {
+            HideAnimation();
+        }
+        has_selection = animation || is_selection(&doc, nullptr);
         wanted.transparent &= has_selection;
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         AddHandler(kPreview);
@@ -95,18 +162,39 @@ private:
         kPreview = 3,
         kTwoBits,
         kEightBits = 10,
-        kPlain = 12,
+        kColourSet,
+        kPlain,
         kDithered,
         kTransparent,
         kWebGrey,
         kBackground,
         kThreshold,
         kInterlaced,
+        kDelayLabel = 22,
+        kDelay,
+        kFirstDisposal = 25,
+        kLastDisposal = 28,
+        kLoop,
+        kLoopCount,
+        kLastOfAnimation,
     };
+
+    // Its items stand in a column at the right.
+    void HideAnimation() {
+        const WindowRef window = GetDialogWindow(Dialog());
+        SizeWindow(window, ItemArea(Dialog(), kDelayLabel).left, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
+        CenterWindow(window);
+        for (int16_t item = kDelayLabel; item <= kLastOfAnimation; ++item)
+            Hide(item);
+    }
 
     void ShowChoice() {
         for (int16_t item = kTwoBits; item <= kEightBits; ++item)
-            SetControlValue(item, item - 2 == wanted.bits);
+            SetControlValue(item, item - 2 == wanted.bits && !wanted.use_color_set);
+        SetControlValue(kColourSet, wanted.use_color_set);
+        for (int16_t item = kFirstDisposal; item <= kLastDisposal; ++item)
+            SetControlValue(item, item - kFirstDisposal == wanted.disposal);
+        SetControlValue(kLoop, wanted.loop);
         SetControlValue(kPlain, !wanted.diffuse);
         SetControlValue(kDithered, wanted.diffuse);
         SetControlValue(kTransparent, wanted.transparent);
@@ -134,21 +222,33 @@ private:
             return DialogChoice::None;
         }
         if (item >= kTwoBits && item <= kEightBits) wanted.bits = item - 2;
+        if (item >= kTwoBits && item <= kColourSet) wanted.use_color_set = item == kColourSet;
+        if (item >= kFirstDisposal && item <= kLastDisposal) wanted.disposal = static_cast<uint8_t>(item - kFirstDisposal);
+        if (item == kDelayLabel) SelectItemText(GetHandle(kDelay));
+        if (item == kLoop) wanted.loop = !wanted.loop;
+        if (item == kLoop && wanted.loop) SelectItemText(GetHandle(kLoopCount));
         if (item == kPlain || item == kDithered) wanted.diffuse = item == kDithered;
         if (item == kTransparent) wanted.transparent = !wanted.transparent;
         if (item == kWebGrey || item == kBackground) wanted.web_grey = item == kWebGrey;
         if (item == kInterlaced) wanted.interlace = !wanted.interlace;
         if (item == kThreshold) wanted.threshold = std::clamp(value >> 8, 1, 255);
         ShowChoice();
-        if (item != kInterlaced) preview.Show(wanted);
+        if (item < kInterlaced) preview.Show(wanted);
         return DialogChoice::None;
     }
 
     bool OnOk() override {
+        if (animation) {
+            wanted.loop_count = 0;
+            if (!GetShortIText(GetHandle(kDelay), &wanted.delay, 0, INT16_MAX) ||
+                (wanted.loop && !GetShortIText(GetHandle(kLoopCount), &wanted.loop_count, 0, INT16_MAX)))
+                return false;
+        }
         gif_choice = wanted;
         return true;
     }
 
+    const bool animation;
     gif_options wanted = gif_choice;
     bool has_selection = false;
     int32_t value = wanted.threshold * 257;
@@ -156,6 +256,23 @@ private:
     Preview preview;
 };
 
+class PreviewDialog : public CDialogHandler {
+public:
+    PreviewDialog(canvas& doc, const gif_options& options) : CDialogHandler(195, nullptr), preview(doc, Dialog(), kPicture) {
+        if (!Dialog()) return;
+        AddHandler(kPicture);
+        preview.Show(options);
+    }
+
+private:
+    static constexpr int16_t kPicture = 2;
+    void HandleItem(int16_t) override { preview.UpdatePreview(); }
+
+    Preview preview;
+};
+
 } // namespace
 
-bool save_as_GIF_options(canvas& doc) { return OptionsDialog(doc).DoModal(); }
+bool save_as_GIF_options(canvas& doc) { return OptionsDialog(doc, false).DoModal(); }
+bool save_as_GIF_anim_options(canvas& doc) { return OptionsDialog(doc, true).DoModal(); }
+void GIF_preview(canvas& doc, const gif_options& options) { PreviewDialog(doc, options).DoModal(); }

@@ -1,6 +1,7 @@
 #include "Source/FileIO/Gif/GifFile.h"
 
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/FileReplacement.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
@@ -8,15 +9,18 @@
 #include "Source/FileIO/Gif/Lzw.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/Shell/Cursors.h"
 
 #include <algorithm>
 #include <fstream>
+#include <sstream>
 
 namespace {
 
-enum Message : int16_t { kNoMemory = 11, kNoGif = 408, kOtherVersion, kDamaged };
-enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9 };
+enum Message : int16_t { kNoMemory = 11, kDiskFull = 20, kNotCreated, kEmpty = 43, kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged };
+enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
 
 int Little(BigReader& in) {
@@ -96,6 +100,70 @@ std::vector<int> RowOrder(int height, bool interlaced) {
     return rows;
 }
 
+void PutBytes(std::ostream& out, std::initializer_list<int> bytes) {
+    for (const int byte : bytes)
+        out.put(static_cast<char>(byte));
+}
+
+void PutLittle(std::ostream& out, int number) { PutBytes(out, {number, number >> 8}); }
+
+void output_GIF_header(std::ostream& out, const canvas& doc, const gif_colours& colours, bool extended) {
+    constexpr int kSortedEightBits = 0x78, kSquarePixels = 49;
+    out << (extended ? "GIF89a" : "GIF87a");
+    PutLittle(out, doc.width), PutLittle(out, doc.height);
+    PutBytes(out, {kHasColours | kSortedEightBits | (colours.bits - 1), 0, kSquarePixels});
+    for (const uint32_t colour : colours.table)
+        for (const int shift : {16, 8, 0})
+            out.put(static_cast<char>(colour >> shift));
+}
+
+void output_NS_loop_block(std::ostream& out, int loops) {
+    PutBytes(out, {kExtension, kApplication, 11});
+    out << "NETSCAPE2.0";
+    PutBytes(out, {3, 1, loops, loops >> 8, 0});
+}
+
+void output_GIF_GC_extension(std::ostream& out, int disposal, int delay, const gif_colours& colours, bool transparent) {
+    PutBytes(out, {kExtension, kGraphicControl, 4, disposal << 2 | transparent, delay, delay >> 8,
+                   transparent ? colours.ClearIndex() : 0, 0});
+}
+
+// The document as one of so many images of its file.
+void output_image(std::ostream& out, canvas& doc, const gif_colours& colours, int32_t image, int32_t images) {
+    PutBytes(out, {kImage, 0, 0, 0, 0});
+    PutLittle(out, doc.width), PutLittle(out, doc.height);
+    PutBytes(out, {gif_choice.interlace ? kInterlaced : 0});
+    const std::vector<uint8_t> pixels = index_pixels(doc, colours, gif_choice);
+    LzwWriter codes(out, std::max(colours.bits, 2));
+    const auto width = static_cast<size_t>(doc.width);
+    double written = 0;
+    for (const int y : RowOrder(doc.height, gif_choice.interlace)) {
+        codes.Write(std::span(pixels).subspan(static_cast<size_t>(y) * width, width));
+        wk_fraction((image + ++written / doc.height) / images, false);
+    }
+    codes.Close();
+}
+
+OSErr write_animation(const std::string& path, multiframe_file& frames) {
+    const ProgressScope progress(kSaving);
+    canvas& doc = *frames.document;
+    const std::optional<gif_colours> colours = make_GIF_colortables(doc, gif_choice, true);
+    if (!colours) return ioErr;
+    FileReplacement file(path);
+    std::ostringstream out;
+    output_GIF_header(out, doc, *colours, true);
+    if (gif_choice.loop) output_NS_loop_block(out, gif_choice.loop_count);
+    for (int32_t frame = 0; frame < frames.count() && !file.Error(); ++frame) {
+        if (!load_frame_from_file(frames, frame, &doc)) return ioErr;
+        output_GIF_GC_extension(out, gif_choice.disposal, gif_choice.delay, *colours, gif_choice.transparent);
+        output_image(out, doc, *colours, frame, frames.count());
+        if (frame == frames.count() - 1) PutBytes(out, {kEnd});
+        file.Write({reinterpret_cast<const uint8_t*>(out.view().data()), out.view().size()});
+        out.str({});
+    }
+    return file.Commit();
+}
+
 } // namespace
 
 bool read_GIF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& columns) {
@@ -147,46 +215,35 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
 }
 
 int16_t create_GIF(const write_request& wishes) {
-    constexpr int16_t kEmpty = 43, kSaving = 405;
     canvas& doc = wishes.doc;
     if (wishes.ask && !save_as_GIF_options(doc)) return kWriteCancelled;
     set_wait_cursor();
     if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmpty), kWriteFailed;
     const gif_options& options = gif_choice;
+    const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
+    if (!colours) return stop_alert(kNoMemory), kWriteFailed;
     std::unique_ptr<std::ofstream> out = hsave_open(&doc, int64_t{doc.width} * doc.height + 1024, 'GIFf', 'KVPC');
     if (!out) return kWriteFailed;
 
     const ProgressScope progress(kSaving);
-    const indexed_picture picture = make_indexed_picture(doc, options);
-    BigWriter head;
-    const auto little = [&](int number) {
-        head.Byte(static_cast<uint8_t>(number)).Byte(static_cast<uint8_t>(number >> 8));
-    };
-    constexpr uint8_t kSortedEightBits = 0x78, kSquarePixels = 49;
-    head.Text(options.transparent || options.interlace ? "GIF89a" : "GIF87a");
-    little(doc.width), little(doc.height);
-    head.Byte(static_cast<uint8_t>(kHasColours | kSortedEightBits | (options.bits - 1))).Byte(0).Byte(kSquarePixels);
-    for (const uint32_t colour : picture.colours)
-        for (const int shift : {16, 8, 0})
-            head.Byte(static_cast<uint8_t>(colour >> shift));
-    if (options.transparent) {
-        head.Byte(kExtension).Byte(kGraphicControl).Byte(4).Byte(1).Short(0).Byte(options.ClearIndex()).Byte(0);
-    }
-    head.Byte(kImage).Zeros(4);
-    little(doc.width), little(doc.height);
-    head.Byte(options.interlace ? kInterlaced : 0);
-    out->write(reinterpret_cast<const char*>(head.Data().data()), static_cast<std::streamsize>(head.Size()));
-
-    LzwWriter codes(*out, options.bits);
-    const auto width = static_cast<size_t>(doc.width);
-    int written = 0;
-    for (const int y : RowOrder(doc.height, options.interlace)) {
-        codes.Write(std::span(picture.pixels).subspan(static_cast<size_t>(y) * width, width));
-        wk_fraction(static_cast<double>(++written) / doc.height, false);
-    }
-    codes.Close();
+    output_GIF_header(*out, doc, *colours, options.transparent || options.interlace);
+    if (options.transparent) output_GIF_GC_extension(*out, 0, 0, *colours, true);
+    output_image(*out, doc, *colours, 0, 1);
     out->put(static_cast<char>(kEnd));
     if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
+    return kWritten;
+}
+
+int16_t create_GIF_animation() {
+    if (!doing_frame_stack() || !save_current_frame(frame_chan)) return kWriteFailed;
+    multiframe_file& frames = *frame_chan;
+    FSSpec file;
+    if (!ask_for_movie_file(file, 'GIFf', ".gif") || !save_as_GIF_anim_options(*frames.document)) return kWriteCancelled;
+    const WaitCursor wait;
+    const std::string path = PathFromSpec(file);
+    const OSErr error = write_animation(path, frames);
+    return_to_frame(frames, frames.current);
+    if (error) return say_of_file(error == dskFulErr ? kDiskFull : kNotCreated, path.c_str()), kWriteFailed;
     return kWritten;
 }

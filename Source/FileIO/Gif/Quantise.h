@@ -1,4 +1,4 @@
-// Pictures of few colours: choosing those that stand for many pixels, and finding the one for each pixel. Colours are
+// Pictures of few colours: finding the one for each pixel. Colours are
 // told apart by the upper five bits of their channels.
 #pragma once
 
@@ -7,26 +7,6 @@
 #include <array>
 #include <span>
 #include <vector>
-
-class ColourHistogram {
-public:
-    ColourHistogram();
-    void Add(std::span<const uint32_t> pixels);
-    // Fewer when the pixels don't have so many.
-    std::vector<uint32_t> ChooseColours(int count) const;
-
-private:
-    struct Box;
-    uint32_t PixelsIn(const Box& box) const;
-    uint32_t Slice(Box box, int axis, int cell) const;
-    void Squeeze(Box& box) const;
-    void Weigh(Box& box) const;
-    bool Split(Box& box, Box& rest) const;
-    uint32_t ColourOf(const Box& box) const;
-
-    std::vector<uint16_t> cells;
-    uint32_t total = 0;
-};
 
 // At most 256 colours.
 class IndexedColours {

@@ -1,0 +1,225 @@
+#include "Source/FileIO/Frames/FrameExport.h"
+
+#include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/NozzleLayout.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentDialogs.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/FileIO/RememberedFolders.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/FileCommands.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <cmath>
+
+namespace {
+
+enum Message : int16_t {
+    kUntitled = 6,
+    kNotCreated = 21,
+    kSavingNumbered = 165,
+    kNoDialog = 217,
+    kNoRoomForNumbers = 261,
+    kNameTheMovie = 275,
+    kFramesThatFit = 353,
+    kGridTooLarge = 933,
+};
+
+// Groups of four radio buttons behind OK and Cancel; each choice counts from 0.
+class ChoicesDialog : public CDialogHandler {
+public:
+    ChoicesDialog(int16_t id, std::span<int> choices) : CDialogHandler(id, nullptr), choices(choices) {
+        Dialog() ? Show() : static_cast<void>(stop_alert(kNoDialog));
+    }
+
+private:
+    static constexpr size_t kFirstButton = 3, kInGroup = 4;
+
+    void Show() {
+        for (size_t i = 0; i < choices.size() * kInGroup; ++i)
+            SetControlValue(static_cast<int16_t>(kFirstButton + i), choices[i / kInGroup] == int(i % kInGroup));
+    }
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        const size_t button = static_cast<size_t>(item) - kFirstButton;
+        if (button < choices.size() * kInGroup) choices[button / kInGroup] = static_cast<int>(button % kInGroup);
+        Show();
+        return DialogChoice::None;
+    }
+
+    std::span<int> choices;
+};
+
+struct NewStack {
+    std::string path;
+    int16_t slots = 2;
+    PixelKind kind = PixelKind::full;
+};
+
+bool frame_stack_parms(NewStack& stack) {
+    int choices[] = {stack.slots - 2, static_cast<int>(stack.kind) - 1};
+    if (!ChoicesDialog(169, choices).DoModal()) return false;
+    stack.slots = static_cast<int16_t>(choices[0] + 2);
+    stack.kind = static_cast<PixelKind>(choices[1] + 1);
+    return true;
+}
+
+std::optional<NewStack> ask_for_stack(int16_t frames, int16_t width, int16_t height) {
+    FSSpec file;
+    NewStack stack;
+    if (!ask_for_movie_file(file, kFrameStackType, ".frm") || !frame_stack_parms(stack)) return {};
+    stack.path = PathFromSpec(file);
+    const int64_t frame_bytes = std::max<int64_t>(int64_t{width} * height * bytes_per_pixel(stack.kind), 1);
+    const int64_t fitting = static_cast<int64_t>(free_space(file.vRefNum)) / frame_bytes;
+    if (fitting >= frames) return stack;
+    ParamTextUTF8(2, std::to_string(fitting));
+    stop_alert(kFramesThatFit);
+    return {};
+}
+
+bool attach_new_stack(const NewStack& stack) {
+    const canvas& doc = *canvas::main_buffer;
+    if (make_multiframe_file(stack.path, doc.height, doc.width, stack.kind) != noErr)
+        return say_of_file(kNotCreated, stack.path.c_str()), false;
+    return open_multiframe_file(stack.path, stack.slots);
+}
+
+bool make_frames(int16_t count) {
+    const WaitCursor wait;
+    bool made = true;
+    for (int frame = 1; frame < count && made; ++frame)
+        made = goto_frame(*frame_chan, frame, true);
+    made = made && goto_frame(*frame_chan, 0, false);
+    menu_update();
+    return made;
+}
+
+bool write_numbered_files(multiframe_file& frames, std::string name) {
+    const ProgressScope progress(kSavingNumbered);
+    for (int32_t frame = 0; frame < frames.count(); ++frame) {
+        frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
+        if (!load_frame_from_file(frames, frame, frames.document)) return false;
+        {
+            const ScopedValue quiet(wk_suppress_progress, true);
+            if (write_out_file(frames.document, so_savemask, true, false, frame == 0) != kWritten) return false;
+        }
+        increment_filename(name);
+        if (wk_fraction((frame + 1.0) / frames.count(), true)) return false;
+    }
+    return true;
+}
+
+// Of a grid that is at most about twice as wide as high, with as few empty cells as that allows.
+std::pair<int, int> rows_and_columns(int cells) {
+    for (;; ++cells) {
+        int rows = static_cast<int>(std::sqrt(cells));
+        while (cells % rows)
+            --rows;
+        if (cells / (rows * rows) <= 2) return {rows, cells / rows};
+    }
+}
+
+} // namespace
+
+bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension) {
+    Str255 prompt, name;
+    SetPascal(prompt, IndexedString(1, kNameTheMovie));
+    SetPascal(name, IndexedString(1, kUntitled) + extension);
+    SFDirectory* folder = type == kFrameStackType ? &SavedSFState::GetInstance()->Movies : nullptr;
+    if (!PSaveFileDialog(&file, prompt, name, DoUpdateEvent, nullptr, type, folder)) return false;
+    const std::string path = PathFromSpec(file);
+    return !is_open_movie(path) || (say_of_file(kNotCreated, path.c_str()), false);
+}
+
+bool new_frame_output(int16_t frames, int16_t width, int16_t height, double resolution, int16_t widthUnit,
+                      int16_t heightUnit, int16_t resolutionUnit, uint32_t paperColor) {
+    const std::optional<NewStack> stack = ask_for_stack(frames, width, height);
+    if (!stack || !new_file(width, height, resolution, widthUnit, heightUnit, resolutionUnit, paperColor, 0, nullptr))
+        return false;
+    if (!attach_new_stack(*stack)) return close_file(false), false;
+    return make_frames(frames);
+}
+
+bool start_frame_output(int16_t frames) {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return false;
+    const std::optional<NewStack> stack = ask_for_stack(frames, doc->width, doc->height);
+    return stack && attach_new_stack(*stack) && make_frames(frames);
+}
+
+bool save_movie_dialog(MovieOutput& output) {
+    int choice[] = {static_cast<int>(output)};
+    if (!ChoicesDialog(177, choice).DoModal()) return false;
+    output = static_cast<MovieOutput>(choice[0]);
+    return true;
+}
+
+bool increment_filename(std::string& name) {
+    std::string next = name;
+    for (size_t at = next.find_last_of("0123456789"); at < next.size() && next[at] >= '0' && next[at] <= '9'; --at) {
+        next[at] = next[at] == '9' ? '0' : static_cast<char>(next[at] + 1);
+        if (next[at] != '0') return name = next, true;
+    }
+    return false;
+}
+
+bool test_numbered_filename(std::string name, int32_t count) {
+    bool room = name.find_last_of("0123456789") != std::string::npos;
+    for (int32_t n = 1; n < count && room; ++n)
+        room = increment_filename(name);
+    return room;
+}
+
+bool save_numbered_files() {
+    if (!doing_frame_stack() || !save_current_frame(frame_chan)) return false;
+    multiframe_file& frames = *frame_chan;
+    canvas* doc = frames.document;
+    const TQzStringUTF8 own_name = doc->getNameOnDisk(), own_folder = doc->getPathPOSIX();
+    bool written = get_save_file(doc, true);
+    const std::string name = doc->getNameOnDisk().UTF8();
+    if (written && !test_numbered_filename(name, frames.count())) stop_alert(kNoRoomForNumbers), written = false;
+    written = written && write_numbered_files(frames, name);
+    doc->setPathPOSIX(own_folder);
+    doc->setNameOnDisk(own_name);
+    return_to_frame(frames, frames.current);
+    return written;
+}
+
+void movie_to_structured_clone() {
+    if (!doing_frame_stack() || !save_current_frame(frame_chan)) return;
+    FrameFile& file = *frame_chan->file;
+    const int16_t height = file.Header().height, width = file.Header().width;
+    const int32_t count = file.Header().frame_count;
+    const auto [rows, columns] = rows_and_columns(count);
+    if (rows > kLargestSide / height || columns > kLargestSide / width || count > INT16_MAX)
+        return static_cast<void>(stop_alert(kGridTooLarge));
+    const WaitCursor wait;
+    FSSpec untitled;
+    SetPascal(untitled.name, IndexedString(1, kUntitled));
+    canvas* doc = make_picture(static_cast<int16_t>(height * rows), static_cast<int16_t>(width * columns), &untitled,
+                               kUnselected << 24, true);
+    if (!doc) return static_cast<void>(stop_alert(kNoMemoryMessage));
+    for (int32_t frame = 0; frame < count; ++frame)
+        file.Read(frame, [&](int16_t y, std::span<uint32_t> row) {
+            doc->color_plane->pb_put(height * (frame / columns) + y, width * (frame % columns), width, row.data());
+        });
+    doc->selection_pixels = true;
+    doc->selection_bounds = doc->whole();
+    doc->paper_color = kColourBits;
+    doc->resolution = frame_chan->document->resolution;
+    doc->dirty = true;
+    doc->note = std::make_unique<unsigned char[]>(sizeof(Str255));
+    SetPascal(doc->note.get(),
+              nozzle_note({.item_width = width, .item_height = height, .counts = {static_cast<int16_t>(count), 1, 1}}));
+    if (show_read_document(doc)) menu_update();
+}
+
+void CMDMakeNozzleFromMovie(const CMDParams&) { movie_to_structured_clone(); }

@@ -1,0 +1,153 @@
+#include "Source/FileIO/Frames/FrameFile.h"
+
+#include "Source/Document/PictureCreation.h"
+
+#include <array>
+
+namespace {
+
+using StoredHeader = std::array<uint8_t, 20>;
+constexpr uint32_t kOutside = 0xFF000000, kLittleEndianMark = 0xFFFF;
+constexpr uint32_t kCubeBlack = 215, kStoredBlack = 255;
+
+uint32_t GetNumber(const uint8_t* at, int size, bool big_endian) {
+    uint32_t value = 0;
+    for (int i = 0; i < size; ++i)
+        value = value << 8 | at[big_endian ? i : size - 1 - i];
+    return value;
+}
+
+void PutNumber(uint8_t* at, int size, bool big_endian, uint32_t value) {
+    for (int i = 0; i < size; ++i, value >>= 8)
+        at[big_endian ? size - 1 - i : i] = static_cast<uint8_t>(value);
+}
+
+StoredHeader Packed(const multiframe_file_header& header) {
+    StoredHeader bytes;
+    const auto put = [&](size_t at, int size, auto value) {
+        PutNumber(&bytes[at], size, header.big_endian, static_cast<uint32_t>(value));
+    };
+    put(0, 4, header.frame_count), put(4, 2, header.height), put(6, 2, header.width);
+    put(8, 2, header.big_endian ? 0 : kLittleEndianMark), put(10, 2, header.pixel_kind);
+    put(12, 4, header.data_offset), put(16, 4, header.frame_bytes);
+    return bytes;
+}
+
+multiframe_file_header Unpacked(const StoredHeader& bytes) {
+    const bool big_endian = bytes[8] == 0 && bytes[9] == 0;
+    const auto get = [&](size_t at, int size) { return GetNumber(&bytes[at], size, big_endian); };
+    return {static_cast<int32_t>(get(0, 4)),    static_cast<int16_t>(get(4, 2)), static_cast<int16_t>(get(6, 2)),
+            big_endian, static_cast<PixelKind>(get(10, 2)), get(12, 4), get(16, 4)};
+}
+
+uint32_t PixelBytes(const multiframe_file_header& header) {
+    return static_cast<uint32_t>(bytes_per_pixel(header.pixel_kind) * header.height * header.width);
+}
+
+bool IsSound(const multiframe_file_header& header) {
+    const auto fits = [](int16_t side) { return side > 0 && side <= kLargestSide; };
+    return fits(header.height) && fits(header.width) && bytes_per_pixel(header.pixel_kind) && header.frame_count >= 0 &&
+           header.data_offset >= sizeof(StoredHeader) && header.frame_bytes >= PixelBytes(header);
+}
+
+} // namespace
+
+int bytes_per_pixel(PixelKind kind) {
+    switch (kind) {
+    case PixelKind::full:
+        return 4;
+    case PixelKind::fifteenBits:
+        return 2;
+    case PixelKind::colourCube:
+    case PixelKind::grey:
+        return 1;
+    }
+    return 0;
+}
+
+uint32_t pack_pixel(PixelKind kind, uint32_t pixel) {
+    if (kind == PixelKind::full) return pixel;
+    const uint32_t red = pixel >> 16 & 255, green = pixel >> 8 & 255, blue = pixel & 255;
+    if (kind == PixelKind::fifteenBits) return pixel >> 31 << 15 | red >> 3 << 10 | green >> 3 << 5 | blue >> 3;
+    if (kind == PixelKind::grey) return (red + green + blue + 1) / 3;
+    const auto darkness = [](uint32_t level) { return 5 - (127 + 5 * level) / 255; };
+    const uint32_t index = 36 * darkness(red) + 6 * darkness(green) + darkness(blue);
+    return index == kCubeBlack ? kStoredBlack : index;
+}
+
+uint32_t unpack_pixel(PixelKind kind, uint32_t stored) {
+    if (kind == PixelKind::full) return stored;
+    if (kind == PixelKind::grey) return stored * 0x010101;
+    if (kind == PixelKind::fifteenBits) {
+        const auto level = [&](int shift) { return 33 * (stored >> shift & 31) >> 2; };
+        return (stored >> 15 ? kOutside : 0) | level(10) << 16 | level(5) << 8 | level(0);
+    }
+    if (stored >= kCubeBlack) return kOutside;
+    const auto level = [&](uint32_t step) { return (5 - stored / step % 6) * 51; };
+    return kOutside | level(36) << 16 | level(6) << 8 | level(1);
+}
+
+OSErr make_multiframe_file(const std::string& path, int16_t height, int16_t width, PixelKind kind) {
+    multiframe_file_header header{.height = height, .width = width, .pixel_kind = kind};
+    header.frame_bytes = PixelBytes(header);
+    if (const OSErr error = ReplaceFileContents(path, Packed(header))) return error;
+    FInfo info;
+    info.fdType = 'KVFS', info.fdCreator = 'KVPC';
+    return SetFileInfo(path, info);
+}
+
+std::unique_ptr<FrameFile> FrameFile::Open(const std::string& path, int8_t permission) {
+    int16_t fork = 0;
+    if (OpenFile(path, permission, &fork) != noErr) return nullptr;
+    std::unique_ptr<FrameFile> file(new FrameFile(fork));
+    StoredHeader bytes;
+    uint32_t done = 0;
+    int64_t size = 0;
+    if (FSReadFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done) || FSGetForkSize(fork, &size)) return nullptr;
+    file->header = Unpacked(bytes);
+    if (!IsSound(file->header) || size < file->Offset(file->header.frame_count)) return nullptr;
+    file->frame_buffer.resize(PixelBytes(file->header));
+    return file;
+}
+
+bool FrameFile::Read(int32_t frame, const RowAccess& take) {
+    uint32_t done = 0;
+    if (frame < 0 || frame >= header.frame_count ||
+        FSReadFork(fork, fsFromStart, Offset(frame), PixelBytes(header), frame_buffer.data(), &done) != noErr)
+        return false;
+    const int size = bytes_per_pixel(header.pixel_kind);
+    std::vector<uint32_t> row(static_cast<size_t>(header.width));
+    const uint8_t* at = frame_buffer.data();
+    for (int16_t y = 0; y < header.height; ++y) {
+        for (uint32_t& pixel : row)
+            pixel = unpack_pixel(header.pixel_kind, GetNumber(at, size, header.big_endian)), at += size;
+        take(y, row);
+    }
+    return true;
+}
+
+OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
+    if (frame < 0 || frame > header.frame_count) return posErr;
+    const int size = bytes_per_pixel(header.pixel_kind);
+    std::vector<uint32_t> row(static_cast<size_t>(header.width));
+    uint8_t* at = frame_buffer.data();
+    for (int16_t y = 0; y < header.height; ++y) {
+        give(y, row);
+        for (const uint32_t pixel : row)
+            PutNumber(at, size, header.big_endian, pack_pixel(header.pixel_kind, pixel)), at += size;
+    }
+    uint32_t done = 0;
+    const OSErr error = FSWriteFork(fork, fsFromStart, Offset(frame), PixelBytes(header), frame_buffer.data(), &done);
+    return error == noErr && frame == header.frame_count ? increment_number_of_frames() : error;
+}
+
+// The header counts a frame only when the file holds it.
+OSErr FrameFile::increment_number_of_frames() {
+    multiframe_file_header longer = header;
+    if (const OSErr error = FSSetForkSize(fork, fsFromStart, Offset(++longer.frame_count))) return error;
+    const StoredHeader bytes = Packed(longer);
+    uint32_t done = 0;
+    if (const OSErr error = FSWriteFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done)) return error;
+    header = longer;
+    return noErr;
+}

@@ -1,0 +1,51 @@
+// The file of a movie: a header, then frames of one size, back to back.
+#pragma once
+
+#include "Platform/Basics/Files.h"
+
+#include <functional>
+#include <memory>
+
+enum class PixelKind : int16_t { full = 1, fifteenBits, colourCube, grey };
+int bytes_per_pixel(PixelKind kind); // 0 for an unknown kind
+
+// A pixel of a document as files of that kind keep it, and back.
+uint32_t pack_pixel(PixelKind kind, uint32_t pixel);
+uint32_t unpack_pixel(PixelKind kind, uint32_t stored);
+
+struct multiframe_file_header {
+    int32_t frame_count = 0;
+    int16_t height = 0, width = 0;
+    bool big_endian = false; // of older files, which stay so
+    PixelKind pixel_kind = PixelKind::full;
+    uint32_t data_offset = 20;
+    uint32_t frame_bytes = 0;
+};
+
+// A file without frames, in place of any of that name.
+OSErr make_multiframe_file(const std::string& path, int16_t height, int16_t width, PixelKind kind);
+
+class FrameFile {
+public:
+    // Null for a file that can't be opened or is no whole movie.
+    static std::unique_ptr<FrameFile> Open(const std::string& path, int8_t permission);
+    FrameFile(const FrameFile&) = delete;
+    FrameFile& operator=(const FrameFile&) = delete;
+    ~FrameFile() { FSClose(fork); }
+
+    const multiframe_file_header& Header() const { return header; }
+
+    using RowAccess = std::function<void(int16_t y, std::span<uint32_t> pixels)>;
+    bool Read(int32_t frame, const RowAccess& take);
+    // The frame behind the last one makes the movie longer.
+    OSErr Write(int32_t frame, const RowAccess& give);
+
+private:
+    explicit FrameFile(int16_t fork) : fork(fork) {}
+    int64_t Offset(int32_t frame) const { return header.data_offset + int64_t{frame} * header.frame_bytes; }
+    OSErr increment_number_of_frames();
+
+    const int16_t fork;
+    multiframe_file_header header;
+    std::vector<uint8_t> frame_buffer;
+};

@@ -1,0 +1,266 @@
+#include "Source/FileIO/Frames/FrameStack.h"
+
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <algorithm>
+
+multiframe_file* frame_chan = nullptr;
+
+namespace {
+
+enum Message : int16_t { kDiskFull = 20, kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable };
+constexpr uint32_t kOutside = 0xFF000000, kWhite = 0xFFFFFFFF;
+constexpr int kThumbWidth = 89, kThumbHeight = 67;
+
+// By the number of slots. Tracing paper adds the sheets to half of the current frame.
+constexpr uint32_t pro_rata_factor[] = {1, 1, 1, 4, 6, 8};
+constexpr uint32_t pro_rated_white[] = {kWhite, kWhite, kWhite, 0x3F3F3F3F, 0x2A2A2A2A, 0x1F1F1F1F};
+
+void fill_picture(picture* p, uint32_t value) {
+    const std::vector<uint32_t> row(static_cast<size_t>(p->width), value);
+    for (int y = 0; y < p->height; ++y)
+        p->color_plane->pb_put(y, 0, p->width, row.data());
+}
+
+void pro_rate_picture(picture* p, uint32_t factor) {
+    if (factor == 1) return;
+    const int bytes = factor == 6 ? 3 : 4;
+    std::vector<uint32_t> row(static_cast<size_t>(p->width));
+    for (int y = 0; y < p->height; ++y) {
+        p->color_plane->pb_get(y, 0, p->width, row.data());
+        for (uint32_t& pixel : row) {
+            const uint32_t whole = std::exchange(pixel, 0);
+            for (int shift = 0; shift < 8 * bytes; shift += 8)
+                pixel |= (whole >> shift & 255) / factor << shift;
+        }
+        p->color_plane->pb_put(y, 0, p->width, row.data());
+    }
+}
+
+void compute_frame_stack_thumbnail(multiframe_file& frames, int slot, picture* p) {
+    const Fixed down = (p->height << 16) / frames.thumb_height, across = (p->width << 16) / frames.thumb_width;
+    const auto sample = [](Fixed step, int n, int size) { return std::min((0x8000 + n * step) >> 16, size - 1); };
+    std::vector<uint32_t> row(static_cast<size_t>(p->width));
+    std::vector<uint32_t>& thumbnail = frames.thumbnails[slot];
+    thumbnail.clear();
+    for (int y = 0; y < frames.thumb_height; ++y) {
+        p->color_plane->pb_get(sample(down, y, p->height), 0, p->width, row.data());
+        for (int x = 0; x < frames.thumb_width; ++x)
+            thumbnail.push_back(row[static_cast<size_t>(sample(across, x, p->width))]);
+    }
+}
+
+void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
+    canvas* doc = frames.document;
+    frames.current = frame;
+    if (frames.has_frame(frame))
+        load_frame_from_file(frames, frame, doc);
+    else if (clear_new && frames.fill_new_frames)
+        fill_picture(doc, doc->paper_color | kOutside);
+    compute_frame_stack_thumbnail(frames, frames.current_slot, doc);
+    for (int i = 0; i < frames.sheet_count - 1; ++i) {
+        const int slot = i + (i >= frames.current_slot);
+        picture* sheet = frames.sheets[i];
+        if (load_frame_from_file(frames, frames.frame_in(slot), sheet)) {
+            compute_frame_stack_thumbnail(frames, slot, sheet);
+            if (clone_tracing) pro_rate_picture(sheet, pro_rata_factor[frames.sheet_count]);
+        } else {
+            fill_picture(sheet, pro_rated_white[frames.sheet_count]);
+            frames.thumbnails[slot].assign(static_cast<size_t>(frames.thumb_height * frames.thumb_width), kWhite);
+        }
+    }
+    if (&frames == frame_chan) inval_thumbnails();
+}
+
+OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
+    canvas* doc = frames.document;
+    if (with_layers) rasterize_all_shapes_temporary(doc, false);
+    composite_start();
+    const OSErr error = frames.file->Write(frames.current, [&](int16_t y, std::span<uint32_t> row) {
+        if (with_layers)
+            pb_get_composited(doc, y, 0, doc->width, row.data(), false);
+        else
+            doc->color_plane->pb_get(y, 0, doc->width, row.data());
+    });
+    if (with_layers) release_all_shapes_temporary(doc);
+    return error;
+}
+
+bool save_frame(multiframe_file& frames, bool with_layers) {
+    canvas* doc = frames.document;
+    if (doc->dirty || frames.current == frames.count() || !emptyqueue(&doc->children)) {
+        if (const OSErr error = store_frame_to_file(frames, with_layers)) {
+            error == dskFulErr ? stop_alert(kDiskFull) : say_of_file(kNotWritable, frames.path.c_str());
+            return false;
+        }
+        doc->dirty = false;
+    }
+    if (with_layers) doc->depth_plane = {}; // frames hold no depth
+    return true;
+}
+
+void show_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
+    canvas* doc = frames.document;
+    free_frisket_queue(&doc->friskets);
+    establish_frame(frames, frame, clear_new);
+    if (doc == canvas::main_buffer) dirty_selection(nullptr);
+    doc->dirty = false;
+    doc->Invalidate();
+    doc->UpdateWindowTitle();
+    redo_windows_menu();
+    for (queue* steps : {&doc->undo_queue, &doc->redo_queue})
+        free_records<undo_stack_entry>(*steps, dispose_undo_stack_entry);
+}
+
+void keep_clone_source_in_step(const multiframe_file& frames) {
+    const auto source = std::ranges::find(buffers, clone_source);
+    if (!clone_movie || source == buffers.end() || *source == frames.document || !(*source)->frame_stack) return;
+    multiframe_file& followed = *(*source)->frame_stack;
+    if (followed.has_frame(frames.current))
+        goto_frame(followed, frames.current, false);
+    else
+        stop_alert(kNoSuchSourceFrame);
+}
+
+bool after_move(bool moved) {
+    if (moved) keep_clone_source_in_step(*frame_chan);
+    menu_update();
+    return moved;
+}
+
+} // namespace
+
+multiframe_file::~multiframe_file() {
+    for (picture* sheet : sheets)
+        if (sheet) dispose_picture_scrap(sheet);
+}
+
+bool doing_frame_stack() { return canvas::main_buffer && canvas::main_buffer->frame_stack && frame_chan; }
+bool frames_start_empty() { return frame_chan && frame_chan->fill_new_frames; }
+
+bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
+    canvas* doc = canvas::main_buffer;
+    auto frames = std::make_unique<multiframe_file>();
+    frames->file = FrameFile::Open(path, fsRdWrPerm);
+    if (!frames->file) return say_of_file(kNotWritable, path.c_str()), false;
+    const int height = frames->file->Header().height, width = frames->file->Header().width;
+    if (height != doc->height || width != doc->width) return say_of_file(kNoMovie, path.c_str()), false;
+    frames->path = path;
+    frames->name = path.substr(path.rfind('/') + 1);
+    frames->document = doc;
+    frames->sheet_count = sheet_count;
+    frames->current_slot = sheet_count - 1;
+    frames->thumb_height = static_cast<int16_t>(std::clamp(height * kThumbWidth / width, 1, kThumbHeight));
+    frames->thumb_width = static_cast<int16_t>(std::clamp(width * kThumbHeight / height, 1, kThumbWidth));
+    for (int i = 0; i < sheet_count - 1; ++i)
+        if (!(frames->sheets[i] = make_picture_scrap(doc->height, doc->width, 0)))
+            return stop_alert(kNoMemoryMessage), false;
+    establish_frame(*frames, 0, false);
+    end_frame_access(doc);
+    doc->frame_stack = frames.release();
+    doc->save_state = 1;
+    show_frame_stack(doc->frame_stack);
+    doc->UpdateWindowTitle();
+    return true;
+}
+
+bool is_open_movie(const std::string& path) {
+    return std::ranges::any_of(buffers, [&](canvas* doc) { return doc->frame_stack && doc->frame_stack->path == path; });
+}
+
+canvas* read_first_frame(const FSSpec& spec) {
+    const std::string path = PathFromSpec(spec);
+    const std::unique_ptr<FrameFile> file = FrameFile::Open(path, fsRdPerm);
+    if (!file) return say_of_file(kNoMovie, path.c_str()), nullptr;
+    canvas* doc = make_picture(file->Header().height, file->Header().width, &spec, kWhite, true);
+    if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
+    doc->paper_color = kColourBits;
+    doc->resolution = 72;
+    file->Read(0, [&](int16_t y, std::span<uint32_t> row) { doc->color_plane->pb_put(y, 0, doc->width, row.data()); });
+    return doc;
+}
+
+void take_up_frame_stack() {
+    constexpr int16_t kSlots = 3;
+    const std::string path = canvas::main_buffer->getFullPathPOSIX().UTF8();
+    FSSpec file;
+    OSType type = 0;
+    if (SpecFromPath(path, &file) != noErr || !get_cfs_type(&file, &type, false) || type != kFrameStackType) return;
+    if (!is_open_movie(path) && open_multiframe_file(path, kSlots)) menu_update();
+}
+
+void end_frame_access(canvas* doc) {
+    if (!doc->frame_stack) return;
+    save_current_frame(doc->frame_stack);
+    const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
+    if (frames.get() != frame_chan) return;
+    show_frame_stack(nullptr);
+    menu_update();
+}
+
+bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target) {
+    const bool read = frames.file->Read(
+        frame, [&](int16_t y, std::span<uint32_t> row) { target->color_plane->pb_put(y, 0, target->width, row.data()); });
+    if (read && target == frames.document) frames.document->dirty = false;
+    return read;
+}
+
+bool save_current_frame(multiframe_file* frames) { return save_frame(*frames, true); }
+
+void revert_frame() {
+    if (!frame_chan) return;
+    canvas* doc = frame_chan->document;
+    load_frame_from_file(*frame_chan, frame_chan->current, doc);
+    const Rect whole = doc->whole();
+    inval_back(doc, nullptr, &whole, true, true);
+    doc->Invalidate();
+}
+
+void update_frames_for_tracing_paper() {
+    if (doing_frame_stack() && save_frame(*frame_chan, false)) establish_frame(*frame_chan, frame_chan->current, false);
+}
+
+bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
+    if (!save_current_frame(&frames)) return false;
+    show_frame(frames, frame, clear_new);
+    return true;
+}
+
+void return_to_frame(multiframe_file& frames, int32_t frame) { show_frame(frames, frame, false); }
+
+bool frame_page_up(bool clear_new) {
+    return frame_chan && after_move(goto_frame(*frame_chan, frame_chan->current + 1, clear_new));
+}
+
+bool frame_page_down() {
+    return frame_chan && frame_chan->current > 0 && after_move(goto_frame(*frame_chan, frame_chan->current - 1, false));
+}
+
+bool frame_goto_start() { return frame_chan && after_move(goto_frame(*frame_chan, 0, false)); }
+
+bool frame_goto_end() {
+    return frame_chan && after_move(goto_frame(*frame_chan, std::max(frame_chan->count() - 1, frame_chan->current), false));
+}
+
+bool frame_goto_slot(int16_t slot) {
+    if (!frame_chan || slot == frame_chan->current_slot) return false;
+    const int32_t frame = frame_chan->frame_in(slot);
+    if (!frame_chan->has_frame(frame) || !save_current_frame(frame_chan)) return false;
+    frame_chan->current_slot = slot;
+    show_frame(*frame_chan, frame, false);
+    return after_move(true);
+}

@@ -1,0 +1,256 @@
+#include "Source/FileIO/Frames/FrameWindow.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Host/Host.h"
+#include "Platform/Look/Look.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/ScopedValue.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/FileIO/ExportPreview.h"
+#include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Palettes/PackedPalettes.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/WindowObjects.h"
+
+bool movie_playing = false;
+
+namespace {
+
+enum Item : int16_t { kIndex = 1, kCount, kFirst, kPrevious, kStop, kPlay, kNext, kLast, kRate, kSlots };
+enum SlotItem : int16_t { kThumbnail, kLabel, kMarker, kItemsOfSlot };
+constexpr int16_t kTexts = 400, kRateTitle = 230;
+constexpr uint32_t kTicksBeforeRepeat = 12;
+
+Fixed FPS_value = 25 << 16;
+int Rounded(Fixed value) { return (value + 0x8000) >> 16; }
+void fps_report_proc(int32_t value, unsigned char* text, bool) { SetPascal(text, std::to_string(Rounded(value))); }
+
+class FrameWindow : public windoid_object {
+public:
+    FrameWindow(DialogRef dialog, int16_t slots);
+    ~FrameWindow() override;
+
+    void ShowNumbers();
+    void ShowText(int item, const std::string& text);
+    void Draw(int16_t item);
+    // Follows the pointer until it is released; true when that was inside and the button has not repeated.
+    bool TrackButton(int16_t item, bool (*repeat)() = nullptr);
+
+    const DialogRef dialog;
+    const int16_t slots;
+
+private:
+    void go_away() override {} // it goes with its movie
+    void process_item(int16_t item, const EventRecord& event) override;
+    void DrawButton(int16_t item, const Rect& area) const;
+
+    slider* fps_slider = nullptr;
+    int16_t pressed = 0;
+};
+FrameWindow* fs_object = nullptr;
+
+void FS_draw_item_proc(DialogRef, int16_t item) {
+    if (fs_object && frame_chan) fs_object->Draw(item);
+}
+
+FrameWindow::FrameWindow(DialogRef dialog, int16_t slots)
+    : windoid_object(kFrameStackObject), dialog(dialog), slots(slots) {
+    const Rect& last = interface_header.frame_stack;
+    const bool known = last.top != last.bottom;
+    SetDialogPosition(dialog, known ? last.left : int16_t{100}, known ? last.top : int16_t{140});
+    for (int16_t item = kFirst; item <= CountDITL(dialog); ++item)
+        if (item < kSlots || (item - kSlots) % kItemsOfSlot != kLabel) SetItemDrawing(dialog, item, FS_draw_item_proc);
+    Init(GetDialogWindow(dialog));
+    was_shown = shown = true;
+
+    const PortGuard port(GetDialogPort(dialog));
+    Rect area = ItemArea(dialog, kRate);
+    InsetRect(&area, 0, 1);
+    area.left += slider_space_ind(kTexts, kRateTitle, 3, 9);
+    area.right -= slider_space_string(PStr("400"), 3, 9);
+    fps_slider = make_slider(&area, 1 << 16, 40 << 16, &FPS_value, dialog, nullptr,
+                             IndexedString(kTexts, kRateTitle).c_str(), fps_report_proc);
+    ShowWindow(window);
+}
+
+FrameWindow::~FrameWindow() {
+    Rect& place = interface_header.frame_stack;
+    GetDialogPosition(dialog, &place.left, &place.top);
+    place.right = place.left + 1, place.bottom = place.top + 1;
+    Destroy();
+    dispose_slider(fps_slider);
+    DisposeDialog(dialog);
+}
+
+void FrameWindow::ShowText(int item, const std::string& text) {
+    int16_t kind = 0;
+    Handle handle = nullptr;
+    Rect area;
+    GetDialogItem(dialog, static_cast<int16_t>(item), &kind, &handle, &area);
+    Str255 counted;
+    SetPascal(counted, text);
+    SetDialogItemText(handle, counted);
+}
+
+void FrameWindow::ShowNumbers() {
+    const multiframe_file& frames = *frame_chan;
+    ShowText(kIndex, std::to_string(frames.current + 1));
+    ShowText(kCount, "of " + std::to_string(std::max(frames.count(), frames.current + 1)));
+    for (int slot = 0; slot < slots; ++slot) {
+        const int32_t frame = frames.frame_in(slot);
+        const int first = kSlots + slot * kItemsOfSlot;
+        ShowText(first + kLabel, frames.has_frame(frame) || frame == frames.current ? std::to_string(frame + 1) : "---");
+        for (const int part : {kThumbnail, kMarker})
+            RedrawItem(dialog, static_cast<int16_t>(first + part));
+    }
+}
+
+void FrameWindow::DrawButton(int16_t item, const Rect& area) const {
+    Look::bevelButton(area, {.pressed = item == pressed, .on = item == kPlay && movie_playing});
+    const uint32_t ink = item == kPlay ? Look::colours().accent : Look::colours().text;
+    Rect sign = area;
+    InsetRect(&sign, 8, 7);
+    if (item == kStop) return Look::fill(sign, ink);
+    Look::triangle(sign, item < kStop ? Look::Direction::left : Look::Direction::right, ink);
+    const auto bar = static_cast<int16_t>(item == kFirst ? sign.left - 2 : sign.right);
+    if (item == kFirst || item == kLast) Look::fill({sign.top, bar, sign.bottom, static_cast<int16_t>(bar + 2)}, ink);
+}
+
+void FrameWindow::Draw(int16_t item) {
+    const PortGuard port(GetDialogPort(dialog));
+    Rect area = ItemArea(dialog, item);
+    if (item == kRate) return draw_slider(fps_slider);
+    EraseRect(&area);
+    if (item < kRate) return DrawButton(item, area);
+    multiframe_file& frames = *frame_chan;
+    const int slot = (item - kSlots) / kItemsOfSlot;
+    if ((item - kSlots) % kItemsOfSlot == kMarker) {
+        if (slot == frames.current_slot) Look::triangle(area, Look::Direction::up, Look::colours().accent);
+    } else if (frames.has_frame(frames.frame_in(slot))) {
+        area.bottom = area.top + frames.thumb_height, area.right = area.left + frames.thumb_width;
+        Rect shadow = area;
+        OffsetRect(&shadow, 2, 2);
+        Look::fill(shadow, Look::colours().line);
+        draw_pixels(frames.thumbnails[slot].data(), frames.thumb_height, frames.thumb_width, area);
+    }
+}
+
+bool FrameWindow::TrackButton(int16_t item, bool (*repeat)()) {
+    const Rect area = ItemArea(dialog, item);
+    const uint32_t start = TickCount();
+    bool inside = false, repeated = false;
+    do {
+        const PortGuard port(GetDialogPort(dialog));
+        Point where;
+        GetMouse(&where);
+        inside = PtInRect(where, &area);
+        if (std::exchange(pressed, inside ? item : int16_t{0}) != pressed) Draw(item);
+        if (repeat && inside && TickCount() - start > kTicksBeforeRepeat) {
+            repeated = true;
+            if (!repeat()) repeat = nullptr;
+            MainDispatcher::HandleOldUpdateEvents();
+        }
+        uint32_t now = 0;
+        Delay(1, &now);
+    } while (StillDown());
+    pressed = 0;
+    Draw(item);
+    return inside && !repeated;
+}
+
+void FrameWindow::process_item(int16_t item, const EventRecord& event) {
+    if (!doing_frame_stack() || item < kFirst) return;
+    if (item >= kSlots) {
+        frame_goto_slot((item - kSlots) / kItemsOfSlot);
+    } else if (item == kRate) {
+        const PortGuard port(GetDialogPort(dialog));
+        Point where;
+        GetMouse(&where);
+        if (pt_in_slider(where, fps_slider)) track_slider(fps_slider, &where);
+    } else if (item == kPrevious || item == kNext) {
+        bool (*const step)() = item == kPrevious ? frame_page_down : +[] { return frame_page_up(true); };
+        if (TrackButton(item, step)) step();
+    } else if (TrackButton(item)) {
+        if (item == kFirst) frame_goto_start();
+        if (item == kLast) frame_goto_end();
+        if (item == kPlay) frame_movie();
+    }
+}
+
+enum class Playing { goOn, goBack, stay };
+
+Playing WhatTheUserWants() {
+    if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return Playing::goBack;
+    EventRecord event;
+    if (!GetNextEvent(mDownMask, &event)) return Playing::goOn;
+    const Rect stop = ItemArea(fs_object->dialog, kStop);
+    if (!PtInRect(LocalEvent(fs_object->window, event).where, &stop) || !fs_object->TrackButton(kStop))
+        return Playing::goOn;
+    return event.modifiers & optionKey ? Playing::stay : Playing::goBack;
+}
+
+// Once through; a movie of which nothing can be read ends.
+Playing PlayPass(multiframe_file& frames) {
+    const auto rate = static_cast<uint32_t>(Rounded(FPS_value));
+    const uint32_t start = TickCount();
+    const auto wait_for = [&](int32_t frame) {
+        const uint32_t due = start + (60 * static_cast<uint32_t>(frame) + rate / 2) / rate;
+        uint32_t now = TickCount();
+        Delay(due > now ? due - now : 0, &now);
+    };
+    int32_t frame = 0;
+    for (; load_frame_from_file(frames, frame, frames.document); ++frame) {
+        frames.current = frame;
+        fs_object->ShowText(kIndex, std::to_string(frame + 1));
+        wait_for(frame);
+        frames.document->Invalidate();
+        MainDispatcher::HandleOldUpdateEvents();
+        if (const Playing wish = WhatTheUserWants(); wish != Playing::goOn) return wish;
+    }
+    wait_for(frame); // the last frame gets its time too
+    return frame > 0 ? Playing::goOn : Playing::goBack;
+}
+
+} // namespace
+
+void show_frame_stack(multiframe_file* frames) {
+    constexpr int16_t kDialogWithoutSlots = 169;
+    frame_chan = frames;
+    if (fs_object && (!frames || fs_object->slots != frames->sheet_count)) delete std::exchange(fs_object, nullptr);
+    if (frames && !fs_object) {
+        const DialogRef dialog = GetCarbonDialog(kDialogWithoutSlots - frames->sheet_count);
+        if (!dialog) return static_cast<void>(stop_alert(kNoMemoryMessage));
+        fs_object = new FrameWindow(dialog, frames->sheet_count);
+    }
+    inval_thumbnails();
+}
+
+void inval_thumbnails() {
+    if (fs_object && frame_chan) fs_object->ShowNumbers();
+}
+
+void frame_movie() {
+    if (!doing_frame_stack() || !fs_object || !save_current_frame(frame_chan)) return;
+    multiframe_file& frames = *frame_chan;
+    const int32_t before = frames.current;
+    Playing wish = Playing::goOn;
+    {
+        const ScopedValue playing(movie_playing, true), tracing(clone_tracing, false);
+        const ModalMenus menus;
+        fs_object->Draw(kPlay);
+        while (wish == Playing::goOn)
+            wish = PlayPass(frames);
+        FlushEvents(mDownMask | mUpMask | keyDownMask, 0);
+    }
+    fs_object->Draw(kPlay);
+    return_to_frame(frames, wish == Playing::stay ? frames.current : before);
+    menu_update();
+}
+
+void CMDPlayMovie(const CMDParams&) { frame_movie(); }
