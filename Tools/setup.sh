@@ -9,6 +9,7 @@ packages=(
   libzip-dev liblitehtml-dev duktape-dev
 )
 test_packages=(
+  ffmpeg
   ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev libharfbuzz-bin xvfb xdotool cups-daemon cups-client
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")

@@ -50,7 +50,7 @@ std::optional<ImagePixels> decodeDrawing(std::span<const uint8_t> data) {
         Handle handle = nullptr;
         if (PtrToHand(&data[head], &handle, static_cast<int32_t>(data.size() - head)) != noErr) return std::nullopt;
         auto picture = reinterpret_cast<PicHandle>(handle);
-        BigReader reader(&data[head], 10);
+        BigReader reader(data.subspan(head));
         (*picture)->picSize = reader.Short();
         (*picture)->picFrame = reader.GetRect();
         // An extended header tells the resolution, and the size in pixels; the frame is counted in points.

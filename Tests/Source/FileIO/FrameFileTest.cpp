@@ -1,0 +1,81 @@
+#include "Source/FileIO/Frames/FrameFile.h"
+#include "Platform/Basics/Endian.h"
+#include "Source/FileIO/Frames/FrameExport.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+namespace {
+
+class FrameFiles : public testing::Test {
+protected:
+    ~FrameFiles() override { DeleteFile(path); }
+
+    // As older versions wrote them: frames of one row of two pixels.
+    void WriteOld(uint32_t frames, int kind, uint32_t frame_bytes, int width = 2) {
+        BigWriter out;
+        out.Int(frames).Short(1).Short(width).Short(0).Short(kind).Int(20).Int(frame_bytes).Short(0x7C00).Short(0x801F);
+        ASSERT_EQ(ReplaceFileContents(path, out.Data()), noErr);
+    }
+    static uint32_t FirstPixel(FrameFile& file, int32_t frame) {
+        uint32_t pixel = 1;
+        file.Read(frame, [&](int16_t, std::span<uint32_t> row) { pixel = row[0]; });
+        return pixel;
+    }
+    static void Green(int16_t, std::span<uint32_t> row) { std::ranges::fill(row, 0x00FF00); }
+
+    const std::string path = testing::TempDir() + "frames" + std::to_string(getpid()) + ".frm";
+};
+
+} // namespace
+
+TEST_F(FrameFiles, OfOldStayBigEndianWhenTheyGrow) {
+    WriteOld(1, 2, 4);
+    auto file = FrameFile::Open(path, fsRdWrPerm);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(FirstPixel(*file, 0), 0xFF0000u);
+    EXPECT_EQ(file->Write(1, Green), noErr);
+    file.reset();
+    std::vector<uint8_t> bytes;
+    ReadFile(path, &bytes);
+    ASSERT_EQ(bytes.size(), 28u);
+    EXPECT_EQ(GetBig<uint32_t>(&bytes[0]), 2u);
+    EXPECT_EQ(GetBig<uint16_t>(&bytes[24]), 0x03E0);
+}
+
+TEST_F(FrameFiles, KeepTheirFirstFrameBeyondFourGigabytes) {
+    WriteOld(4, 2, 1u << 30);
+    std::filesystem::resize_file(path, 20 + (uint64_t{4} << 30));
+    const auto file = FrameFile::Open(path, fsRdWrPerm);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->Write(4, Green), noErr);
+    EXPECT_EQ(FirstPixel(*file, 0), 0xFF0000u);
+    EXPECT_EQ(FirstPixel(*file, 4), 0x00FF00u);
+}
+
+TEST_F(FrameFiles, AreRefusedWhenTheirHeaderIsUnsound) {
+    for (const auto& [frames, kind, bytes, width] :
+         {std::array{2, 2, 4, 2}, {1, 5, 4, 2}, {1, 1, 4, 2}, {1, 2, 4, 0}, {-1, 2, 4, 2}}) {
+        WriteOld(static_cast<uint32_t>(frames), kind, static_cast<uint32_t>(bytes), width);
+        EXPECT_FALSE(FrameFile::Open(path, fsRdPerm)) << frames << kind << bytes << width;
+    }
+}
+
+TEST(FramePixels, ComeBackAsTheNearestThatTheirKindHas) {
+    const auto again = [](PixelKind kind, uint32_t pixel) { return unpack_pixel(kind, pack_pixel(kind, pixel)); };
+    EXPECT_EQ(again(PixelKind::fifteenBits, 0x80FF8007), 0xFFFF8400u);
+    EXPECT_EQ(again(PixelKind::colourCube, 0x00F07010), 0xFFFF6600u);
+    EXPECT_EQ(again(PixelKind::grey, 0xFF0000FF), 0x555555u);
+    EXPECT_EQ(pack_pixel(PixelKind::colourCube, 0), 255u);
+}
+
+TEST(NumberedNames, CountWithinTheirLastDigits) {
+    std::string name = "a1-09.tif";
+    EXPECT_TRUE(increment_filename(name));
+    EXPECT_EQ(name, "a1-10.tif");
+    EXPECT_TRUE(test_numbered_filename("00", 100));
+    EXPECT_FALSE(test_numbered_filename("a1-99", 2));
+    EXPECT_FALSE(test_numbered_filename("walk", 1));
+    EXPECT_TRUE(test_numbered_filename("202612261530000000000001", 500));
+}

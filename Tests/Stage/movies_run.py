@@ -1,0 +1,65 @@
+#!/usr/bin/env python3
+"""Paints a movie of three frames, saves it in every way, and has other programs judge the files.
+
+movies_run.py UMBRANE_ON_STAGE [FOLDER]    the folder keeps what was saved
+"""
+import os
+import subprocess
+import sys
+import tempfile
+
+COLOURS = ("#e02020", "#20c040", "#2040e0")
+WIDTH, HEIGHT = 300, 200
+
+
+def paint(colour):
+    return (f'colour {colour}\nkey m\ndrag page 20 20 to 120 100\nmenu "Edit" "Fill…"\nkey return\nkey d with command\n')
+
+
+def save(kind, name, options=""):
+    return f'menu "File" "Save As…"\nitem "{kind}"\nkey return\nkey a with command\ntype "{name}"\nkey return\n{options}'
+
+
+SCENARIO = (
+    f'script "new_3 \\"walk\\" width {WIDTH} height {HEIGHT} resolution 144 width_unit 1 height_unit 1 resolution_unit 1 '
+    'paper_color red 255 green 255 blue 255 movie 1 frames 2"\n'
+    'key a with command\ntype "walk.frm"\nkey return\nitem "Three"\npicture new\nkey return\n'
+    + "key pageup\n".join(paint(colour) for colour in COLOURS)
+    + f'key home\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
+    + f'menu "Movie" "Play"\nwait 1\nkey escape\nexpect pixel page 60 60 {COLOURS[2]}\n'
+    + 'menu "File" "Close"\nexpect no window "Movie"\nopen FOLDER/Documents/walk.frm\nexpect window "Movie"\n'
+    + save("Video file", "lossy.mov", "picture video\nkey return\n")
+    + save("Video file", "lossless.mov", 'item "Lossless"\nkey return\n')
+    + save("Animated GIF", "walk.gif", 'type "7"\nitem "Repeat"\npicture gif\nkey return\n')
+    + save("Numbered pictures", "frame08.pct")
+    + f"key pageup\nexpect pixel page 60 60 {COLOURS[1]}\n"
+    + f"discard\nopen FOLDER/Documents/frame10.pct\nexpect pixel page 60 60 {COLOURS[2]}\n")
+
+
+def check(command, tolerance):
+    pixels = subprocess.run(command, check=True, stdout=subprocess.PIPE).stdout
+    size = WIDTH * HEIGHT * 3
+    assert len(pixels) == size * len(COLOURS), (command, len(pixels))
+    for frame, colour in enumerate(COLOURS):
+        for x, y, wanted in ((60, 60, colour), (250, 150, "#ffffff")):
+            at = frame * size + (y * WIDTH + x) * 3
+            found = pixels[at:at + 3]
+            assert all(abs(a - b) <= tolerance for a, b in zip(found, bytes.fromhex(wanted[1:]))), (command, frame, found)
+
+
+def run(program, folder):
+    saved = f"{folder}/Documents"
+    os.makedirs(saved, exist_ok=True)
+    with open(f"{folder}/movies.scenario", "w") as file:
+        file.write(SCENARIO.replace("FOLDER", folder))
+    user = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")} | {"HOME": folder}
+    subprocess.run([program, "movies.scenario"], cwd=folder, env=user, check=True)
+    for name, tolerance in (("lossy.mov", 4), ("lossless.mov", 0), ("walk.gif", 4)):
+        check(["ffmpeg", "-v", "error", "-i", f"{saved}/{name}", "-fps_mode", "passthrough", "-f", "rawvideo",
+               "-pix_fmt", "rgb24", "-"], tolerance)
+    check(["ffmpeg", "-v", "error", "-c:v", "qdraw", "-start_number", "8", "-f", "image2", "-i", f"{saved}/frame%02d.pct",
+           "-f", "rawvideo", "-pix_fmt", "rgb24", "-"], 0)
+
+
+with tempfile.TemporaryDirectory() as scratch:
+    run(os.path.abspath(sys.argv[1]), sys.argv[2] if len(sys.argv) > 2 else scratch)
