@@ -446,6 +446,8 @@ public:
         QGuiApplication::inputMethod()->update(Qt::ImEnabled | Qt::ImCursorRectangle);
     }
 
+    bool HasCamera() override { return HasVideoDevice(); }
+    std::unique_ptr<Camera> OpenCamera() override { return OpenVideoDevice(); }
     bool DarkDesktop() override { return !WishesLight(); }
 
     // The library has no bell of its own.

@@ -4,6 +4,7 @@
 
 #include "Platform/Basics/Time.h"
 #include "Platform/Basics/Types.h"
+#include "Platform/Host/Camera.h"
 
 #include <functional>
 #include <memory>
@@ -90,6 +91,8 @@ public:
     virtual bool DarkDesktop() = 0;
     virtual void Beep() = 0;
     virtual double DoubleClickSeconds() = 0;
+    virtual bool HasCamera() { return false; }
+    virtual std::unique_ptr<Camera> OpenCamera() { return nullptr; }
 
     // Clipboard contents by MIME type. `provide` makes the bytes when somebody asks for them.
     virtual std::vector<std::string> ClipboardTypes() = 0;

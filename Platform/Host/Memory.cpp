@@ -62,3 +62,13 @@ void MemoryHost::OfferClipboard(std::vector<std::string> types,
     offered = std::move(types);
     provider = std::move(provide);
 }
+
+std::unique_ptr<Camera> MemoryHost::OpenCamera() {
+    struct Still : Camera {
+        std::optional<CameraFrame> Next() override { return frame; }
+        std::optional<CameraFrame> frame;
+    };
+    auto camera = std::make_unique<Still>();
+    camera->frame = sight;
+    return camera;
+}

@@ -27,6 +27,8 @@ public:
     const std::string& Title() const { return title; }
     void SetDark(bool on) { dark = on; }
     int Beeps() const { return beeps; }
+    // Plugs in a camera that always sees this.
+    void SetCamera(CameraFrame frame) { sight = std::move(frame); }
     // Puts something on the clipboard as another program would.
     void SetForeignClipboard(const std::string& type, std::vector<uint8_t> data);
 
@@ -42,6 +44,8 @@ public:
     bool DarkDesktop() override { return dark; }
     void Beep() override { ++beeps; }
     double DoubleClickSeconds() override { return 0.5; }
+    bool HasCamera() override { return sight.has_value(); }
+    std::unique_ptr<Camera> OpenCamera() override;
     std::vector<std::string> ClipboardTypes() override { return offered; }
     std::vector<uint8_t> ClipboardData(const std::string& type) override;
     void OfferClipboard(std::vector<std::string> types,
@@ -60,6 +64,7 @@ private:
     HostCursor cursor;
     std::string title;
     int beeps = 0;
+    std::optional<CameraFrame> sight;
     bool dark = true;
     std::vector<std::string> offered;
     std::function<std::vector<uint8_t>(const std::string&)> provider;

@@ -29,6 +29,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/Text/TextTool.h"
 
 cruiser* scrap_cruiser = nullptr;
@@ -314,7 +315,9 @@ bool proc_paste(int16_t mode, session_channel* channel, token_header* header, ch
 
 void CMDCut(const CMDParams&) { cut(); }
 void CMDCopy(const CMDParams&) { copy(); }
-void CMDPaste(const CMDParams&) { paste(false, 0, 0); }
+void CMDPaste(const CMDParams&) {
+    if (!paste(false, 0, 0) && !scrap_cruiser) invoke_AIplugin_for_paste('AICB');
+}
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
 void CMDClear(const CMDParams&) { ClearCurrent(); }
 void CMDFloat(const CMDParams&) { float_selection(false); }

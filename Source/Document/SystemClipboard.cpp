@@ -64,27 +64,6 @@ Handle ReadFlavour(ScrapRef scrap, ScrapFlavorType flavour) {
     return nullptr;
 }
 
-layer* LayerOfPicture(const ImagePixels& image) {
-    constexpr int64_t kMostPixels = 64000000;
-    constexpr int16_t kMessages = 1, kName = 357;
-    if (image.width < 2 || image.height < 2 || int64_t{image.width} * image.height > kMostPixels ||
-        image.width > INT16_MAX || image.height > INT16_MAX)
-        return nullptr;
-    layer* item = make_picture_scrap(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), 0xFF000000);
-    if (!item) return nullptr;
-    std::vector<uint32_t> row(static_cast<size_t>(image.width));
-    for (int y = 0; y < image.height; ++y) {
-        for (size_t x = 0; x < row.size(); ++x)
-            row[x] = image.pixels[static_cast<size_t>(y) * row.size() + x] & 0xFFFFFF;
-        item->color_plane->pb_put(y, 0, image.width, row.data());
-    }
-    item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
-    item->mask_on = true;
-    item->opacity = 65535;
-    GetIndString(item->name, kMessages, kName);
-    return item;
-}
-
 // Text comes before a picture.
 void ReadScrap(ScrapRef scrap) {
     if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
@@ -141,4 +120,25 @@ void write_text_scrap(std::string_view text) {
     PutScrapFlavor(CurrentScrap(), kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()),
                    text.data());
     update_private_scrap();
+}
+
+layer* LayerOfPicture(const ImagePixels& image) {
+    constexpr int64_t kMostPixels = 64000000;
+    constexpr int16_t kMessages = 1, kName = 357;
+    if (image.width < 2 || image.height < 2 || int64_t{image.width} * image.height > kMostPixels ||
+        image.width > INT16_MAX || image.height > INT16_MAX)
+        return nullptr;
+    layer* item = make_picture_scrap(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), 0xFF000000);
+    if (!item) return nullptr;
+    std::vector<uint32_t> row(static_cast<size_t>(image.width));
+    for (int y = 0; y < image.height; ++y) {
+        for (size_t x = 0; x < row.size(); ++x)
+            row[x] = image.pixels[static_cast<size_t>(y) * row.size() + x] & 0xFFFFFF;
+        item->color_plane->pb_put(y, 0, image.width, row.data());
+    }
+    item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
+    item->mask_on = true;
+    item->opacity = 65535;
+    GetIndString(item->name, kMessages, kName);
+    return item;
 }

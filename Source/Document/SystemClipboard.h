@@ -15,3 +15,8 @@ void update_private_scrap();
 bool text_clipboard_has_text();
 std::string read_text_scrap();
 void write_text_scrap(std::string_view text);
+
+struct ImagePixels;
+struct layer;
+// An opaque layer for the clipboard; null for a picture that is too small or too large.
+layer* LayerOfPicture(const ImagePixels& image);

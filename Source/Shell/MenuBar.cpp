@@ -25,6 +25,7 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/strokes/SavedStrokes.h"
 
 #include <algorithm>
@@ -174,6 +175,8 @@ void choose_other(MenuID id, int16_t item) {
         open_stroke_resource(item, true);
     } else if (id == GetMenuInfo(kTemplatesMenu).id) {
         open_template_file_from_menu(item);
+    } else {
+        choose_plugin_item(id, item);
     }
 }
 
@@ -194,6 +197,7 @@ void load_menus() {
     init_stroke_menu();
     finish_application_menu();
     before_install_plugins();
+    install_plugins();
 
     file_menu = GetMenuInfo(kFileMenu).menu;
     add_recent_documents_list_to_menu();

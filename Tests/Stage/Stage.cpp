@@ -462,6 +462,10 @@ void Stage::AddLine(const StageLine& source) {
     StageWords words(line, SplitWords(source.text));
     if (words.AtEnd()) return;
     const std::string verb = words.Text();
+    if (verb == "camera") {
+        hasCamera_ = true;
+        return;
+    }
     if (verb == "screen") {
         screenWidth_ = static_cast<int>(words.Number());
         screenHeight_ = static_cast<int>(words.Number());
@@ -477,6 +481,7 @@ void Stage::AddLine(const StageLine& source) {
 
 void Stage::Attach(MemoryHost& host) {
     host_ = &host;
+    if (hasCamera_) host.SetCamera({320, 240, std::vector<uint32_t>(320 * 240, 0xF08020)});
     host.idle = [this](double seconds) { return Idle(seconds); };
 }
 

@@ -105,6 +105,7 @@ private:
     std::string file_;
     std::span<const NamedVerb> own_;
     MemoryHost* host_ = nullptr;
+    bool hasCamera_ = false;
     std::deque<Step> steps_;
     size_t added_ = 0; // steps that the running one has added
     std::string line_; // of the running one

@@ -72,8 +72,11 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
 
 void PlayLines(Stage&, StageWords& words) {
     constexpr const char* kFile = "lines.txt";
-    for (std::ofstream text(kFile); !words.AtEnd();)
-        text << words.Text() << '\n';
+    for (std::ofstream text(kFile); !words.AtEnd();) {
+        std::string line = words.Text();
+        std::ranges::replace(line, '`', '"');
+        text << line << '\n';
+    }
     const std::unique_ptr<session_channel> session(token_start(kResourceSession, kScriptSession));
     const bool read = text_file_to_session(session.get(), kFile);
     token_end(session.get());

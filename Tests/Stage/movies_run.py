@@ -21,7 +21,7 @@ def save(kind, name, options=""):
 
 
 SCENARIO = (
-    f'script "new_3 \\"walk\\" width {WIDTH} height {HEIGHT} resolution 144 width_unit 1 height_unit 1 resolution_unit 1 '
+    f'script "new_3 `walk` width {WIDTH} height {HEIGHT} resolution 144 width_unit 1 height_unit 1 resolution_unit 1 '
     'paper_color red 255 green 255 blue 255 movie 1 frames 2"\n'
     'key a with command\ntype "walk.frm"\nkey return\nitem "Three"\npicture new\nkey return\n'
     + "key pageup\n".join(paint(colour) for colour in COLOURS)

@@ -42,6 +42,7 @@
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <algorithm>
@@ -354,7 +355,7 @@ std::optional<int> program_fact(int16_t category) {
     case MenuFact::PluginLayerKind:
         return get_current_pfloater() != -1;
     case MenuFact::Clipboard:
-        return is_typing() ? text_clipboard_has_text() : scrap_cruiser != nullptr;
+        return is_typing() ? text_clipboard_has_text() : scrap_cruiser || clipboard_has_drawing();
     case MenuFact::StrokeRecorded:
         return nstroke != 0 && !stroke_record;
     case MenuFact::StrokePlays:

@@ -1,0 +1,302 @@
+// Reads the paths, colours and groups that drawing programs write into EPS files. No PostScript is run: a fixed set of
+// operators is known, and everything else is passed over.
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/FileIO/Eps/EpsGradients.h"
+#include "Source/FileIO/Eps/EpsPlugin.h"
+
+#include <algorithm>
+
+namespace FileFormatAI {
+
+namespace {
+
+constexpr Fixed kOne = 1 << 16;
+constexpr size_t kMostNumbers = 32, kMostGroups = 60, kMostSpots = 1000;
+constexpr int kAny = -1;
+
+class Reader {
+public:
+    Reader(std::string_view text, const std::string& name) : lines{text}, name(name) {
+        style.fill = style.stroke.color = {.inks = {kOne, kOne, kOne, 0}};
+    }
+    AIErr Read();
+
+private:
+    struct Operator {
+        std::string_view names; // with a blank on both sides of each
+        int count;              // of the numbers without which it does nothing
+        void (*run)(Reader&);
+        bool needs_box = true;
+    };
+    static const Operator kOperators[];
+    enum class Ending { asItIs, open, closed };
+
+    void ScanLine(std::string_view line);
+    bool PushOperands(std::string_view& line);
+    void Comment(std::string_view line);
+    void ReadSpots(std::string_view line);
+    void Operate();
+
+    AIFixedPoint Place(size_t first) const { return {numbers[first] + offset.x, numbers[first + 1] + offset.y}; }
+    AIColor Inks(Fixed strength = kOne) const;
+    AIArtHandle Group() const { return groups.empty() ? nullptr : groups.back(); }
+    void Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next);
+    void Close();
+    void Paint(bool fill, bool stroke, Ending ending, bool may_blend);
+    void ForgetPath();
+    void DisposePath();
+    void BeginGroup(AIArtType type);
+    void EndGroup();
+    void BeginBlend();
+    void SetColour(bool fill, bool stroke, const AIColor& colour);
+    void SetSpotColour();
+
+    LineSource lines;
+    const std::string& name;
+    AIErr error = 0;
+    bool setup_ended = false, box_seen = false, has_spots = false, in_text = false, in_blend = false;
+    std::optional<bool> flat_blends; // the user's answer
+    AIFixedPoint offset;
+
+    std::vector<Fixed> numbers;
+    std::string word, last_string;
+    std::vector<AIArtHandle> groups;
+    AIArtHandle art = nullptr; // gets `path` when that has ended
+    AIPath path;
+    AIFixedPoint point, incoming;
+    bool starts_path = true; // the next line or curve
+    AIPathStyle style;
+    std::vector<AIColor> spots;
+    Gradients gradients;
+    const Gradient* gradient = nullptr;
+};
+
+const Reader::Operator Reader::kOperators[] = {
+    {" m moveto ", 2, [](Reader& r) { r.point = r.incoming = r.Place(0), r.starts_path = true; }},
+    {" C c curveto ", 6, [](Reader& r) { r.Step(r.Place(0), r.Place(2), r.Place(4)); }},
+    {" V v ", 4, [](Reader& r) { r.Step(r.point, r.Place(0), r.Place(2)); }},
+    {" Y y ", 4, [](Reader& r) { r.Step(r.Place(0), r.Place(2), r.Place(2)); }},
+    {" L l lineto ", 2, [](Reader& r) { r.Step(r.point, r.Place(0), r.Place(0)); }},
+    {" h closepath ", kAny, [](Reader& r) { r.Close(); }},
+    {" n eofill ", kAny, [](Reader& r) { r.Paint(false, false, Ending::closed, true); }},
+    {" N ", kAny, [](Reader& r) { r.Paint(false, false, Ending::open, true); }},
+    {" newpath ", kAny, [](Reader& r) { r.style.fill_paint = r.style.stroke_paint = false; }},
+    {" f fill ", kAny, [](Reader& r) { r.Paint(true, false, Ending::closed, true); }},
+    {" F ", kAny, [](Reader& r) { r.Paint(true, false, Ending::open, true); }},
+    {" s ", kAny, [](Reader& r) { r.Paint(false, true, Ending::closed, false); }},
+    {" S ", kAny, [](Reader& r) { r.Paint(false, true, Ending::open, false); }},
+    {" b ", kAny, [](Reader& r) { r.Paint(true, true, Ending::closed, false); }},
+    {" B ", kAny, [](Reader& r) { r.Paint(true, true, Ending::open, false); }},
+    {" W ", kAny, [](Reader& r) { r.Paint(false, false, Ending::asItIs, false); }},
+    {" stroke i setflat setgray ", kAny, [](Reader&) {}},
+    {" j setlinejoin J setlinecap ", 1,
+     [](Reader& r) { r.error = r.numbers[0] < 0 || r.numbers[0] >= 3 * kOne ? kBadLineSetting : 0; }},
+    {" w setlinewidth ", 1,
+     [](Reader& r) { r.error = (r.style.stroke.width = r.numbers[0]) < 0 ? kBadLineSetting : 0; }},
+    {" M setmiterlimit ", 1, [](Reader& r) { r.style.stroke.miter_limit = r.numbers[0]; }},
+    {" g ", 1, [](Reader& r) { r.style.fill = {true, {0, 0, 0, kOne - r.numbers[0]}}; }},
+    {" G ", 1, [](Reader& r) { r.style.stroke.color = {true, {0, 0, 0, kOne - r.numbers[0]}}; }},
+    {" k ", 4, [](Reader& r) { r.SetColour(true, false, r.Inks()); }},
+    {" K ", 4, [](Reader& r) { r.SetColour(false, true, r.Inks()); }},
+    {" x ", 6, [](Reader& r) { r.SetColour(true, false, r.Inks(kOne - r.numbers[5])); }},
+    {" X ", 6, [](Reader& r) { r.SetColour(false, true, r.Inks(kOne - r.numbers[5])); }},
+    {" setcmykcolor LScmyk ", 4, [](Reader& r) { r.SetColour(true, true, r.Inks()); }},
+    {" setcolor ", kAny, [](Reader& r) { r.SetSpotColour(); }, false},
+    {" q u ", 0, [](Reader& r) { r.BeginGroup(AIArtType::group); }, false},
+    {" *u ", 0, [](Reader& r) { r.BeginGroup(AIArtType::compoundPath); }, false},
+    {" Q U *U ", 0, [](Reader& r) { r.EndGroup(); }, false},
+    {" To ", kAny, [](Reader& r) { r.in_text |= !r.numbers.empty(); }, false},
+    {" TO ", kAny, [](Reader& r) { r.in_text = false; }, false},
+    {" Bb ", kAny, [](Reader& r) { r.BeginBlend(); }, false},
+    {" Bg ", kAny,
+     [](Reader& r) { r.gradient = r.gradients.contains(r.last_string) ? &r.gradients[r.last_string] : nullptr; }, false},
+};
+
+AIErr Reader::Read() {
+    const size_t total = lines.rest.size();
+    BeginGroup(AIArtType::group);
+    if (!error) sPathStyle->SetPathStyle(Group(), {.name = name});
+    for (std::string_view line; !error && lines.get_line(line);) {
+        sUser->UpdateProgress(total - lines.rest.size(), total);
+        ScanLine(line);
+    }
+    ForgetPath();
+    return lines.too_long ? kLineTooLong : error;
+}
+
+// Numbers and strings, which count as zeros. False when a string does not end on the line.
+bool Reader::PushOperands(std::string_view& line) {
+    numbers.clear();
+    for (;;) {
+        std::ranges::copy(get_numbers(line), std::back_inserter(numbers));
+        if (!take(line, "(")) return true;
+        const size_t end = line.find(')');
+        if (end == line.npos) return false;
+        last_string = line.substr(0, end);
+        line.remove_prefix(end + 1);
+        const bool is_guide = end == 1 && last_string.find_first_of("fFsSnN") == 0 && line.starts_with(" *");
+        if (is_guide) DisposePath();
+        numbers.push_back(0);
+    }
+}
+
+void Reader::ScanLine(std::string_view line) {
+    while (!error && PushOperands(line) && !line.empty()) {
+        if (take(line, "%")) return Comment(line);
+        if (take(line, "/") || !setup_ended) return has_spots && getid(line, true) == "SPOTS" ? ReadSpots(line) : void();
+        if (std::string_view("[]{}<>").find(line[0]) != line.npos) {
+            const bool ends_array = line[0] == ']';
+            line.remove_prefix(1);
+            skwhit(line);
+            if (!has_spots || !ends_array || !line.starts_with("setcolor")) continue;
+        }
+        if ((word = getid(line, false)).empty()) return;
+        Operate();
+    }
+}
+
+void Reader::Operate() {
+    const std::string key = " " + word + " ";
+    const auto found = std::ranges::find_if(kOperators, [&](const Operator& o) { return o.names.find(key) != key.npos; });
+    if (found == std::end(kOperators)) return;
+    if (found->needs_box && !box_seen)
+        error = kBoxMissing;
+    else if (numbers.size() > kMostNumbers)
+        error = kTooComplex;
+    else if (found->count == kAny || found->count == std::ssize(numbers))
+        found->run(*this);
+}
+
+void Reader::Comment(std::string_view line) {
+    if (!take(line, "%")) return getid(line, false) == "AI5_BeginGradient" ? checkSetGradient(line, lines, gradients) : void();
+    const std::string keyword = getid(line, true);
+    line.remove_prefix(!line.empty());
+    skwhit(line);
+    if (keyword == "ENDSETUP") {
+        setup_ended = true;
+    } else if (keyword == "BOUNDINGBOX") {
+        const std::vector<Fixed> box = get_numbers(line);
+        AIFixedPoint centre;
+        if ((error = box.size() < 4 ? kBadBox : sDocumentView->GetDocumentViewCenter(&centre))) return;
+        offset = {centre.x - Halfway(box[0], box[2]), centre.y - Halfway(box[1], box[3])};
+        box_seen = true;
+    } else if (keyword == "CREATOR") {
+        const std::string creator = getid(line, true);
+        has_spots = creator == "FREEHAND";
+        setup_ended |= creator == "LETRASTUDIO" || creator == "COLORSTUDIO";
+    } else if (keyword == "DOCUMENTDATA" && getid(line, true) != "ASCII") {
+        error = kNotReadable;
+    }
+}
+
+void Reader::ReadSpots(std::string_view line) {
+    const size_t start = line.find('[');
+    if (start == line.npos) return;
+    line.remove_prefix(start + 1);
+    do {
+        skwhit(line);
+        if (line.starts_with(']')) return;
+        numbers = get_numbers(line);
+        if (numbers.size() == 4 && spots.size() < kMostSpots) spots.push_back(Inks());
+    } while (lines.get_line(line));
+}
+
+AIColor Reader::Inks(Fixed strength) const {
+    AIColor colour;
+    std::ranges::transform(std::span(numbers).first(4), colour.inks.begin(), [&](Fixed ink) { return Times(ink, strength); });
+    return colour;
+}
+
+void Reader::SetColour(bool fill, bool stroke, const AIColor& colour) {
+    if ((style.fill_paint = fill)) style.fill = colour;
+    if ((style.stroke_paint = stroke)) style.stroke.color = colour;
+}
+
+void Reader::SetSpotColour() {
+    if (!has_spots) return;
+    if (!box_seen) return void(error = kBoxMissing);
+    if (numbers.size() == 4) SetColour(true, true, Inks());
+    if (numbers.size() != 2) return;
+    const auto index = static_cast<size_t>(numbers[1] >> 16);
+    index < spots.size() ? SetColour(true, true, spots[index]) : void(error = kTooComplex);
+}
+
+// A segment stands for the point that a line or curve leaves.
+void Reader::Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next) {
+    if (starts_path && !in_text) {
+        ForgetPath();
+        if (error || (error = sArt->NewArt(AIArtType::path, Group(), &art))) return;
+        sPathStyle->SetPathStyle(art, style);
+    }
+    if (!art) return;
+    if (!in_text) path.segments.push_back({point, incoming, out, word[0] < 'a'});
+    incoming = next_in, point = next, starts_path = false;
+}
+
+void Reader::Close() {
+    if (!art || in_text || std::exchange(path.closed, true)) return;
+    if (point == path.segments.front().anchor)
+        path.segments.front().in = incoming;
+    else
+        path.segments.push_back({point, incoming, point, true}); // a straight line leads back
+}
+
+void Reader::Paint(bool fill, bool stroke, Ending ending, bool may_blend) {
+    style.fill_paint = fill, style.stroke_paint = stroke;
+    if (in_text) return;
+    const bool blends = may_blend && std::exchange(in_blend, false) && gradient;
+    const AIArtHandle painted = art;
+    if (!painted) return;
+    if (ending == Ending::closed) Close();
+    if (ending == Ending::open && !path.closed && !starts_path) path.segments.push_back({point, incoming, point});
+    ForgetPath();
+    if (error) return;
+    if (blends && *flat_blends) blendGradient(*gradient, style);
+    if (blends && !*flat_blends)
+        error = makeGradients(*gradient, painted, Group());
+    else
+        sPathStyle->SetPathStyle(painted, style);
+}
+
+void Reader::ForgetPath() {
+    if (const AIErr refused = art ? sPath->SetPath(art, path) : 0) {
+        error = refused;
+        sArt->DisposeArt(art);
+    }
+    art = nullptr, path = {};
+}
+
+void Reader::DisposePath() { sArt->DisposeArt(std::exchange(art, nullptr)), path = {}; }
+
+void Reader::BeginGroup(AIArtType type) {
+    if (in_text) return;
+    ForgetPath();
+    AIArtHandle group = Group(); // what lies deeper than the host's groups go joins the innermost
+    const AIErr refused = groups.size() < kMostGroups ? sArt->NewArt(type, Group(), &group) : kTooComplex;
+    if (refused && refused != kAIBadParameter) error = refused;
+    groups.push_back(group);
+}
+
+void Reader::EndGroup() {
+    if (in_text) return;
+    ForgetPath();
+    groups.empty() ? void(error = kAIStopped) : groups.pop_back();
+}
+
+void Reader::BeginBlend() {
+    constexpr int16_t kQuestion = 15372, kStepped = 1, kFlat = 2;
+    in_blend = true;
+    if (flat_blends) return;
+    ParamTextUTF8(0, UTF8FromMacRoman(name));
+    const int16_t answer = caution_alrt(kQuestion);
+    flat_blends = answer == kFlat;
+    if (answer != kStepped && answer != kFlat) DisposePath(), error = kAIStopped;
+}
+
+} // namespace
+
+AIErr read_epsf(std::string_view text, const std::string& name) { return Reader(text, name).Read(); }
+
+} // namespace FileFormatAI

@@ -1,0 +1,62 @@
+#include "Source/FileIO/Frames/VideoCapture.h"
+
+#include "Platform/Drawing/Images.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Exchange/Scrap.h"
+#include "Platform/Host/Host.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/SystemClipboard.h"
+#include "Source/FileIO/ExportPreview.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+
+namespace {
+
+enum Message : int16_t { kNoMemoryForVideo = 64, kNoPicture = 947 };
+
+// The frame that is shown when the button goes down.
+std::optional<CameraFrame> monitor(Camera& camera, int scale) {
+    constexpr int16_t kMonitor = 6000;
+    std::optional<CameraFrame> frame = camera.Next();
+    if (!frame) return stop_alert(kNoPicture), std::nullopt;
+    const std::unique_ptr<Dialog, void (*)(DialogRef)> dialog(GetCarbonDialog(kMonitor), DisposeDialog);
+    if (!dialog) return {};
+    const Rect area{0, 0, static_cast<int16_t>(frame->height / scale), static_cast<int16_t>(frame->width / scale)};
+    const WindowRef window = GetDialogWindow(dialog.get());
+    SizeWindow(window, area.right, area.bottom, false);
+    CenterWindow(window);
+    ShowWindow(window);
+    const PortGuard port(GetDialogPort(dialog.get()));
+    for (EventRecord event; frame; frame = camera.Next()) {
+        draw_pixels(frame->pixels.data(), static_cast<int16_t>(frame->height), static_cast<int16_t>(frame->width), area);
+        if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return {};
+        if (WaitNextEvent(mDownMask, &event, 1, nullptr) && event.what == mouseDown) break;
+    }
+    for (uint32_t now = 0; StillDown();)
+        Delay(1, &now);
+    FlushEvents(mDownMask | mUpMask, 0);
+    return frame;
+}
+
+void grab_qtvideo(CameraFrame frame) {
+    constexpr size_t kMostPixels = 16'000'000;
+    if (frame.width < 2 || frame.height < 2 || frame.pixels.size() > kMostPixels) return;
+    ClearCurrentScrap();
+    forget_clipboard();
+    private_scrap_write = false;
+    scrap_cruiser = LayerOfPicture({frame.width, frame.height, std::move(frame.pixels)});
+    scrap_cruiser ? void(paste_into_new_picture()) : void(stop_alert(kNoMemoryForVideo));
+}
+
+} // namespace
+
+void CMDGrabVideo(int scale) {
+    const std::unique_ptr<Camera> camera = CurrentHost().OpenCamera();
+    if (!camera) return void(stop_alert(kNoPicture));
+    if (std::optional<CameraFrame> frame = monitor(*camera, scale)) grab_qtvideo(std::move(*frame));
+}
+
+void CMDGrabVideo1(const CMDParams&) { CMDGrabVideo(1); }
+void CMDGrabVideo2(const CMDParams&) { CMDGrabVideo(2); }

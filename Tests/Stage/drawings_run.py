@@ -1,0 +1,59 @@
+#!/usr/bin/env python3
+"""Imports a drawing, exports its shapes, imports those again, and has an interpreter judge the exported file.
+
+drawings_run.py UMBRANE_ON_STAGE [FOLDER]    the folder keeps the files
+"""
+import os
+import subprocess
+import sys
+import tempfile
+
+DRAWING = """%!PS-Adobe-3.0
+%%BoundingBox: 0 0 300 200
+%AI5_BeginGradient: (Dusk)
+1 0 0 0 1 50 0 %_Bs
+0 0 0 0 1 50 100 %_Bs
+BD
+%AI5_EndGradient
+%%EndSetup
+0 1 1 0 k
+*u 0 0 m 100 0 L 100 100 L 0 100 L 0 0 L f
+30 30 m 70 30 L 70 70 L 30 70 L f *U
+u 1 0 1 0 k 1 1 0 0 K 8 w
+120 20 m 120 120 220 120 220 20 c b U
+Bb 0 (Dusk) 0 Bg 240 140 m 300 140 L 300 200 L 240 200 L 240 140 L f
+"""
+# From the top left of the picture, which has a margin of 10: a frame with its hole, an outlined arch, a blend.
+WIDTH, HEIGHT = 320, 220
+PIXELS = {(20, 200): "ff0000", (60, 160): "ffffff", (180, 160): "00ff00", (180, 190): "0000ff", (255, 40): "e6ffff"}
+
+
+def take(name, answer="", margin=0):
+    return (f'menu "File" "Import" "Shapes in EPS File…"\ntype "{name}"\nkey return\n{answer}key b\npicture {name}\n'
+            + "".join(f"expect pixel page {x + margin} {y + margin} #{colour} within 2\n" for (x, y), colour in PIXELS.items()))
+
+
+SCENARIO = (take("in.eps", 'item "Steps"\n')
+            + 'menu "File" "Export" "Shapes in EPS File…"\nkey a with command\ntype "out.eps"\nkey return\n'
+            + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)
+            + "discard\n")
+
+
+def run(program, folder):
+    os.makedirs(f"{folder}/Documents", exist_ok=True)
+    with open(f"{folder}/Documents/in.eps", "w") as file:
+        file.write(DRAWING)
+    with open(f"{folder}/drawings.scenario", "w") as file:
+        file.write(SCENARIO)
+    user = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")} | {"HOME": folder}
+    subprocess.run([program, "drawings.scenario"], cwd=folder, env=user, check=True)
+    page = subprocess.run(["gs", "-q", "-dBATCH", "-dNOPAUSE", "-dUseFastColor", "-sDEVICE=ppmraw", f"-g{WIDTH}x{HEIGHT}",
+                           "-r72", "-o", "-", f"{folder}/Documents/out.eps"], check=True, stdout=subprocess.PIPE).stdout
+    pixels = page[-WIDTH * HEIGHT * 3:]
+    for (x, y), colour in PIXELS.items():
+        found = pixels[(y * WIDTH + x) * 3:][:3]
+        assert len(found) == 3 and all(abs(a - b) <= 2 for a, b in zip(found, bytes.fromhex(colour))), (x, y, found.hex())
+
+
+with tempfile.TemporaryDirectory() as scratch:
+    run(os.path.abspath(sys.argv[1]), sys.argv[2] if len(sys.argv) > 2 else scratch)
