@@ -14,6 +14,7 @@
 #include "Source/FileIO/Frames/VideoCapture.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/FileIO/Eps/EpsPlugin.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <cmath>
@@ -23,6 +24,9 @@ namespace {
 
 enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing, kCamera, kHalfCamera };
 const std::string kImportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A1", kExportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A2";
+
+// Named here, or the linker would leave them out.
+AI_Integrated_Plugin* const sPlugins[] = {&FileFormatAI::plugin};
 
 struct FileFormat {
     AI_Integrated_Plugin* plugin;
@@ -94,11 +98,6 @@ bool IsMenu(int16_t id, const std::string& guid) { return GetMenuHandle(id) && G
 
 } // namespace
 
-std::vector<AI_Integrated_Plugin*>& AI_Integrated_Plugin::sPlugins() {
-    static std::vector<AI_Integrated_Plugin*> all;
-    return all;
-}
-
 AIErr AI_Integrated_Plugin::Send(std::string_view selector, AIPluginMessage& message) {
     message.plugin = this;
     return entry(selector, message);
@@ -113,7 +112,7 @@ AIErr zelkAddFileFormat(AI_Integrated_Plugin* plugin, const std::string& name, O
 void install_plugins() {
     acquire_list = export_list = paste_handlers = {};
     AIPluginMessage message;
-    for (AI_Integrated_Plugin* plugin : AI_Integrated_Plugin::sPlugins())
+    for (AI_Integrated_Plugin* plugin : sPlugins)
         plugin->Send(kAIStartup, message);
     for (const FileFormat& format : acquire_list)
         Append(kImportMenu, format.name);

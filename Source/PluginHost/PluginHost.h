@@ -17,16 +17,11 @@ struct AIFileFormatMessage : AIPluginMessage {
     std::string_view clipboard;
 };
 
-// A static object of a derived class is all that it takes to be found.
 class AI_Integrated_Plugin {
 public:
     using Entry = AIErr (*)(std::string_view selector, AIPluginMessage& message);
-    explicit AI_Integrated_Plugin(Entry entry) : entry(entry) { sPlugins().push_back(this); }
-    AI_Integrated_Plugin(const AI_Integrated_Plugin&) = delete;
-    AI_Integrated_Plugin& operator=(const AI_Integrated_Plugin&) = delete;
-    virtual ~AI_Integrated_Plugin() { std::erase(sPlugins(), this); }
+    explicit AI_Integrated_Plugin(Entry entry) : entry(entry) {}
 
-    static std::vector<AI_Integrated_Plugin*>& sPlugins();
     AIErr Send(std::string_view selector, AIPluginMessage& message);
 
 private:

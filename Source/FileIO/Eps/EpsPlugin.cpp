@@ -79,8 +79,8 @@ AIErr ENTRYPOINT(std::string_view selector, AIPluginMessage& message) {
     return error;
 }
 
-AI_Integrated_Plugin plugin(ENTRYPOINT);
-
 } // namespace
+
+AI_Integrated_Plugin plugin(ENTRYPOINT);
 
 } // namespace FileFormatAI

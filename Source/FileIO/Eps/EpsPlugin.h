@@ -8,6 +8,8 @@ namespace FileFormatAI {
 inline constexpr AIErr kNotReadable = -101, kBoxMissing = -102, kBadBox = -103, kBadLineSetting = -104,
                        kLineTooLong = -105, kTooComplex = -106, kNotWritable = '!OPN';
 
+extern AI_Integrated_Plugin plugin;
+
 // The host's, from start-up on.
 extern const AIArtSuite* sArt;
 extern const AIDocumentViewSuite* sDocumentView;

@@ -15,6 +15,7 @@
 #include "Source/Colour/MedianCut.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/Shell/Cursors.h"
 
 gif_options gif_choice;
@@ -93,6 +94,7 @@ std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const
 }
 
 void set_GIF_options(int16_t bits, bool interlace, bool diffuse, bool transparent, bool web_grey, bool global_table) {
+    saveNCSAMap = saveCERNMap = saveClientSideMap = false;
     gif_choice = {.bits = std::clamp<int>(bits, 1, kMostBits), .use_color_set = bits == kMostBits + 1,
                   .diffuse = diffuse, .interlace = interlace, .transparent = transparent, .web_grey = web_grey,
                   .global_table = global_table};

@@ -11,6 +11,8 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameExport.h"
+#include "Source/FileIO/ImageMaps.h"
+#include "Source/FileIO/OpenAndSave.h"
 #include "Source/Shell/Cursors.h"
 
 #include <algorithm>
@@ -231,6 +233,7 @@ int16_t create_GIF(const write_request& wishes) {
     output_image(*out, doc, *colours, 0, 1);
     out->put(static_cast<char>(kEnd));
     if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (save_image_maps(doc, name_being_saved) != 0) return DeleteFile(doc.getFullPathPOSIX().UTF8()), kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }
