@@ -25,7 +25,7 @@ SCENARIO = (
     'paper_color red 255 green 255 blue 255 movie 1 frames 2"\n'
     'key a with command\ntype "walk.frm"\nkey return\nitem "Three"\npicture new\nkey return\n'
     + "key pageup\n".join(paint(colour) for colour in COLOURS)
-    + f'key home\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
+    + f'click "Movie" 22 116\nexpect pixel page 60 60 {COLOURS[0]}\nkey end\npicture window\n'
     + f'menu "Movie" "Play"\nwait 1\nkey escape\nexpect pixel page 60 60 {COLOURS[2]}\n'
     + 'menu "File" "Close"\nexpect no window "Movie"\nopen FOLDER/Documents/walk.frm\nexpect window "Movie"\n'
     + save("Video file", "lossy.mov", "picture video\nkey return\n")

@@ -119,7 +119,7 @@ void MakeAlert(const Element& e, Output& output) {
 void MakeDialog(const Element& e, Output& output) {
     e.Allow({"id", "name", "use", "width", "height", "title", "window", "close", "visible"});
     static const std::map<std::string, int> kWindows = {
-        {"movable", 5}, {"plain", 1}, {"document", 4}, {"floating", 1985}};
+        {"movable", 5}, {"plain", 1}, {"document", 4}, {"floating", 1057}};
     const auto window = kWindows.find(e.Attribute("window", "movable"));
     if (window == kWindows.end()) throw Fault(e, "no such window: " + e.Attribute("window"));
     const Size area = AreaOf(e);

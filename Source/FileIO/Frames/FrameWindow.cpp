@@ -126,7 +126,7 @@ void FrameWindow::Draw(int16_t item) {
     const PortGuard port(GetDialogPort(dialog));
     Rect area = ItemArea(dialog, item);
     if (item == kRate) return draw_slider(fps_slider);
-    EraseRect(&area);
+    Look::fill(area, Look::colours().panel);
     if (item < kRate) return DrawButton(item, area);
     multiframe_file& frames = *frame_chan;
     const int slot = (item - kSlots) / kItemsOfSlot;
