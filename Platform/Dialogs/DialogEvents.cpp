@@ -36,7 +36,9 @@ DialogRef dialogOf(const EventRecord& event) {
 
 DialogItemIndex click(DialogRef dialog, const EventRecord& event) {
     const WindowRef window = GetDialogWindow(dialog);
-    if (window != FrontNonFloatingWindow()) {
+    WindowClass kind = kDocumentWindowClass;
+    GetWindowClass(window, &kind);
+    if (kind != kFloatingWindowClass && window != FrontNonFloatingWindow()) {
         SelectWindow(window);
         return 0;
     }

@@ -22,7 +22,9 @@ BigWriter Atom(OSType type, const Parts&... parts) {
 
 BigWriter UnitMatrix() { return Fields().Int(kOne).Zeros(12).Int(kOne).Zeros(12).Int(0x40000000); }
 
-BigWriter Handler(OSType kind, OSType subject) { return Atom('hdlr', Fields().Int(0).Int(kind).Int(subject).Zeros(13)); }
+BigWriter Handler(OSType kind, OSType subject) {
+    return Atom('hdlr', Fields().Int(0).Int(kind).Int(subject).Zeros(13));
+}
 
 BigWriter Counted(const std::vector<uint32_t>& numbers) {
     BigWriter list;
@@ -85,7 +87,8 @@ BigWriter MovieWriter::SampleTable() const {
     description.Int(kResolution).Int(kResolution).Int(0).Short(1).Zeros(32).Short(kDepth).Short(kNoColourTable);
     return Atom('stbl', Atom('stsd', one_entry, Atom(codec, description)),
                 Atom('stts', one_entry, Fields().Int(count).Int(frame_duration)),
-                Atom('stss', Fields().Int(0), Counted(keys)), Atom('stsc', one_entry, Fields().Int(1).Int(count).Int(1)),
+                Atom('stss', Fields().Int(0), Counted(keys)),
+                Atom('stsc', one_entry, Fields().Int(1).Int(count).Int(1)),
                 Atom('stsz', Fields().Zeros(8), Counted(sizes)), Atom('stco', one_entry, Fields().Int(kFirstSample)));
 }
 
@@ -94,10 +97,10 @@ BigWriter MovieWriter::Track() const {
     const BigWriter head = Atom('tkhd', Fields().Int(kShown).Zeros(8).Int(1).Int(0).Int(Duration()).Zeros(16),
                                 UnitMatrix(), Fields().Short(width).Short(0).Short(height).Short(0));
     const BigWriter place = Atom('dinf', Atom('dref', Fields().Int(0).Int(1), Atom('url ', Fields().Int(kInThisFile))));
-    return Atom('trak', head,
-                Atom('mdia', Atom('mdhd', Fields().Zeros(12).Int(kTimeScale).Int(Duration()).Int(0)),
-                     Handler('mhlr', 'vide'),
-                     Atom('minf', Atom('vmhd', Fields().Int(1).Zeros(8)), Handler('dhlr', 'url '), place, SampleTable())));
+    return Atom(
+        'trak', head,
+        Atom('mdia', Atom('mdhd', Fields().Zeros(12).Int(kTimeScale).Int(Duration()).Int(0)), Handler('mhlr', 'vide'),
+             Atom('minf', Atom('vmhd', Fields().Int(1).Zeros(8)), Handler('dhlr', 'url '), place, SampleTable())));
 }
 
 OSErr MovieWriter::Finish() {

@@ -16,6 +16,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -29,7 +30,6 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/PluginHost/PluginHost.h"
 #include "Source/Text/TextTool.h"
 
 cruiser* scrap_cruiser = nullptr;

@@ -28,6 +28,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PaletteWindows.h"
@@ -51,7 +52,6 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/Underpainting.h"
-#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/strokes/StrokeDriver.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;

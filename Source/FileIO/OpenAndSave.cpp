@@ -14,6 +14,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/FileTokens.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
@@ -26,7 +27,6 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
-#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>

@@ -11,10 +11,10 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/Eps/EpsPlugin.h"
 #include "Source/FileIO/Frames/VideoCapture.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/FileIO/Eps/EpsPlugin.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <cmath>
@@ -23,7 +23,8 @@
 namespace {
 
 enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing, kCamera, kHalfCamera };
-const std::string kImportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A1", kExportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A2";
+const std::string kImportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A1",
+                  kExportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A2";
 
 // Named here, or the linker would leave them out.
 AI_Integrated_Plugin* const sPlugins[] = {&FileFormatAI::plugin};
@@ -85,7 +86,8 @@ void Export(const FileFormat& format) {
 
 std::string_view ClipboardText() {
     if (!private_scrap_handle) return {};
-    return {reinterpret_cast<const char*>(*private_scrap_handle), static_cast<size_t>(GetHandleSize(private_scrap_handle))};
+    return {reinterpret_cast<const char*>(*private_scrap_handle),
+            static_cast<size_t>(GetHandleSize(private_scrap_handle))};
 }
 
 void Append(const std::string& guid, const std::string& title) {
@@ -94,7 +96,9 @@ void Append(const std::string& guid, const std::string& title) {
     if (const MenuRef menu = GetMenuInfo(guid).menu) AppendMenu(menu, text);
 }
 
-bool IsMenu(int16_t id, const std::string& guid) { return GetMenuHandle(id) && GetMenuHandle(id) == GetMenuInfo(guid).menu; }
+bool IsMenu(int16_t id, const std::string& guid) {
+    return GetMenuHandle(id) && GetMenuHandle(id) == GetMenuInfo(guid).menu;
+}
 
 } // namespace
 
@@ -104,7 +108,8 @@ AIErr AI_Integrated_Plugin::Send(std::string_view selector, AIPluginMessage& mes
 }
 
 AIErr zelkAddFileFormat(AI_Integrated_Plugin* plugin, const std::string& name, OSType type, int32_t options) {
-    if (options & kFormatRead) (options & kFormatOfClipboard ? paste_handlers : acquire_list).push_back({plugin, name, type});
+    if (options & kFormatRead)
+        (options & kFormatOfClipboard ? paste_handlers : acquire_list).push_back({plugin, name, type});
     if (options & kFormatExport) export_list.push_back({plugin, name, type});
     return 0;
 }
@@ -127,7 +132,8 @@ bool choose_plugin_item(int16_t menu, int16_t item) {
     const auto index = static_cast<size_t>(item - 1);
     if (IsMenu(menu, kExportMenu) && index < export_list.size()) return Export(export_list[index]), true;
     if (!IsMenu(menu, kImportMenu)) return false;
-    index < acquire_list.size() ? Import(acquire_list[index]) : CMDGrabVideo(static_cast<int>(index - acquire_list.size()) + 1);
+    index < acquire_list.size() ? Import(acquire_list[index])
+                                : CMDGrabVideo(static_cast<int>(index - acquire_list.size()) + 1);
     return true;
 }
 

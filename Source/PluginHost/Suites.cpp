@@ -42,7 +42,8 @@ uint32_t ToRGB(const AIColor& colour) {
 }
 
 AIArtType zelkGetArtType(AIArtHandle art) {
-    if (const shape* path = as_shape(art)) return emptyqueue(&path->children) ? AIArtType::path : AIArtType::compoundPath;
+    if (const shape* path = as_shape(art))
+        return emptyqueue(&path->children) ? AIArtType::path : AIArtType::compoundPath;
     return art && (art->is_document || art->kind == CruiserKind::Group) ? AIArtType::group : AIArtType::unknown;
 }
 
@@ -189,9 +190,14 @@ constexpr struct {
     int32_t version;
     const void* table;
 } kSuites[] = {
-    {"AI Art Suite", 2, &kArt}, {"AI Document View Suite", 2, &kView}, {"AI File Format Suite", 4, &kFileFormat},
-    {"AI Layer Suite", 4, &kLayer}, {"AI Matching Art Suite", 2, &kMatchingArt}, {"AI Path Suite", 2, &kPath},
-    {"AI Path Style Suite", 2, &kPathStyle}, {"AI User Suite", 2, &kUser},
+    {"AI Art Suite", 2, &kArt},
+    {"AI Document View Suite", 2, &kView},
+    {"AI File Format Suite", 4, &kFileFormat},
+    {"AI Layer Suite", 4, &kLayer},
+    {"AI Matching Art Suite", 2, &kMatchingArt},
+    {"AI Path Suite", 2, &kPath},
+    {"AI Path Style Suite", 2, &kPathStyle},
+    {"AI User Suite", 2, &kUser},
 };
 
 } // namespace

@@ -1,5 +1,5 @@
-// What the host offers to plug-ins: tables of functions, asked for by name and version. Places are 16.16 pixels from the
-// current document's bottom left, with y upwards.
+// What the host offers to plug-ins: tables of functions, asked for by name and version. Places are 16.16 pixels from
+// the current document's bottom left, with y upwards.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -37,7 +37,7 @@ struct AIPath {
 };
 
 struct AIColor {
-    bool grey = false;                                       // only black counts
+    bool grey = false;                                                // only black counts
     std::array<Fixed, 4> inks = {1 << 16, 1 << 16, 1 << 16, 1 << 16}; // cyan, magenta, yellow, black
     friend bool operator==(const AIColor&, const AIColor&) = default;
 };

@@ -6,6 +6,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
+#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -13,7 +14,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>

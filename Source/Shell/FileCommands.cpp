@@ -20,6 +20,7 @@
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Gif/GifFile.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -32,7 +33,6 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/FileIO/Gif/GifFile.h"
 #include "Source/Shell/WindowObjects.h"
 
 // --- New documents

@@ -9,6 +9,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
@@ -25,7 +26,6 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/Workspaces/WorkspaceManager.h"
-#include "Source/PluginHost/PluginHost.h"
 #include "Source/strokes/SavedStrokes.h"
 
 #include <algorithm>

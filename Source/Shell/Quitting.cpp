@@ -11,6 +11,7 @@
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/ItemFactory.h"
@@ -28,7 +29,6 @@
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/StyleChoice.h"
-#include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/strokes/Spooler.h"
 
 bool can_quit = false;

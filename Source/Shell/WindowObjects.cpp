@@ -78,6 +78,7 @@ void windoid_object::mouse_down_event(const EventRecord& event) {
         return;
     }
     EventRecord record = event;
+    LocalToGlobal(&record.where);
     int16_t item = 0;
     if (myDialogSelect(&record, GetDialogFromWindow(window), &item)) process_item(item, event);
 }

@@ -13,6 +13,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
@@ -22,7 +23,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>

@@ -22,7 +22,8 @@ AIFixedRect calc_bBox(const AIPath& path) {
     AIFixedRect box{INT32_MAX, INT32_MIN, INT32_MIN, INT32_MAX};
     for (const AIPathSegment& segment : path.segments)
         for (const AIFixedPoint& p : {segment.anchor, segment.in, segment.out})
-            box = {std::min(box.left, p.x), std::max(box.top, p.y), std::max(box.right, p.x), std::min(box.bottom, p.y)};
+            box = {std::min(box.left, p.x), std::max(box.top, p.y), std::max(box.right, p.x),
+                   std::min(box.bottom, p.y)};
     return box;
 }
 
@@ -50,7 +51,8 @@ void checkSetGradient(std::string_view comment, LineSource& lines, Gradients& gr
     gradient.first = fillGradientRec(line);
     if (!lines.get_line(line) || (line.starts_with("%_") && !lines.get_line(line))) return;
     gradient.second = fillGradientRec(line);
-    while (lines.get_line(line) && !line.starts_with("BD")) {}
+    while (lines.get_line(line) && !line.starts_with("BD")) {
+    }
     lines.get_line(line);
 }
 

@@ -96,8 +96,14 @@ const Reader::Operator Reader::kOperators[] = {
     {" w setlinewidth ", 1,
      [](Reader& r) { r.error = (r.style.stroke.width = r.numbers[0]) < 0 ? kBadLineSetting : 0; }},
     {" M setmiterlimit ", 1, [](Reader& r) { r.style.stroke.miter_limit = r.numbers[0]; }},
-    {" g ", 1, [](Reader& r) { r.style.fill = {true, {0, 0, 0, kOne - r.numbers[0]}}; }},
-    {" G ", 1, [](Reader& r) { r.style.stroke.color = {true, {0, 0, 0, kOne - r.numbers[0]}}; }},
+    {" g ", 1,
+     [](Reader& r) {
+         r.style.fill = {true, {0, 0, 0, kOne - r.numbers[0]}};
+     }},
+    {" G ", 1,
+     [](Reader& r) {
+         r.style.stroke.color = {true, {0, 0, 0, kOne - r.numbers[0]}};
+     }},
     {" k ", 4, [](Reader& r) { r.SetColour(true, false, r.Inks()); }},
     {" K ", 4, [](Reader& r) { r.SetColour(false, true, r.Inks()); }},
     {" x ", 6, [](Reader& r) { r.SetColour(true, false, r.Inks(kOne - r.numbers[5])); }},
@@ -111,7 +117,8 @@ const Reader::Operator Reader::kOperators[] = {
     {" TO ", kAny, [](Reader& r) { r.in_text = false; }, false},
     {" Bb ", kAny, [](Reader& r) { r.BeginBlend(); }, false},
     {" Bg ", kAny,
-     [](Reader& r) { r.gradient = r.gradients.contains(r.last_string) ? &r.gradients[r.last_string] : nullptr; }, false},
+     [](Reader& r) { r.gradient = r.gradients.contains(r.last_string) ? &r.gradients[r.last_string] : nullptr; },
+     false},
 };
 
 AIErr Reader::Read() {
@@ -145,7 +152,8 @@ bool Reader::PushOperands(std::string_view& line) {
 void Reader::ScanLine(std::string_view line) {
     while (!error && PushOperands(line) && !line.empty()) {
         if (take(line, "%")) return Comment(line);
-        if (take(line, "/") || !setup_ended) return has_spots && getid(line, true) == "SPOTS" ? ReadSpots(line) : void();
+        if (take(line, "/") || !setup_ended)
+            return has_spots && getid(line, true) == "SPOTS" ? ReadSpots(line) : void();
         if (std::string_view("[]{}<>").find(line[0]) != line.npos) {
             const bool ends_array = line[0] == ']';
             line.remove_prefix(1);
@@ -159,7 +167,8 @@ void Reader::ScanLine(std::string_view line) {
 
 void Reader::Operate() {
     const std::string key = " " + word + " ";
-    const auto found = std::ranges::find_if(kOperators, [&](const Operator& o) { return o.names.find(key) != key.npos; });
+    const auto found =
+        std::ranges::find_if(kOperators, [&](const Operator& o) { return o.names.find(key) != key.npos; });
     if (found == std::end(kOperators)) return;
     if (found->needs_box && !box_seen)
         error = kBoxMissing;
@@ -170,7 +179,8 @@ void Reader::Operate() {
 }
 
 void Reader::Comment(std::string_view line) {
-    if (!take(line, "%")) return getid(line, false) == "AI5_BeginGradient" ? checkSetGradient(line, lines, gradients) : void();
+    if (!take(line, "%"))
+        return getid(line, false) == "AI5_BeginGradient" ? checkSetGradient(line, lines, gradients) : void();
     const std::string keyword = getid(line, true);
     line.remove_prefix(!line.empty());
     skwhit(line);
@@ -205,7 +215,8 @@ void Reader::ReadSpots(std::string_view line) {
 
 AIColor Reader::Inks(Fixed strength) const {
     AIColor colour;
-    std::ranges::transform(std::span(numbers).first(4), colour.inks.begin(), [&](Fixed ink) { return Times(ink, strength); });
+    std::ranges::transform(std::span(numbers).first(4), colour.inks.begin(),
+                           [&](Fixed ink) { return Times(ink, strength); });
     return colour;
 }
 

@@ -31,7 +31,8 @@ bool take(std::string_view& text, std::string_view prefix) {
 
 std::string getid(std::string_view& text, bool upper) {
     std::string word;
-    for (; !text.empty() && (IsLetter(text[0]) || (word.empty() ? text[0] == '*' : IsDigit(text[0]))); text.remove_prefix(1))
+    for (; !text.empty() && (IsLetter(text[0]) || (word.empty() ? text[0] == '*' : IsDigit(text[0])));
+         text.remove_prefix(1))
         word += upper && IsSmall(text[0]) ? static_cast<char>(text[0] - 'a' + 'A') : text[0];
     return word;
 }

@@ -130,19 +130,21 @@ AIErr Writer::write_one_object(AIArtHandle art, bool top_level) {
     const bool compound = type == AIArtType::compoundPath;
     if (!top_level) Line(compound ? "*u" : "u");
     for (const AIArtHandle member : sArt->GetArtMembers(art))
-        if (const AIErr error = compound ? write_simple_art(member, style) : write_one_object(member, false)) return error;
+        if (const AIErr error = compound ? write_simple_art(member, style) : write_one_object(member, false))
+            return error;
     if (!top_level) Line(compound ? "*U" : "U");
     return 0;
 }
 
 AIErr Writer::Write(AIArtHandle root, std::string title) {
-    std::ranges::replace_if(title, [](unsigned char c) { return c < ' '; }, ' '); // it stays within its comment
+    std::ranges::replace_if(
+        title, [](unsigned char c) { return c < ' '; }, ' '); // it stays within its comment
     const AIFixedRect box = sArt->GetArtBounds(root);
     Line("%!PS-Adobe-2.0 EPSF-1.2");
     Line("%%Creator: Umbrane 7");
     Line("%%Title: " + title);
-    Line("%%BoundingBox: " + Fixed2Alpha(box.left) + " " + Fixed2Alpha(box.bottom) + " " + Fixed2Alpha(box.right) + " " +
-         Fixed2Alpha(box.top));
+    Line("%%BoundingBox: " + Fixed2Alpha(box.left) + " " + Fixed2Alpha(box.bottom) + " " + Fixed2Alpha(box.right) +
+         " " + Fixed2Alpha(box.top));
     Line(kProlog);
     std::ranges::replace(text, '\n', '\r');
     write_color(current.fill, false);

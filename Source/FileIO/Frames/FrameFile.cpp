@@ -36,8 +36,13 @@ StoredHeader Packed(const multiframe_file_header& header) {
 multiframe_file_header Unpacked(const StoredHeader& bytes) {
     const bool big_endian = bytes[8] == 0 && bytes[9] == 0;
     const auto get = [&](size_t at, int size) { return GetNumber(&bytes[at], size, big_endian); };
-    return {static_cast<int32_t>(get(0, 4)),    static_cast<int16_t>(get(4, 2)), static_cast<int16_t>(get(6, 2)),
-            big_endian, static_cast<PixelKind>(get(10, 2)), get(12, 4), get(16, 4)};
+    return {static_cast<int32_t>(get(0, 4)),
+            static_cast<int16_t>(get(4, 2)),
+            static_cast<int16_t>(get(6, 2)),
+            big_endian,
+            static_cast<PixelKind>(get(10, 2)),
+            get(12, 4),
+            get(16, 4)};
 }
 
 uint32_t PixelBytes(const multiframe_file_header& header) {
@@ -103,7 +108,8 @@ std::unique_ptr<FrameFile> FrameFile::Open(const std::string& path, int8_t permi
     StoredHeader bytes;
     uint32_t done = 0;
     int64_t size = 0;
-    if (FSReadFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done) || FSGetForkSize(fork, &size)) return nullptr;
+    if (FSReadFork(fork, fsFromStart, 0, sizeof bytes, bytes.data(), &done) || FSGetForkSize(fork, &size))
+        return nullptr;
     file->header = Unpacked(bytes);
     if (!IsSound(file->header) || size < file->Offset(file->header.frame_count)) return nullptr;
     file->frame_buffer.resize(PixelBytes(file->header));

@@ -179,7 +179,8 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
 }
 
 bool is_open_movie(const std::string& path) {
-    return std::ranges::any_of(buffers, [&](canvas* doc) { return doc->frame_stack && doc->frame_stack->path == path; });
+    return std::ranges::any_of(buffers,
+                               [&](canvas* doc) { return doc->frame_stack && doc->frame_stack->path == path; });
 }
 
 canvas* read_first_frame(const FSSpec& spec) {
@@ -213,8 +214,9 @@ void end_frame_access(canvas* doc) {
 }
 
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target) {
-    const bool read = frames.file->Read(
-        frame, [&](int16_t y, std::span<uint32_t> row) { target->color_plane->pb_put(y, 0, target->width, row.data()); });
+    const bool read = frames.file->Read(frame, [&](int16_t y, std::span<uint32_t> row) {
+        target->color_plane->pb_put(y, 0, target->width, row.data());
+    });
     if (read && target == frames.document) frames.document->dirty = false;
     return read;
 }
@@ -253,7 +255,8 @@ bool frame_page_down() {
 bool frame_goto_start() { return frame_chan && after_move(goto_frame(*frame_chan, 0, false)); }
 
 bool frame_goto_end() {
-    return frame_chan && after_move(goto_frame(*frame_chan, std::max(frame_chan->count() - 1, frame_chan->current), false));
+    return frame_chan &&
+           after_move(goto_frame(*frame_chan, std::max(frame_chan->count() - 1, frame_chan->current), false));
 }
 
 bool frame_goto_slot(int16_t slot) {

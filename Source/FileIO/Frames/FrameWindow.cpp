@@ -105,7 +105,8 @@ void FrameWindow::ShowNumbers() {
     for (int slot = 0; slot < slots; ++slot) {
         const int32_t frame = frames.frame_in(slot);
         const int first = kSlots + slot * kItemsOfSlot;
-        ShowText(first + kLabel, frames.has_frame(frame) || frame == frames.current ? std::to_string(frame + 1) : "---");
+        ShowText(first + kLabel,
+                 frames.has_frame(frame) || frame == frames.current ? std::to_string(frame + 1) : "---");
         for (const int part : {kThumbnail, kMarker})
             RedrawItem(dialog, static_cast<int16_t>(first + part));
     }
@@ -224,7 +225,7 @@ void show_frame_stack(multiframe_file* frames) {
     frame_chan = frames;
     if (fs_object && (!frames || fs_object->slots != frames->sheet_count)) delete std::exchange(fs_object, nullptr);
     if (frames && !fs_object) {
-        const DialogRef dialog = GetCarbonDialog(kDialogWithoutSlots - frames->sheet_count);
+        const DialogRef dialog = GetNewDialog(kDialogWithoutSlots - frames->sheet_count, nullptr, kFirstWindow);
         if (!dialog) return static_cast<void>(stop_alert(kNoMemoryMessage));
         fs_object = new FrameWindow(dialog, frames->sheet_count);
     }

@@ -22,10 +22,14 @@ enum Opcode : int { kClip = 0x01, kVersion = 0x11, kDirectBits = 0x9A, kEnd = 0x
 constexpr int kVersionTwo = 0x02FF, kExtended = 0xFFFE, kTopByte = 3;
 constexpr size_t kFileHeader = 512;
 
-uint32_t Resolution(const canvas& doc) { return static_cast<uint32_t>(std::min(doc.resolution, 32767.f) * 65536.0 + 0.5); }
+uint32_t Resolution(const canvas& doc) {
+    return static_cast<uint32_t>(std::min(doc.resolution, 32767.f) * 65536.0 + 0.5);
+}
 
 void PutHeader(BigWriter& out, const canvas& doc) {
-    const auto points = [&](int pixels) { return static_cast<int>(std::clamp(pixels * 72.0 / doc.resolution + 0.5, 1.0, 32767.0)); };
+    const auto points = [&](int pixels) {
+        return static_cast<int>(std::clamp(pixels * 72.0 / doc.resolution + 0.5, 1.0, 32767.0));
+    };
     out.Zeros(kFileHeader).Short(0).Int(0).Short(points(doc.height)).Short(points(doc.width));
     out.Short(kVersion).Short(kVersionTwo).Short(kHeader).Short(kExtended).Short(0);
     out.Int(Resolution(doc)).Int(Resolution(doc)).PutRect(doc.whole()).Int(0);

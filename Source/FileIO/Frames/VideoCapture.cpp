@@ -30,7 +30,8 @@ std::optional<CameraFrame> monitor(Camera& camera, int scale) {
     ShowWindow(window);
     const PortGuard port(GetDialogPort(dialog.get()));
     for (EventRecord event; frame; frame = camera.Next()) {
-        draw_pixels(frame->pixels.data(), static_cast<int16_t>(frame->height), static_cast<int16_t>(frame->width), area);
+        draw_pixels(frame->pixels.data(), static_cast<int16_t>(frame->height), static_cast<int16_t>(frame->width),
+                    area);
         if (CheckEventQueueForUserCancel() || CurrentHost().Gone()) return {};
         if (WaitNextEvent(mDownMask, &event, 1, nullptr) && event.what == mouseDown) break;
     }

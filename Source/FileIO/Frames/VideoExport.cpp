@@ -19,7 +19,9 @@ struct VideoSettings {
     int16_t frame_rate = 25; // 0: the usual one
     int16_t key_rate = 25;   // frames from one key frame to the next
 
-    uint32_t FrameDuration() const { return MovieWriter::kTimeScale / static_cast<uint32_t>(frame_rate ? frame_rate : 30); }
+    uint32_t FrameDuration() const {
+        return MovieWriter::kTimeScale / static_cast<uint32_t>(frame_rate ? frame_rate : 30);
+    }
 } settings;
 
 class SettingsDialog : public CDialogHandler {

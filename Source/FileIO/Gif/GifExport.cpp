@@ -3,19 +3,19 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/ColourSet.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Colour/MedianCut.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NumericFields.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/ExportPreview.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/Colour/ColourSet.h"
-#include "Source/Colour/MedianCut.h"
-#include "Source/Dialogs/NumericFields.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/ImageMaps.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 
 gif_options gif_choice;
@@ -72,7 +72,8 @@ std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& 
     std::optional<gif_colours> colours = options.use_color_set && n_colors_in_set > 1
                                              ? get_color_table_from_color_set()
                                              : choose_colours(doc, options, all_frames);
-    if (colours && options.transparent) colours->table.back() = options.web_grey ? kWebGrey : back_rgb_color & kColourBits;
+    if (colours && options.transparent)
+        colours->table.back() = options.web_grey ? kWebGrey : back_rgb_color & kColourBits;
     return colours;
 }
 
@@ -95,8 +96,12 @@ std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const
 
 void set_GIF_options(int16_t bits, bool interlace, bool diffuse, bool transparent, bool web_grey, bool global_table) {
     saveNCSAMap = saveCERNMap = saveClientSideMap = false;
-    gif_choice = {.bits = std::clamp<int>(bits, 1, kMostBits), .use_color_set = bits == kMostBits + 1,
-                  .diffuse = diffuse, .interlace = interlace, .transparent = transparent, .web_grey = web_grey,
+    gif_choice = {.bits = std::clamp<int>(bits, 1, kMostBits),
+                  .use_color_set = bits == kMostBits + 1,
+                  .diffuse = diffuse,
+                  .interlace = interlace,
+                  .transparent = transparent,
+                  .web_grey = web_grey,
                   .global_table = global_table};
 }
 
@@ -143,7 +148,8 @@ public:
 
 class OptionsDialog : public CDialogHandler {
 public:
-    OptionsDialog(canvas& doc, bool animation) : CDialogHandler(194, nullptr), animation(animation), preview(doc, Dialog(), kPreview) {
+    OptionsDialog(canvas& doc, bool animation)
+        : CDialogHandler(194, nullptr), animation(animation), preview(doc, Dialog(), kPreview) {
         if (!Dialog()) return;
         if (animation) {
             PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
@@ -225,7 +231,8 @@ private:
         }
         if (item >= kTwoBits && item <= kEightBits) wanted.bits = item - 2;
         if (item >= kTwoBits && item <= kColourSet) wanted.use_color_set = item == kColourSet;
-        if (item >= kFirstDisposal && item <= kLastDisposal) wanted.disposal = static_cast<uint8_t>(item - kFirstDisposal);
+        if (item >= kFirstDisposal && item <= kLastDisposal)
+            wanted.disposal = static_cast<uint8_t>(item - kFirstDisposal);
         if (item == kDelayLabel) SelectItemText(GetHandle(kDelay));
         if (item == kLoop) wanted.loop = !wanted.loop;
         if (item == kLoop && wanted.loop) SelectItemText(GetHandle(kLoopCount));
@@ -260,7 +267,8 @@ private:
 
 class PreviewDialog : public CDialogHandler {
 public:
-    PreviewDialog(canvas& doc, const gif_options& options) : CDialogHandler(195, nullptr), preview(doc, Dialog(), kPicture) {
+    PreviewDialog(canvas& doc, const gif_options& options)
+        : CDialogHandler(195, nullptr), preview(doc, Dialog(), kPicture) {
         if (!Dialog()) return;
         AddHandler(kPicture);
         preview.Show(options);

@@ -8,14 +8,14 @@
 struct canvas;
 
 struct gif_options {
-    int bits = 6; // of a pixel, 1 to 8
+    int bits = 6;               // of a pixel, 1 to 8
     bool use_color_set = false; // its colours, and as many bits as they need
     bool diffuse = false;
     bool interlace = false;
     bool transparent = false; // outside the selection
     bool web_grey = true;     // is the colour of what is transparent, else the background colour
     int threshold = 64;       // of 255: pixels that are less selected are transparent
-    bool global_table = true;   // while parts share their colours, this file does too
+    bool global_table = true; // while parts share their colours, this file does too
 
     // Of animations.
     int16_t delay = 0;    // of each frame, in hundredths of a second

@@ -5,13 +5,13 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/FileIO/Frames/FrameExport.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Gif/GifExport.h"
 #include "Source/FileIO/Gif/Lzw.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
-#include "Source/FileIO/Frames/FrameStack.h"
-#include "Source/FileIO/Frames/FrameExport.h"
-#include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Shell/Cursors.h"
 
@@ -21,7 +21,16 @@
 
 namespace {
 
-enum Message : int16_t { kNoMemory = 11, kDiskFull = 20, kNotCreated, kEmpty = 43, kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged };
+enum Message : int16_t {
+    kNoMemory = 11,
+    kDiskFull = 20,
+    kNotCreated,
+    kEmpty = 43,
+    kSaving = 405,
+    kNoGif = 408,
+    kOtherVersion,
+    kDamaged
+};
 enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
 
@@ -242,7 +251,8 @@ int16_t create_GIF_animation() {
     if (!doing_frame_stack() || !save_current_frame(frame_chan)) return kWriteFailed;
     multiframe_file& frames = *frame_chan;
     FSSpec file;
-    if (!ask_for_movie_file(file, 'GIFf', ".gif") || !save_as_GIF_anim_options(*frames.document)) return kWriteCancelled;
+    if (!ask_for_movie_file(file, 'GIFf', ".gif") || !save_as_GIF_anim_options(*frames.document))
+        return kWriteCancelled;
     const WaitCursor wait;
     const std::string path = PathFromSpec(file);
     const OSErr error = write_animation(path, frames);

@@ -28,6 +28,7 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ListEditor.h"
@@ -42,7 +43,6 @@
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/PluginHost/PluginHost.h"
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <algorithm>
