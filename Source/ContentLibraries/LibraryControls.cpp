@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 
 #include <algorithm>
 #include <cmath>
@@ -117,7 +118,15 @@ void add_weaves(ControlTables& t) {
 
 } // namespace
 
+static void add_cloning(ControlTables& t) {
+    t.choice("Set Clone Type", [](int16_t type) { set_clone_type(type, false, true); });
+    t.onOff("Toggle Obey Source Selection", toggle_obey_source_selection);
+    t.onOff("Toggle Copy Source Selection", toggle_copy_source_selection);
+    t.onOff("Toggle 4-Point Tiling", toggle_4_pt_tiling);
+}
+
 void add_library_controls(ControlTables& t) {
+    add_cloning(t);
     add_papers(t);
     add_gradients(t);
     add_patterns(t);
