@@ -1,5 +1,6 @@
 // What the controls of the libraries' cards do.
 #include "Platform/Look/Look.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/Gradients.h"
@@ -13,7 +14,6 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/ContentLibraries/CloneSettings.h"
 
 #include <algorithm>
 #include <cmath>
