@@ -22,8 +22,6 @@
 #include "Source/DocumentView/Tools/EditingTools.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/ListEditor.h"
-#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Selections/Fill/PaintBucket.h"
@@ -51,7 +49,6 @@
 #include "Source/strokes/SavedStrokes.h"
 
 // BrushLibrary
-bool has_brush_look() { return false; }
 
 // CanvasOps
 void do_drop_all() {}
@@ -119,12 +116,6 @@ bool commit_to_floater_dialog(cruiser*) { return false; }
 bool commit_to_floater(cruiser*) { return false; }
 
 // Scripting
-bool script_is_shown() { return false; }
-bool script_is_selected() { return false; }
-bool script_list_has_scrap() { return false; }
-void scr_playback_paused() {}
-scr_file* open_script_file(const unsigned char*, int16_t, int32_t, int16_t) { return nullptr; }
-void create_script_file(const unsigned char*, int16_t, int32_t) {}
 
 // Selections
 void rec_float_delta_move(int16_t, int16_t) {}
@@ -154,30 +145,14 @@ PENDING_COMMAND(CMDCanvasColor)
 PENDING_COMMAND(CMDCanvasNone)
 PENDING_COMMAND(CMDCanvasPattern)
 PENDING_COMMAND(CMDCanvasSelectColor)
-PENDING_COMMAND(CMDClearScriptListItem)
-PENDING_COMMAND(CMDCloseScript)
 PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
-PENDING_COMMAND(CMDCopyScriptListItem)
-PENDING_COMMAND(CMDCutScriptListItem)
-PENDING_COMMAND(CMDDeselectScriptListItem)
-PENDING_COMMAND(CMDEditLook)
-PENDING_COMMAND(CMDExportLook)
 PENDING_COMMAND(CMDFineArtPrints)
-PENDING_COMMAND(CMDImportLook)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDNewLook)
-PENDING_COMMAND(CMDNewScript)
-PENDING_COMMAND(CMDOpenBrushLooksLibrary)
-PENDING_COMMAND(CMDOpenDefaultBrushLooksLibrary)
-PENDING_COMMAND(CMDOpenScript)
-PENDING_COMMAND(CMDOpenScriptLibrary)
-PENDING_COMMAND(CMDPasteScriptListItem)
 PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDSelectAllScriptListItems)
 PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDToggleLayerMarquee)
 PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views

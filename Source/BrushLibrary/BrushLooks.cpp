@@ -1,14 +1,343 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
+#include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/FileDialogs.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PixelEdit.h"
+#include "Source/Palettes/Lists/DropDownList.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 
-int16_t GetBrushLooksRsrcid() {
-    ContentsManager& contents = *ContentsManager::GetInstance();
-    ResourceFile& looks = *contents.GetUmbraneLooks();
-    if (looks.GetFRefNum() == -1 && contents.IsInitialized()) {
-        const PStr name(ContentsManager::DefaultFileName(ContentType::BrushLooks));
-        looks.Open(name, ContentDomain::User, 'KVBL');
+#include <cstdlib>
+#include <filesystem>
+
+namespace {
+
+constexpr ResType kPicture = 'PICT', kPic = 'PIKT';
+constexpr OSType kText = 'TEXT';
+constexpr int16_t kPreviewHeight = 64, kPreviewWidth = 65;
+// Messages of string list 1.
+constexpr int16_t kCannotOpen = 117, kImportPrompt = 240, kExportPrompt = 500, kKeepChanges = 501, kNoRectangle = 622,
+                  kNotWritten = 900;
+
+int16_t chosen_file = -1; // in place of the user's own
+std::string cur_brush_look_name;
+SFDirectory text_folder;
+
+ContentsManager& contents() { return *ContentsManager::GetInstance(); }
+std::string default_name() { return ContentsManager::DefaultFileName(ContentType::BrushLooks); }
+
+void choose_file(int16_t file) {
+    const int16_t own = contents().GetUmbraneLooks()->GetFRefNum();
+    const int16_t previous = std::exchange(chosen_file, file == own ? int16_t{-1} : file);
+    if (previous != -1 && previous != file) CloseResFile(previous);
+    cur_brush_look_name.clear();
+}
+
+// --- Pictures
+
+// A port over 32-bit pixels, current until the end of the scope.
+class ScratchPort {
+public:
+    explicit ScratchPort(const Rect& bounds) {
+        GetGWorld(&port, &device);
+        if (NewGWorld(&world, 32, &bounds, nullptr, nullptr, 0) != noErr) return;
+        SetGWorld(world, nullptr);
+        EraseRect(&bounds);
     }
-    return looks.GetFRefNum();
+    ~ScratchPort() {
+        SetGWorld(port, device);
+        if (world) DisposeGWorld(world);
+    }
+    GWorldPtr world = nullptr;
+
+private:
+    CGrafPtr port = nullptr;
+    GDHandle device = nullptr;
+};
+
+// Older libraries have only these.
+OwnedHandle PICT_to_PIKT(std::span<const uint8_t> record) {
+    const Rect bounds{0, 0, kPreviewHeight, kPreviewWidth};
+    Handle copy = nullptr;
+    if (record.empty() || PtrToHand(record.data(), &copy, static_cast<int32_t>(record.size())) != noErr) return nullptr;
+    const OwnedHandle picture(copy);
+    OwnedHandle pic(make_new_pic(kPreviewHeight, kPreviewWidth));
+    const ScratchPort port(bounds);
+    if (!pic || !port.world || DrawPicture(reinterpret_cast<PicHandle>(copy), &bounds) != noErr) return nullptr;
+    const PixMapHandle map = make_pic_pixmap(pic.get());
+    CopyBits(GetPortBitMapForCopyBits(port.world), reinterpret_cast<BitMap*>(*map), &bounds, &bounds, srcCopy, nullptr);
+    free_pic_pixmap(map, nullptr);
+    return pic;
+}
+
+// Each pixel is the mean of one of the canvas and four around it.
+OwnedHandle make_brush_look_preview(canvas& doc) {
+    const Rect area = doc.effect_rect;
+    const double down = RectHeightOf(area) / double{kPreviewHeight}, across = RectWidthOf(area) / double{kPreviewWidth};
+    const int radius = static_cast<int>(down / 3);
+    const PixelTarget source(doc, doc);
+    OwnedHandle pic(make_new_pic(kPreviewHeight, kPreviewWidth));
+    const PicView view(pic.get());
+    for (int v = 0; v < view.height; ++v) {
+        for (int h = 0; h < view.width; ++h) {
+            const int y = area.top + static_cast<int>(v * down + 0.5), x = area.left + static_cast<int>(h * across + 0.5);
+            uint32_t red = 0, green = 0, blue = 0;
+            for (const auto& [dy, dx] : {std::pair{0, 0}, {-radius, 0}, {radius, 0}, {0, -radius}, {0, radius}}) {
+                uint32_t pixel = 0;
+                source.read(std::clamp(y + dy, 0, doc.height - 1), std::clamp(x + dx, 0, doc.width - 1),
+                            std::span(&pixel, 1));
+                red += pixel >> 16 & 0xFF, green += pixel >> 8 & 0xFF, blue += pixel & 0xFF;
+            }
+            view.row(v)[h] = red / 5 << 16 | green / 5 << 8 | blue / 5;
+        }
+    }
+    return pic;
+}
+
+// Null, after a message, unless a rectangle is selected.
+OwnedHandle preview_of_selection() {
+    bool whole_rect = false, layer = false, mask = false, whole_layer = true;
+    canvas* doc = canvas::main_buffer;
+    if (doc) is_selection_effect(doc, &whole_rect, &layer, &mask, &whole_layer, true);
+    if (whole_rect && !whole_layer) return make_brush_look_preview(*doc);
+    stop_alert(kNoRectangle);
+    return nullptr;
+}
+
+void save_brush_look(const unsigned char* name, Handle preview) {
+    if (!store_brush_look_picture(name, preview)) stop_alert(kNotWritten);
+    cur_brush_look_name = TextOf(name);
+    update_looks_selector();
+}
+
+// --- The selector
+
+class CLookSelector : public CDropDownListControl {
+public:
+    CLookSelector() {
+        constexpr int16_t kSettings = 6;
+        settings_id = kSettings;
+    }
+
+    void ResetData() override {
+        selector_menu = hLookSelectorMenu;
+        const int16_t file = GetBrushLooksRsrcid();
+        std::vector<std::unique_ptr<CellInfo>> looks;
+        for (const LibraryEntry& look : library_entries(file, 'BLKS')) {
+            OwnedHandle picture = brush_look_picture(file, look.name);
+            const Handle icon = resize_pic(picture.get(), kIconSize, kIconSize);
+            looks.push_back(std::make_unique<CellInfo>(icon == picture.get() ? duplicate_pic(icon) : icon, look.name));
+            looks.back()->preview_icon = std::move(picture);
+        }
+        SetCells(std::move(looks));
+        ApplyFilter();
+        if (!SelectByKey(cur_brush_look_name)) cur_brush_look_name = GetSelectedKey();
+    }
+    void OnSelectionChanged() override {
+        set_brush_looks(GetSelectedKey());
+        update_void_dispatcher(UpdateCategory::CurrentBrushLook, false);
+    }
+    std::string GetWorkspaceClassName() const override { return "looks"; }
+};
+
+bool selector_is_stale = true;
+
+bool export_look_to_file(const std::string& path) {
+    const int16_t look = find_session(PStr(cur_brush_look_name), kBrushLookSession);
+    return look >= 0 && export_session(look, path.c_str(), kBrushLookSession);
+}
+
+bool open_in_editor(const std::string& path) {
+    FSRef file;
+    const CFURLRef url = RefFromPath(path, &file) == noErr ? CFURLCreateFromFSRef(nullptr, &file) : nullptr;
+    const bool opened = url && LSOpenCFURLRef(url, nullptr) == noErr;
+    if (url) CFRelease(url);
+    return opened;
+}
+
+} // namespace
+
+// --- Files
+
+int16_t GetBrushLooksRsrcid() {
+    ResourceFile& looks = *contents().GetUmbraneLooks();
+    if (looks.GetFRefNum() == -1 && contents().IsInitialized()) {
+        looks.Open(PStr(default_name()), ContentDomain::User, 'KVBL');
+        FSSpec file;
+        const std::string& remembered = prefs_libraries.brush_looks;
+        if (!remembered.empty() && SpecFromPath(remembered, &file) == noErr && LibraryPlace::of(file).exists())
+            choose_file(open_library_rsrc_file(LibraryPlace::of(file)));
+    }
+    return chosen_file != -1 ? chosen_file : looks.GetFRefNum();
+}
+
+bool open_brush_looks_file(const LibraryPlace& file) {
+    GetBrushLooksRsrcid();
+    const int16_t opened = open_library_rsrc_file(file);
+    if (opened == -1) {
+        say_of_file(kCannotOpen, file.path().c_str());
+        return false;
+    }
+    choose_file(opened);
+    update_looks_selector();
+    return true;
+}
+
+bool brush_looks_library_btn_proc() {
+    FSSpec file;
+    if (!library_browser(LibraryKind::Looks, file)) return false;
+    if (open_brush_looks_file(LibraryPlace::of(file))) prefs_libraries.brush_looks = PathFromSpec(file);
+    return true;
+}
+
+bool brush_looks_library_default_proc() {
+    const LibraryPlace shipped{default_name(), contents().GetVolRefNum(ContentDomain::Resources),
+                               contents().GetDirID(ContentDomain::Resources)};
+    choose_file(-1);
+    prefs_libraries.brush_looks.clear();
+    const bool restored = replace_user_library(*contents().GetUmbraneLooks(), default_name(), shipped);
+    if (!restored) library_alert(LibraryMessage::NotCreated);
+    update_looks_selector();
+    return restored;
+}
+
+OwnedHandle brush_look_picture(int16_t file, const std::string& name) {
+    const std::vector<uint8_t> record = library_record(file, kPic, name);
+    if (record.empty()) return PICT_to_PIKT(library_record(file, kPicture, name));
+    BigReader in(record);
+    const Rect bounds = in.GetRect();
+    const int64_t height = RectHeightOf(bounds), width = RectWidthOf(bounds);
+    if (height < 1 || width < 1 || height * width * 4 > static_cast<int64_t>(in.Left())) return nullptr;
+    OwnedHandle pic(make_new_pic(static_cast<int16_t>(height), static_cast<int16_t>(width)));
+    for (uint32_t& pixel : PicView(pic.get()).all())
+        pixel = in.UInt();
+    return pic;
+}
+
+bool store_brush_look_picture(const unsigned char* name, Handle pic) {
+    const PicView view(pic);
+    const Rect bounds = view.bounds();
+    std::vector<uint8_t> record(sizeof(Rect) + view.all().size_bytes());
+    PutBig<int16_t>(&record[4], bounds.bottom);
+    PutBig<int16_t>(&record[6], bounds.right);
+    for (size_t at = sizeof(Rect); const uint32_t pixel : view.all())
+        PutBig<uint32_t>(&record[std::exchange(at, at + 4)], pixel);
+
+    const int16_t file = GetBrushLooksRsrcid();
+    int16_t id = -1;
+    if (!view || !add_resource(file, static_cast<int32_t>(record.size()), record.data(), kPic, id, name, true)) return false;
+    const ScratchPort port(bounds);
+    auto picture = reinterpret_cast<Handle>(OpenPicture(&bounds));
+    draw_pic(pic, bounds);
+    ClosePicture();
+    const bool stored = picture && add_resource(file, picture, kPicture, id, name, true);
+    UpdateResFile(file);
+    return stored;
+}
+
+// --- Choosing
+
+CDropDownListControl* look_selector() {
+    static auto* selector = new CLookSelector; // stays to the end, since windows point to it
+    if (std::exchange(selector_is_stale, false)) selector->ResetData();
+    return selector;
+}
+
+void update_looks_selector() {
+    selector_is_stale = true;
+    update_void_dispatcher(UpdateCategory::CurrentBrushLook, false);
+}
+
+bool has_brush_look() { return !cur_brush_look_name.empty(); }
+
+void goto_brush_look_by_key(const std::string& name) {
+    if (look_selector()->SelectByKey(name)) look_selector()->OnSelectionChanged();
+}
+
+bool set_brush_looks(const std::string& name) {
+    const int16_t look = find_session(PStr(name), kBrushLookSession);
+    if (look < 0) return false;
+    cur_brush_look_name = name;
+    bool played = false;
+    {
+        const RecordingPause pause;
+        const bool frames = std::exchange(save_frames_on_playback, false);
+        played = playback_session(look, kBrushLookSession);
+        save_frames_on_playback = frames;
+    }
+    if (is_recording()) record_state_stuff();
+    menu_update();
+    return played;
+}
+
+// --- Commands
+
+void new_look() {
+    Str255 name = {};
+    int16_t id = 0;
+    if (const OwnedHandle preview = preview_of_selection(); preview && record_brush_look(name, &id))
+        save_brush_look(name, preview.get());
+}
+
+void import_look() {
+    const OwnedHandle preview = preview_of_selection();
+    FSSpec file;
+    OSType type = kText;
+    const PStr prompt(IndexedString(1, kImportPrompt));
+    if (!preview || !POpenFileDialog(&file, type, prompt, 1, &kText, nullptr, nullptr, &text_folder)) return;
+    Str255 name;
+    SetPascal(name, TextOf(file.name));
+    if (!import_brush_look(name, PathFromSpec(file).c_str(), false)) return;
+    save_brush_look(name, preview.get());
+    set_brush_looks(cur_brush_look_name);
+}
+
+void export_look() {
+    FSSpec file;
+    const PStr prompt(IndexedString(1, kExportPrompt)), name(item_display_name(cur_brush_look_name));
+    if (!has_brush_look() || !PSaveFileDialog(&file, prompt, name, nullptr, nullptr, kText, &text_folder)) return;
+    if (export_look_to_file(PathFromSpec(file)))
+        SetFiletypeAndCreator(&file, kText, 'ttxt');
+    else
+        stop_alert(kNotWritten);
+}
+
+// The text lies in a folder of its own, so that nobody else can put one in its place.
+void edit_look() {
+    std::error_code ignored;
+    std::string folder = std::filesystem::temp_directory_path(ignored) / "umbrane-look-XXXXXX";
+    if (!has_brush_look() || !mkdtemp(folder.data())) return;
+    const std::string path = folder + "/EditLook.txt";
+    if (export_look_to_file(path) && open_in_editor(path) && stop_cancel_alert(kKeepChanges) == 1 &&
+        import_session(path.c_str(), PStr(cur_brush_look_name), kBrushLookSession))
+        set_brush_looks(cur_brush_look_name);
+    std::filesystem::remove_all(folder, ignored);
+}
+
+void CMDNewLook(const CMDParams&) { new_look(); }
+void CMDImportLook(const CMDParams&) { import_look(); }
+void CMDExportLook(const CMDParams&) { export_look(); }
+void CMDEditLook(const CMDParams&) { edit_look(); }
+void CMDOpenBrushLooksLibrary(const CMDParams&) { brush_looks_library_btn_proc(); }
+void CMDOpenDefaultBrushLooksLibrary(const CMDParams&) {
+    constexpr int16_t kReallyRestore = 322;
+    if (caution_alrt(kReallyRestore) == 1) brush_looks_library_default_proc();
 }

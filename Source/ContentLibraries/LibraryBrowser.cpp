@@ -17,6 +17,7 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Workspaces/ContentFiles.h"
+#include "Source/BrushLibrary/BrushLooks.h"
 
 namespace {
 
@@ -57,6 +58,7 @@ struct ShownItem {
 OwnedHandle resource_icon(LibraryKind kind, int16_t file, const std::string& name) {
     if (kind == Papers) return library_item_icon(kind, library_record(file, get_library_item_ostype(kind), name));
     if (kind == Gradients || kind == Weaves) return library_picture(file, get_library_item_icon_ostype(kind), name);
+    if (kind == Looks) return brush_look_picture(file, name);
     return other_library_icon(kind, file, name);
 }
 

@@ -20,6 +20,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/BrushLibrary/BrushLooks.h"
 
 namespace {
 
@@ -216,6 +217,7 @@ bool switch_library(LibraryKind kind, const LibraryPlace& file) {
 bool open_library_file(OSType type, const FSSpec& file) {
     for (const LibraryKind kind : {Papers, Gradients, Weaves, Patterns, Nozzles, Portfolio})
         if (type == get_library_ostype(kind)) return switch_library(kind, LibraryPlace::of(file));
+    if (type == get_library_ostype(Looks)) return open_brush_looks_file(LibraryPlace::of(file));
     return open_other_library_file(type, file);
 }
 

@@ -15,6 +15,9 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
+#include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include <utility>
 
@@ -179,3 +182,16 @@ void set_script(const unsigned char* name) {
 }
 
 void redo_scripts() { CScriptSelector::ScriptsChanged(); }
+
+bool sessions_library_btn_proc() {
+    constexpr uint64_t kLongestBlank = 999;
+    end_any_playback();
+    FSSpec file;
+    if (!library_browser(LibraryKind::Scripts, file)) return false;
+    FInfo info;
+    if (FSpGetFInfo(&file, &info) == noErr && info.fdType == get_library_ostype(LibraryKind::Scripts) &&
+        filesize(file.vRefNum, file.parID, file.name) <= kLongestBlank)
+        create_script_file(file.name, file.vRefNum, file.parID);
+    redo_scripts();
+    return true;
+}

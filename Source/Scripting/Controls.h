@@ -33,3 +33,5 @@ void session_key(const EventRecord& event);
 extern Str255 cur_session_name;
 void set_script(const unsigned char* name);
 void redo_scripts(); // lists the scripts anew
+// The user chooses or makes a library file. The store stays what it is.
+bool sessions_library_btn_proc();

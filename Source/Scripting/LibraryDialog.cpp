@@ -18,6 +18,8 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
+#include "Source/Scripting/ScriptLibrary.h"
 
 #include <algorithm>
 #include <memory>
@@ -75,7 +77,7 @@ void ShowFacts(const named_session& script) {
         }
     }
     if (timed)
-        ScriptFacts(PStr(script.name), time, artist, get_session_size(script.id)).DoModal();
+        ScriptFacts(PStr(item_display_name(script.name)), time, artist, get_session_size(script.id)).DoModal();
     else
         SysBeep(1);
 }
@@ -104,7 +106,7 @@ public:
         if (title[0] && windowTitle > 0) SetWTitle(GetDialogWindow(Dialog()), title);
         if (const ControlRef button = ItemControl(Dialog(), kChoose); button && buttonTitle > 0)
             SetControlTitle(button, Message(buttonTitle));
-        Hide(kNewLibrary);
+        SetText(kFileName, PStr(session_file_name()));
         AddHandler(kList);
         frame = ItemArea(Dialog(), kList);
         Rect view = frame;
@@ -138,8 +140,10 @@ private:
         LSetDrawingMode(false, list);
         LDelRow(0, 0, list);
         LAddRow(static_cast<int16_t>(scripts.size()), 0, list);
-        for (int16_t row = 0; const named_session& script : scripts)
-            LSetCell(script.name.data(), static_cast<int16_t>(script.name.size()), {row++, 0}, list);
+        for (int16_t row = 0; const named_session& script : scripts) {
+            const std::string shown = item_display_name(script.name);
+            LSetCell(shown.data(), static_cast<int16_t>(shown.size()), {row++, 0}, list);
+        }
         LSetDrawingMode(true, list);
         ShowSelection();
     }
@@ -179,6 +183,7 @@ private:
         case kInfo:
             ShowFacts(*script);
             return DialogChoice::None;
+        case kNewLibrary:
         case kImport:
         case kExport:
             ended = item;
@@ -213,9 +218,21 @@ void ImportScript() {
     redo_scripts();
 }
 
+void MakeLibraryFile() {
+    constexpr int16_t kPrompt = 179;
+    constexpr uint64_t kLongestBlank = 999;
+    const OSType type = get_library_ostype(LibraryKind::Scripts);
+    Str255 name;
+    int16_t volume = 0;
+    int32_t folder = 0;
+    if (get_resource_filename(Message(kPrompt), name, &volume, &folder, type, type, 'KVPC', &text_folder) &&
+        filesize(volume, folder, name) <= kLongestBlank)
+        create_script_file(name, volume, folder);
+}
+
 void ExportScript(const named_session& script) {
     FSSpec file;
-    const PStr name(script.name.empty() ? TextOf(Message(kUntitled)) : std::string_view(script.name));
+    const PStr name(script.name.empty() ? std::string(TextOf(Message(kUntitled))) : item_display_name(script.name));
     if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, &text_folder)) return;
     constexpr int16_t kNotWritten = 900;
     if (export_session(script.id, PathFromSpec(file).c_str()))
@@ -237,6 +254,8 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
         }
         if (action == ScriptLibrary::kImport)
             ImportScript();
+        else if (action == ScriptLibrary::kNewLibrary)
+            MakeLibraryFile();
         else if (action == ScriptLibrary::kExport)
             ExportScript(script);
         else

@@ -15,6 +15,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/Scripting/ScriptLibrary.h"
 
 #include <algorithm>
 #include <utility>
@@ -127,6 +128,9 @@ bool play_token(token_header header, playback_state& state) {
 
 void end_top_playback() {
     const std::unique_ptr<playback_state> state(global_pbs);
+    const session_channel& script = *state->channel;
+    if (script.library && load_script_thumbnail(script.library, script.first_chunk_id).empty())
+        save_session_thumbnail(&script, nullptr, false);
     session_term(state->channel.get());
     if (save_frames_on_playback) frame_page_up(false);
     global_pbs = state->previous;

@@ -13,6 +13,8 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Scripting/ListEditor.h"
 
 #include <memory>
 #include <utility>
@@ -109,4 +111,6 @@ void terminate_scripts() {
         session_stop();
     else
         end_any_playback();
+    if (script_is_shown()) close_script_btn_proc();
+    close_all_script_files();
 }

@@ -1,7 +1,10 @@
-// What the Scripts card runs.
+// What the Scripts and Looks cards and their menus run.
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Scripting/Controls.h"
+#include "Source/Scripting/ListEditor.h"
+#include "Source/BrushLibrary/BrushLooks.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 
 void add_script_controls(ControlTables& t) {
     add_selector_rows(t, "Current Script", []() -> CDropDownListControl* { return CScriptSelector::getInstance(); });
@@ -10,4 +13,17 @@ void add_script_controls(ControlTables& t) {
     t.onOff("Single Step Script", session_single_step);
     t.button("Stop Script", session_stop);
     t.button("Toggle Script Recording", toggle_full_recording);
+    add_script_list_rows(t);
+    add_selector_rows(t, "Current Brush Look", look_selector);
 }
+
+void CMDNewScript(const CMDParams&) { new_script_btn_proc(); }
+void CMDOpenScript(const CMDParams&) { open_script_btn_proc(); }
+void CMDCloseScript(const CMDParams&) { close_script_btn_proc(); }
+void CMDCutScriptListItem(const CMDParams&) { cut_script_btn_proc(); }
+void CMDCopyScriptListItem(const CMDParams&) { copy_script_btn_proc(); }
+void CMDPasteScriptListItem(const CMDParams&) { paste_script_btn_proc(); }
+void CMDClearScriptListItem(const CMDParams&) { clear_script_btn_proc(); }
+void CMDSelectAllScriptListItems(const CMDParams&) { select_all_script_proc(); }
+void CMDDeselectScriptListItem(const CMDParams&) { deselect_script_proc(); }
+void CMDOpenScriptLibrary(const CMDParams&) { sessions_library_btn_proc(); }

@@ -6,6 +6,8 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Platform/Basics/Endian.h"
+#include "Source/Core/ResourceHelpers.h"
 
 #include <algorithm>
 #include <memory>
@@ -14,14 +16,11 @@
 int16_t current_script = -1;
 session_channel* scr_chan = nullptr;
 bool sl_abort = false;
+const char* sl_keyword = nullptr;
 
 namespace {
 
-// String lists.
-constexpr int16_t kTokenNames = 22;
-constexpr int16_t kParameterNames = 23;
-constexpr int16_t kValueNames = 24;
-constexpr int16_t kAlternateNames = 26;
+constexpr int16_t kValueNames = 24; // a string list
 
 // Errors, entries of string list 32.
 constexpr int16_t kLongParameterUnknown = 17;
@@ -42,11 +41,17 @@ void add_row(script_list_element& row) {
     ++row_index;
 }
 
-script_list_element named_row(int16_t list, int16_t name, int32_t offset, int32_t size, RowKind kind) {
+// The list calls things as a script's text does: "Flip vertical" for flip_vertical.
+std::string label_of(const char* keyword, const char* otherwise) {
+    std::string label = keyword && *keyword ? keyword : otherwise;
+    std::ranges::replace(label, '_', ' ');
+    if (label[0] >= 'a' && label[0] <= 'z') label[0] = static_cast<char>(label[0] - 'a' + 'A');
+    return label;
+}
+
+script_list_element named_row(const std::string& name, int32_t offset, int32_t size, RowKind kind) {
     script_list_element row;
-    Str255 text;
-    GetIndString(text, list, name);
-    SetPascal(row.name, TextOf(text), 63);
+    SetPascal(row.name, name, 63);
     row.offset = offset;
     row.size = size;
     row.kind = kind;
@@ -55,7 +60,9 @@ script_list_element named_row(int16_t list, int16_t name, int32_t offset, int32_
 
 void add_value(int16_t label, int32_t offset, int32_t size, RowKind kind, double min = 0, double max = 0,
                int16_t detail = 0) {
-    script_list_element row = named_row(kValueNames, label, offset, size, kind);
+    const char* keyword = std::exchange(sl_keyword, nullptr);
+    const std::string name = IndexedString(kValueNames, label);
+    script_list_element row = named_row(name.empty() ? label_of(keyword, "value") : name, offset, size, kind);
     row.label = label;
     row.detail = detail;
     row.min = min;
@@ -65,10 +72,10 @@ void add_value(int16_t label, int32_t offset, int32_t size, RowKind kind, double
 
 void add_token_row(const token_header& header, int32_t offset, int32_t size) {
     const bool parameter = header.token == kLongParameterToken || header.token == kShortParameterToken;
-    const int16_t names = header.flags & kAlternateToken ? kAlternateNames : kTokenNames;
-    script_list_element row = parameter
-                                  ? named_row(kParameterNames, header.flags & 0xFF, offset, size, RowKind::Parameter)
-                                  : named_row(names, header.token, offset, size, RowKind::Command);
+    const char* keyword = parameter ? keyword_of_parameter(header.flags & 0xFF)
+                                    : keyword_of_token(header.token, header.flags & kAlternateToken);
+    const std::string name = header.token == token_stroke_start ? "Stroke" : label_of(keyword, "step");
+    script_list_element row = named_row(name, offset, size, parameter ? RowKind::Parameter : RowKind::Command);
     row.open = header.flags & kTokenOpen;
     row.selected = header.flags & kTokenSelected;
     add_row(row);
@@ -222,6 +229,17 @@ void add_sl_radio_buttons(int16_t label, int32_t offset, int16_t count) {
     add_value(label, offset, 2, RowKind::RadioButtons, 0, 0, count);
 }
 
+std::pair<int16_t, std::string> menu_item_texts(int16_t id, int item) {
+    constexpr size_t kHeader = 14, kBehindText = 4;
+    BigReader menu(HandleBytes(GetResource('MENU', id)));
+    menu.Skip(kHeader);
+    menu.Pascal();
+    std::pair<int16_t, std::string> found;
+    for (std::string_view text; !(text = menu.Pascal()).empty(); menu.Skip(kBehindText))
+        if (++found.first == item) found.second = text;
+    return found;
+}
+
 void add_sl_popup(int16_t menu, int32_t offset, int16_t first) {
     script_list_element row;
     row.offset = offset;
@@ -234,6 +252,9 @@ void add_sl_popup(int16_t menu, int32_t offset, int16_t first) {
         GetResInfo(resource, nullptr, nullptr, name);
         SetPascal(row.name, TextOf(name), 63);
     }
+    const char* keyword = std::exchange(sl_keyword, nullptr);
+    if (!row.name[0]) SetPascal(row.name, label_of(keyword, "choice"), 63);
+    row.detail = menu_item_texts(menu, 0).first;
     add_row(row);
 }
 

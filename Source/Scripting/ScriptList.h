@@ -5,6 +5,7 @@
 #include "Platform/Basics/Types.h"
 
 #include <functional>
+#include <string>
 
 enum class RowKind : uint16_t {
     Command = 0,
@@ -46,6 +47,8 @@ struct script_list_element {
 // --- For handlers in list mode: one call for each value, in stored order. Labels are entries of string list 24; the
 // offset is where the value begins.
 
+extern const char* sl_keyword; // names the next value when the string list has no label for it
+
 void add_sl_char_check_box(int16_t label, int32_t offset);
 void add_sl_check_box(int16_t label, int32_t offset);
 void add_sl_radio_buttons(int16_t label, int32_t offset, int16_t count);
@@ -65,6 +68,9 @@ void add_sl_Pixel(int16_t label, int32_t offset);
 void add_sl_pascal_string(int16_t label, int32_t offset, int32_t size);
 void add_sl_word_string(int16_t label, int32_t offset, int32_t size);
 void add_sl_string_block(int16_t label, int32_t offset, int32_t size);
+
+// How many items a menu resource has, and the text of one of them.
+std::pair<int16_t, std::string> menu_item_texts(int16_t id, int item);
 
 // --- Walks
 

@@ -7,6 +7,10 @@
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Workspaces/ContentsManager.h"
+#include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Scripting/ScriptList.h"
+#include "Source/Scripting/ListEditor.h"
+#include "Source/Palettes/SmallPictures.h"
 
 #include <cstdio>
 #include <memory>
@@ -14,6 +18,7 @@
 namespace {
 
 constexpr ResType kFirstChunk = 'RECS';
+constexpr const char *kResourceFileName = "Umbrane Scripts", *kLibraryFileName = "Umbrane Script Data";
 
 } // namespace
 
@@ -21,13 +26,27 @@ int16_t GetSessionRsrcid() {
     ContentsManager& contents = *ContentsManager::GetInstance();
     ResourceFile& file = *contents.GetScriptsRsrc();
     if (file.GetFRefNum() == -1 && contents.IsInitialized())
-        file.Open(PStr("Umbrane Scripts"), ContentDomain::User, 'KVSE');
+        file.Open(PStr(kResourceFileName), ContentDomain::User, 'KVSE');
     return file.GetFRefNum();
 }
 void SetSessionRsrcid(int16_t file) { ContentsManager::GetInstance()->GetScriptsRsrc()->SetFRefNum(file, false); }
 
+scr_file* GetSessionScriptFile() {
+    ScriptDataFile& data = *ContentsManager::GetInstance()->GetScriptsData();
+    if (!is_open_script_file(data.GetScriptFile())) data.Open(PStr(kLibraryFileName), ContentDomain::User, 'K5SD');
+    return is_open_script_file(data.GetScriptFile()) ? data.GetScriptFile() : nullptr;
+}
+
+const char* session_file_name() { return session_storage_type == kLibrarySession ? kLibraryFileName : kResourceFileName; }
+
 std::vector<named_session> all_sessions() {
     std::vector<named_session> sessions;
+    if (const scr_file* library = session_store(kScriptSession).library) {
+        for (const int16_t slot : script_slots(library))
+            if (!(get_script_flags(library, slot) & kScriptBeingRecorded))
+                sessions.push_back({slot, get_script_name(library, slot)});
+        return sessions;
+    }
     if (GetSessionRsrcid() == -1) return sessions;
     const ResFileScope file(GetSessionRsrcid());
     const ResLoadScope unloaded(false);
@@ -42,6 +61,7 @@ std::vector<named_session> all_sessions() {
 
 int16_t find_session(const unsigned char* name, int16_t use) {
     const session_channel store = session_store(use);
+    if (store.library) return lookup_named_script(store.library, name);
     if (store.resource_file == -1) return -1;
     const ResFileScope file(store.resource_file);
     const ResLoadScope unloaded(false);
@@ -54,10 +74,15 @@ int16_t find_session(const unsigned char* name, int16_t use) {
 void delete_session(const unsigned char* name, int16_t use) {
     session_channel session = session_store(use);
     session.first_chunk_id = find_session(name, use);
+    if (use == kScriptSession && script_is_shown() && session.first_chunk_id == current_script) close_script_btn_proc();
     delete_last_recording(&session);
 }
 
 void name_session(const session_channel& recording, const unsigned char* name, bool blank) {
+    if (recording.library) {
+        set_script_name(recording.library, recording.first_chunk_id, name);
+        return save_session_thumbnail(&recording, name, blank);
+    }
     const ResUpdateScope together;
     const ResFileScope file(recording.resource_file);
     const Handle session = Get1Resource(recording.first_type, recording.first_chunk_id);
@@ -67,6 +92,63 @@ void name_session(const session_channel& recording, const unsigned char* name, b
     WriteResource(session);
     if (recording.first_type == kFirstChunk) save_session_thumbnail(&recording, name, blank);
     UpdateResFile(recording.resource_file);
+}
+
+OwnedHandle convertSESP(Handle stored) {
+    if (PicView(stored)) return OwnedHandle(duplicate_pic(stored));
+    const PicPixels<uint16_t> old(stored);
+    if (!old) return nullptr;
+    OwnedHandle pic(make_new_pic(static_cast<int16_t>(old.height), static_cast<int16_t>(old.width)));
+    const auto widen = [](uint32_t bits) { return (bits & 0x1F) * 33 / 4; };
+    for (const uint16_t* from = old.pixels; uint32_t& pixel : PicView(pic.get()).all()) {
+        const uint32_t bits = *from++;
+        pixel = widen(bits >> 10) << 16 | widen(bits >> 5) << 8 | widen(bits);
+    }
+    return pic;
+}
+
+OwnedHandle session_thumbnail(int16_t number) {
+    const session_channel store = session_store(kScriptSession);
+    if (store.library) {
+        const std::vector<uint32_t> pixels = load_script_thumbnail(store.library, number);
+        OwnedHandle pic(pixels.empty() ? nullptr : make_new_pic(kScriptThumbnailSide, kScriptThumbnailSide));
+        if (pic) std::ranges::copy(pixels, PicView(pic.get()).pixels);
+        return pic;
+    }
+    const ResFileScope file(store.resource_file);
+    const Handle stored = Get1Resource('SESP', number);
+    OwnedHandle pic = convertSESP(stored);
+    if (stored) ReleaseResource(stored);
+    return pic;
+}
+
+std::optional<std::vector<uint8_t>> session_bytes(int16_t number) {
+    const std::unique_ptr<session_channel> script(session_init(session_storage_type, number, kScriptSession, nullptr));
+    if (!script || script->flags & session_channel::kShortHeaders) return std::nullopt;
+    const int32_t size = get_session_size(*script);
+    std::vector<uint8_t> bytes(static_cast<size_t>(size));
+    if (session_get_bytes(script.get(), bytes.data(), size, kItemBytes)) return std::nullopt;
+    return bytes;
+}
+
+int32_t session_origin(int16_t number) { return session_storage_type == kResourceSession ? number * kSessionChunkSize : 0; }
+
+// A run of resources can't grow where it is, so it is stored anew before the old one goes.
+int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes) {
+    if (scr_file* library = session_store(kScriptSession).library) return write_script(library, number, bytes) ? number : -1;
+    Str255 name;
+    const std::unique_ptr<session_channel> old(session_init(kResourceSession, number, kScriptSession, name));
+    const std::unique_ptr<session_channel> fresh(old ? token_start(kResourceSession, kScriptSession) : nullptr);
+    if (!fresh) return -1;
+    const ResUpdateScope together;
+    fresh->data = bytes;
+    token_end(fresh.get());
+    if (fresh->flags & session_channel::kFailed) return -1;
+    Handle picture = session_thumbnail(number).release();
+    delete_last_recording(old.get());
+    name_session(*fresh, name, true);
+    if (picture) add_resource(fresh->resource_file, picture, 'SESP', fresh->first_chunk_id, name, true);
+    return fresh->first_chunk_id;
 }
 
 bool import_session(const char* path, const unsigned char* name, int16_t use) {

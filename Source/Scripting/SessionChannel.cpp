@@ -13,6 +13,7 @@
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/TokenRegistry.h"
+#include "Source/Scripting/ScriptLibrary.h"
 
 #include <algorithm>
 #include <memory>
@@ -82,10 +83,16 @@ bool store_chunks(session_channel& channel) {
     return true;
 }
 
+bool store_pages(session_channel& channel) {
+    clear_script_flags(channel.library, channel.first_chunk_id, kScriptBeingRecorded);
+    return write_script(channel.library, channel.first_chunk_id, channel.data);
+}
+
 // --- Reading
 
 void write_changes(session_channel& channel) {
-    if (!std::exchange(channel.chunk_changed, false) || channel.kind != kResourceSession) return;
+    if (!std::exchange(channel.chunk_changed, false) || channel.kind == kMemorySession) return;
+    if (channel.library) return void(write_script(channel.library, channel.first_chunk_id, channel.data));
     const ResFileScope file(channel.resource_file);
     const auto id = static_cast<int16_t>(channel.next_chunk_id - 1);
     const Handle chunk = Get1Resource(type_of_chunk(channel, id), id);
@@ -173,6 +180,11 @@ int16_t check_header(const token_header& header) {
 session_channel session_store(int16_t use) {
     const bool script = use != kBrushLookSession;
     session_channel store;
+    if (script && session_storage_type == kLibrarySession) {
+        store.kind = kLibrarySession;
+        store.library = GetSessionScriptFile();
+        return store;
+    }
     store.resource_file = script ? GetSessionRsrcid() : GetBrushLooksRsrcid();
     store.first_type = script ? 'RECS' : 'BLKS';
     store.next_type = script ? 'RECC' : 'BLKC';
@@ -183,11 +195,13 @@ session_channel session_store(int16_t use) {
 
 session_channel* token_start(int16_t kind, int16_t use) {
     auto channel = std::make_unique<session_channel>();
-    if (kind == kResourceSession) {
-        *channel = session_store(use);
-        if (channel->resource_file == -1) return nullptr;
-    }
     channel->kind = kind;
+    if (kind != kMemorySession) *channel = session_store(use);
+    if (channel->kind == kResourceSession && channel->resource_file == -1) return nullptr;
+    if (channel->kind == kLibrarySession) {
+        if (!channel->library || (channel->first_chunk_id = make_new_script_header(channel->library)) < 0) return nullptr;
+        set_script_flags(channel->library, channel->first_chunk_id, kScriptBeingRecorded);
+    }
     channel->flags = session_channel::kRecording;
     insqueue(session_channels.prev, channel.get());
     return channel.release();
@@ -197,8 +211,8 @@ void token_end(session_channel* channel) {
     if (!(channel->flags & session_channel::kRecording)) return;
     channel->flags &= ~(session_channel::kRecording | session_channel::kReceivesAll);
     remqueue(channel);
-    if (channel->kind != kResourceSession) return;
-    if (channel->flags & session_channel::kFailed || !store_chunks(*channel)) {
+    if (channel->kind == kMemorySession) return;
+    if (channel->flags & session_channel::kFailed || !(channel->library ? store_pages : store_chunks)(*channel)) {
         channel->flags |= session_channel::kFailed;
         delete_last_recording(channel);
     }
@@ -206,7 +220,8 @@ void token_end(session_channel* channel) {
 }
 
 void delete_last_recording(const session_channel* channel) {
-    if (channel->kind != kResourceSession || channel->first_chunk_id < 0) return;
+    if (channel->kind == kMemorySession || channel->first_chunk_id < 0) return;
+    if (channel->library) return delete_script(channel->library, channel->first_chunk_id);
     const ResUpdateScope together;
     const ResFileScope file(channel->resource_file);
     const ResLoadScope unloaded(false);
@@ -227,9 +242,15 @@ void delete_last_recording(const session_channel* channel) {
 
 session_channel* session_init(int16_t kind, int16_t id, int16_t use, unsigned char* name) {
     auto channel = std::make_unique<session_channel>();
-    if (kind == kResourceSession) {
-        *channel = session_store(use);
-        channel->first_chunk_id = id;
+    channel->kind = kind;
+    if (kind != kMemorySession) *channel = session_store(use);
+    channel->first_chunk_id = id;
+    if (channel->kind == kLibrarySession) {
+        auto script = channel->library ? read_script(channel->library, id) : std::nullopt;
+        if (!script) return nullptr;
+        channel->data = std::move(*script);
+        if (name) SetPascal(name, get_script_name(channel->library, id));
+    } else if (channel->kind == kResourceSession) {
         if (channel->resource_file == -1 || !load_chunk(*channel, id)) return nullptr;
         if (has_short_headers(*channel)) channel->flags |= session_channel::kShortHeaders;
         if (name) {
@@ -238,7 +259,6 @@ session_channel* session_init(int16_t kind, int16_t id, int16_t use, unsigned ch
             GetResInfo(Get1Resource(channel->first_type, id), nullptr, nullptr, name);
         }
     }
-    channel->kind = kind;
     return channel.release();
 }
 
@@ -358,6 +378,7 @@ int32_t get_session_size(const session_channel& channel) {
 
 int32_t get_session_size(int16_t number) {
     session_channel channel = session_store(kScriptSession);
+    if (channel.library) return get_script_size(channel.library, number);
     channel.first_chunk_id = number;
     return channel.resource_file == -1 ? 0 : get_session_size(channel);
 }
@@ -382,5 +403,6 @@ void save_session_thumbnail(const session_channel* channel, const unsigned char*
         DisposePixMap(map);
     }
     int16_t id = channel->first_chunk_id;
+    if (channel->library) return void(add_script_thumbnail(channel->library, id, picture.pixels));
     add_resource(channel->resource_file, sizeof picture, &picture, 'SESP', id, name, true);
 }

@@ -1,5 +1,5 @@
-// A script session while it is recorded or read. Sessions live as runs of resources, named by the id of the first, or
-// in memory.
+// A script session while it is recorded or read. Sessions live as runs of resources, named by the id of the first; in
+// a library file, named by their slot; or in memory.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -8,7 +8,9 @@
 
 #include <vector>
 
-enum SessionKind : int16_t { kResourceSession = 0, kMemorySession = 2 };
+struct scr_file;
+
+enum SessionKind : int16_t { kResourceSession = 0, kLibrarySession = 1, kMemorySession = 2 };
 // What a resource session is for; this chooses its file and its resource types.
 enum SessionUse : int16_t { kScriptSession = 1, kBrushLookSession = 2 };
 
@@ -30,9 +32,10 @@ struct session_channel : queue {
     int16_t resource_file = -1;
     ResType first_type = 0;
     ResType next_type = 0;
-    int16_t first_chunk_id = -1;
+    scr_file* library = nullptr;
+    int16_t first_chunk_id = -1; // or the slot in the library
     int16_t next_chunk_id = -1; // behind the session's last chunk, or behind the loaded one
-    std::vector<uint8_t> data;  // recording and in memory: the whole session; else the loaded chunk
+    std::vector<uint8_t> data;  // the whole session; when resources are read, the loaded chunk
     size_t position = 0;        // of the next item to read
     bool chunk_changed = false; // by session_put_bytes
 
@@ -42,7 +45,7 @@ struct session_channel : queue {
 // The sessions that are being recorded.
 extern queue session_channels;
 
-// Where sessions of a use are kept: file and types, and no session yet.
+// Where sessions of a use are kept: kind, file and types, and no session yet. Looks are always resources.
 session_channel session_store(int16_t use);
 
 // Starts recording; null when there is no room for it. `use` matters for resource sessions only. The caller sets

@@ -276,7 +276,10 @@ bool handle_fields(int16_t token, std::span<const token_field> fields, void* val
         const int32_t offset = get_session_offset(channel);
         if (!read_field(field, values, channel)) return false;
         left -= size_of(field, values);
-        if (mode == kListMode) list_field(field, values, offset);
+        if (mode == kListMode) {
+sl_keyword = field.keyword;
+list_field(field, values, offset);
+}
     }
     // A newer token may hold more than is known here.
     if (left < 0 || session_get_bytes(channel, nullptr, left, kItemBytes) != kSessionRead) return false;

@@ -1,6 +1,5 @@
 #include "Source/Palettes/Lists/ScriptSelector.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -13,12 +12,9 @@ static bool stale = true;
 
 // Null for a script without one.
 static Handle IconOf(int16_t script) {
-    const ResFileScope scripts(GetSessionRsrcid());
-    const Handle stored = Get1Resource('SESP', script);
-    const Handle sized = resize_pic(stored, CScriptSelector::kIconSize, CScriptSelector::kIconSize);
-    const Handle icon = sized == stored ? duplicate_pic(stored) : sized;
-    if (stored) ReleaseResource(stored);
-    return icon;
+    OwnedHandle stored = session_thumbnail(script);
+    const Handle sized = resize_pic(stored.get(), CScriptSelector::kIconSize, CScriptSelector::kIconSize);
+    return sized == stored.get() ? stored.release() : sized;
 }
 
 CScriptSelector::CScriptSelector() {

@@ -1,0 +1,316 @@
+#include "Source/Scripting/ListEditor.h"
+
+#include "Platform/Basics/Endian.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Look/Look.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Controls.h"
+#include "Source/Scripting/LibraryDialog.h"
+#include "Source/Scripting/ListValues.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/ScriptStore.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <algorithm>
+
+namespace {
+
+using Row = script_list_element;
+using Bytes = std::vector<uint8_t>;
+
+constexpr int kRowHeight = 20, kIndent = 16, kRowsShown = 8;
+constexpr int16_t kHeaderNotWritten = 24, kSelectionHasGaps = 25; // entries of string list 32
+
+// The rows as the last walk found them, so that drawing needn't read a long script again.
+std::vector<Row> rows;
+int scr_start_index = 0;
+Bytes script_list_scrap;
+
+int row_count() { return static_cast<int>(rows.size()); }
+bool is_step(const Row& row) { return row.kind == RowKind::Command || row.kind == RowKind::Parameter; }
+bool can_open(const Row& row) { return is_step(row) && (row.size > kTokenHeaderSize || row.open); }
+
+// The shown script, open until the end of the scope.
+class OpenScript {
+public:
+    OpenScript() : channel_(session_init(session_storage_type, current_script, kScriptSession, nullptr)) {}
+    ~OpenScript() {
+        if (channel_) session_term(channel_.get());
+    }
+    operator session_channel*() const { return channel_.get(); }
+
+private:
+    std::unique_ptr<session_channel> channel_;
+};
+
+// False when the script can't be read to its end.
+bool read_rows() {
+    rows.clear();
+    const auto keep = [](const Row& row, int16_t) { rows.push_back(row); };
+    return !script_is_shown() || for_all_script_list_elements(current_script, keep, 1) >= 0;
+}
+
+bool mark(session_channel* script, const Row& row, uint16_t flag, bool on) {
+    token_header header;
+    if (script && session_address(script, row.offset) && read_header(script, &header)) {
+        header.flags = static_cast<uint16_t>(on ? header.flags | flag : header.flags & ~flag);
+        if (session_address(script, row.offset) && !session_put_bytes(script, &header, kTokenHeaderSize, kItemHeader))
+            return true;
+    }
+    error_scripting(kHeaderNotWritten);
+    return false;
+}
+
+// Selects the steps from the first to the last; the others stay as they are, or are deselected.
+void select_rows(int first, int last, bool keep_others) {
+    {
+        const OpenScript script;
+        for (int i = 0; i < row_count(); ++i) {
+            Row& row = rows[i];
+            const bool wanted = is_step(row) && ((i >= first && i <= last) || (keep_others && row.selected));
+            if (wanted != row.selected && !mark(script, row, kTokenSelected, wanted)) break;
+            row.selected = wanted;
+        }
+    }
+    scr_reset(false);
+}
+
+void show_script(int16_t script) {
+    current_script = script;
+    scr_start_index = 0;
+    if (!read_rows()) return close_script_btn_proc();
+    deselect_script_proc();
+}
+
+void accomodate_script_element(int index) {
+    if (index < scr_start_index || index >= scr_start_index + kRowsShown) scr_start_index = index - kRowsShown / 2;
+}
+
+// --- Changes. They are made on a copy, which takes the script's place when it is whole.
+
+struct Run {
+    int32_t from, to; // counted from the start of the script
+};
+
+int32_t place_of(const Row& row) { return row.offset - session_origin(current_script); }
+
+std::vector<Run> selected_runs() {
+    std::vector<Run> runs;
+    for (const Row& row : rows) {
+        if (!row.selected) continue;
+        if (runs.empty() || runs.back().to != place_of(row)) runs.push_back({place_of(row), place_of(row)});
+        runs.back().to += row.size;
+    }
+    return runs;
+}
+
+bool splice(Bytes& script, Run run, std::span<const uint8_t> with) {
+    if (run.from < 0 || run.to > std::ssize(script)) return false;
+    script.insert(script.erase(script.begin() + run.from, script.begin() + run.to), with.begin(), with.end());
+    return true;
+}
+
+void change_script(const std::function<bool(Bytes&)>& change) {
+    constexpr int16_t kDiskError = 75;
+    std::optional<Bytes> script = session_bytes(current_script);
+    if (!script || !change(*script)) return SysBeep(1);
+    end_any_playback(); // its place in the script would be another now
+    const int16_t number = rewrite_session(current_script, *script);
+    if (number < 0) return void(stop_alert(kDiskError));
+    current_script = number;
+    scr_reset(true);
+}
+
+void edit_value(int index) {
+    const Row row = rows[index];
+    std::optional<Bytes> value;
+    if (const OpenScript script; script) {
+        value = edit_row_value(row, script);
+        if (value && std::ssize(*value) == row.size && session_address(script, row.offset))
+            session_put_bytes(script, value->data(), row.size, kItemBytes);
+    }
+    if (!value || std::ssize(*value) == row.size) return scr_reset(false);
+    while (!is_step(rows[index]))
+        --index;
+    change_script([&, owner = rows[index]](Bytes& script) {
+        constexpr int kLengthField = 4;
+        if (!splice(script, {place_of(row), place_of(row) + row.size}, *value)) return false;
+        const auto length = static_cast<int32_t>(owner.size + std::ssize(*value) - row.size);
+        PutBig<int32_t>(&script[place_of(owner) + kLengthField], length);
+        return true;
+    });
+}
+
+// --- The list in its card
+
+class ScriptListBuddy : public CPalettedBuddy {
+    static Rect RowRect(const Rect& area, int index) {
+        const int top = area.top + (index - scr_start_index) * kRowHeight;
+        return make_rect(top, area.left, top + kRowHeight, area.right - CListBuddy::kScrollStrip);
+    }
+    static Rect TriangleRect(const Rect& place, const Row& row) {
+        const int x = place.left + row.level * kIndent;
+        return make_rect(place.top, x - kIndent, place.bottom, x);
+    }
+
+    std::vector<NamedPlace> NamedPlaces(const Rect& area) override {
+        std::vector<NamedPlace> places;
+        if (rows.empty()) return places;
+        const OpenScript script;
+        for (int i = scr_start_index; script && i < std::min(row_count(), scr_start_index + kRowsShown); ++i)
+            places.push_back({row_text(rows[i], script), RowRect(area, i)});
+        return places;
+    }
+
+    void OnDraw(WindowRef, const Rect& area) override {
+        const Look::Palette& colours = Look::colours();
+        Look::fill(make_rect(area.top, area.left, area.bottom, RowRect(area, 0).right), colours.field);
+        int index = scr_start_index;
+        for (const auto& [text, place] : NamedPlaces(area)) {
+            const Row& row = rows[index++];
+            if (row.selected) Look::listRow(place, true, true);
+            Look::fill(make_rect(place.bottom - 1, place.left, place.bottom, place.right), colours.line);
+            const Rect triangle = TriangleRect(place, row);
+            if (can_open(row))
+                Look::triangle(centred_rect(triangle, 7, 7), row.open ? Look::Direction::down : Look::Direction::right,
+                               colours.quiet);
+            Look::text(make_rect(place.top, triangle.right + 3, place.bottom, place.right - 2), UTF8FromMacRoman(text),
+                       Look::panelFont(row.selected), colours.text);
+        }
+    }
+
+    bool OnHit(WindowRef, const Rect& area, Point where, uint32_t when, uint16_t modifiers) override {
+        if (!script_is_shown() || where.h >= RowRect(area, 0).right) return false;
+        const int index = (where.v - area.top) / kRowHeight + scr_start_index;
+        const bool twice = IsSecondClick(index, where, when);
+        const auto first = std::ranges::find_if(rows, &Row::selected);
+        if (index >= row_count()) {
+            deselect_script_proc();
+        } else if (modifiers & shiftKey && first != rows.end()) {
+            const int anchor = static_cast<int>(first - rows.begin());
+            select_rows(std::min(anchor, index), std::max(anchor, index), true);
+        } else {
+            select_rows(index, index, false);
+            const Rect triangle = TriangleRect(RowRect(area, index), rows[index]);
+            if (can_open(rows[index]) && PtInRect(where, &triangle)) {
+                mark(OpenScript(), rows[index], kTokenOpen, !rows[index].open);
+                scr_reset(true);
+            } else if (twice) {
+                edit_value(index);
+            }
+        }
+        return true;
+    }
+
+    bool OnToolTip(const Rect&, Point, unsigned char* text) override { return text[0] = 0, true; }
+
+    bool IsSecondClick(int index, Point where, uint32_t when) {
+        constexpr int kSlop = 2;
+        const bool second = index == last_index && when - last_time <= GetDblTime() &&
+                            std::abs(where.h - last_place.h) <= kSlop && std::abs(where.v - last_place.v) <= kSlop;
+        last_index = second ? -1 : index, last_place = where, last_time = when;
+        return second;
+    }
+
+    int last_index = -1;
+    Point last_place;
+    uint32_t last_time = 0;
+};
+
+} // namespace
+
+bool script_is_shown() { return current_script >= 0; }
+bool script_is_selected() { return std::ranges::any_of(rows, &Row::selected); }
+bool script_list_has_scrap() { return !script_list_scrap.empty(); }
+
+void scr_reset(bool rebuild) {
+    if (rebuild) read_rows();
+    scr_start_index = std::clamp(scr_start_index, 0, std::max(row_count() - kRowsShown, 0));
+    update_void_dispatcher(UpdateCategory::ScriptList, false);
+    menu_update();
+}
+
+void new_script_btn_proc() {
+    Str255 name = {};
+    if (!choose_session_name(name, kScriptSession)) return;
+    const std::unique_ptr<session_channel> empty(token_start(session_storage_type, kScriptSession));
+    if (!empty) return SysBeep(1);
+    token_end(empty.get());
+    if (empty->flags & session_channel::kFailed) return SysBeep(1);
+    delete_session(name);
+    name_session(*empty, name, true);
+    show_script(empty->first_chunk_id);
+    redo_scripts();
+}
+
+void open_script_btn_proc() {
+    constexpr int16_t kOpenButton = 468, kOpenTitle = 157;
+    if (const int16_t script = slib_dialog(kOpenButton, kOpenTitle); script >= 0) show_script(script);
+}
+
+void close_script_btn_proc() {
+    current_script = -1;
+    scr_reset(true);
+}
+
+void select_all_script_proc() { select_rows(0, row_count(), false); }
+void deselect_script_proc() { select_rows(0, -1, false); }
+
+bool copy_script_btn_proc() {
+    const std::vector<Run> runs = selected_runs();
+    if (runs.size() > 1) error_scripting(kSelectionHasGaps);
+    const std::optional<Bytes> script = runs.size() == 1 ? session_bytes(current_script) : std::nullopt;
+    if (!script || runs[0].to > std::ssize(*script)) return false;
+    script_list_scrap.assign(script->begin() + runs[0].from, script->begin() + runs[0].to);
+    scr_reset(false);
+    return true;
+}
+
+void clear_script_btn_proc() {
+    const std::vector<Run> runs = selected_runs();
+    if (runs.empty()) return;
+    change_script([&](Bytes& script) {
+        return std::all_of(runs.rbegin(), runs.rend(), [&](Run run) { return splice(script, run, {}); });
+    });
+}
+
+void cut_script_btn_proc() {
+    if (copy_script_btn_proc()) clear_script_btn_proc();
+}
+
+void paste_script_btn_proc() {
+    if (!script_is_shown() || !script_list_has_scrap()) return;
+    if (!rows.empty() && std::ranges::count_if(rows, &Row::selected) != 1) return;
+    const int32_t place = rows.empty() ? 0 : selected_runs()[0].from;
+    deselect_script_proc();
+    change_script([place](Bytes& script) { return splice(script, {place, place}, script_list_scrap); });
+}
+
+void scr_playback_paused() {
+    if (!global_pbs) return;
+    const session_channel* playing = global_pbs->channel.get();
+    if (current_script != playing->first_chunk_id) show_script(playing->first_chunk_id);
+    const int32_t place = get_session_offset(playing);
+    const auto next = std::ranges::find_if(rows, [place](const Row& row) { return is_step(row) && row.offset >= place; });
+    const int index = static_cast<int>(next - rows.begin());
+    accomodate_script_element(index);
+    select_rows(index, index, false);
+}
+
+void add_script_list_rows(ControlTables& t) {
+    t.buddy("Script List", [](quickdraw_rect_object*) { return std::make_unique<ScriptListBuddy>(); });
+    const auto scroll = [](scroll_bar_object* bar, const EventRecord& event) {
+        return bar->track(event, 1, kRowsShown - 1, [](int16_t row) {
+            scr_start_index = row;
+            update_void_dispatcher(UpdateCategory::ScriptList, true);
+        });
+    };
+    t.scrollBar("Script List", scroll, [](scroll_bar_object*) {
+        return ScrollMetrics{0, static_cast<int16_t>(std::min<int>(row_count(), INT16_MAX)),
+                             static_cast<int16_t>(scr_start_index), kRowsShown};
+    });
+}
