@@ -42,8 +42,6 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/VuvudAzo/BLMenus.h"
-#include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
@@ -122,12 +120,7 @@ void rec_float_delta_move(int16_t, int16_t) {}
 bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 
 // Shell
-bool is_brush_lab_window(WindowRef) { return false; }
 
-// VuvudAzo
-void LoadVuvudAzoMenus() {}
-int16_t brush_creator_background() { return 1; }
-std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea&, bool) { return nullptr; }
 
 // WetMedia
 void water_color_layer::draw_icon() {}
@@ -135,16 +128,10 @@ void water_color_layer::draw_icon() {}
 // Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
 #define WAITING_COMMAND(name, service)
 WAITING_COMMAND(CMDPlaceFile, place_image_reference)
-WAITING_COMMAND(CMDVuvudAzo, LoadVuvudAzoMenus)
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
-PENDING_COMMAND(CMDCanvasCheckeredBox)
-PENDING_COMMAND(CMDCanvasColor)
-PENDING_COMMAND(CMDCanvasNone)
-PENDING_COMMAND(CMDCanvasPattern)
-PENDING_COMMAND(CMDCanvasSelectColor)
 PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDFineArtPrints)
@@ -153,9 +140,7 @@ PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDRevertToOriginal)
 PENDING_COMMAND(CMDRotate)
 PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDSetVuvudAzoBackgroundImage)
 PENDING_COMMAND(CMDToggleLayerMarquee)
-PENDING_COMMAND(CMDVuvudAzo) // runs do_brush_lab once the brush creator has its views
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \

@@ -219,7 +219,7 @@ std::string row_text(const script_list_element& row, session_channel* channel) {
     const std::string label(TextOf(row.name));
     if (!has_value(row.kind)) return label;
     const std::string value = value_text(row, read_value(row, channel));
-    return row.kind == RadioButtons ? value : label + ' ' + value;
+    return row.kind == RadioButtons || (row.kind == Colour && label == "Value") ? value : label + ' ' + value;
 }
 
 std::optional<Bytes> edit_row_value(const script_list_element& row, session_channel* channel) {

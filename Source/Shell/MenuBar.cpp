@@ -24,7 +24,6 @@
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
-#include "Source/VuvudAzo/BLMenus.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/SavedStrokes.h"
 
@@ -44,11 +43,7 @@ bool in_modal_menu_state = false;
 
 namespace {
 
-const std::string kMainBar = "3BC99309-677C-49D1-8B4C-096E89A6CCCC";
 const std::string kPaletteBar = "88E1D17F-FB79-4A34-B8AE-11021CE5D72C";
-const std::string kBrushCreatorBar = "EDAE7C10-ADF0-4CB0-AC48-FD9C1F91EC7B";
-const std::string kMainKeys = "79A807A4-CC19-4AE7-BC6D-02B74BD1F235";
-const std::string kBrushCreatorKeys = "C1B58420-11A1-4F75-929B-B6689495C5E6";
 const std::string kFileMenu = "3304F01A-927A-47F4-9B44-4562F06AE19C";
 const std::string kPalettesMenu = "1D1B4EED-A9E9-4280-8C28-E4F679DA2757";
 const std::string kWorkspaceMenu = "DF3D8530-98ED-4293-85C2-6054D837ABD8";
@@ -187,7 +182,6 @@ void load_menus() {
     apple_menu = GetMenu(kApplicationMenuID);
     if (apple_menu) InsertMenu(apple_menu, 0);
     load_resource_menus();
-    LoadVuvudAzoMenus();
     InsertContainer(kMainBar, true, false);
     InsertContainer(kPaletteBar, false, false);
     CSCKManager::SwitchTable(kBrushCreatorKeys);

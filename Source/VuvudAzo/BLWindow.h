@@ -27,5 +27,5 @@ public:
     virtual void deactivate_brush_lab_ui() = 0;
 };
 
-// Null as long as there is no brush creator.
-std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea& area, bool full);
+// With keepLayout it remembers how the user has arranged its palettes.
+std::unique_ptr<BLEventHandler> MakeBLEventHandler(UmbrEditArea& area, bool keepLayout);

@@ -62,12 +62,13 @@ private:
         const int side = dab_size_on_screen(area);
         if (side < 1 || side > kLargestGhost) return false;
         std::vector<uint32_t> pixels(static_cast<size_t>(side) * static_cast<size_t>(side), 0xFFFFFFFF);
+        const bool inForce = &brush == &bdef; // as in the middle of a played stroke
         BrushSubstitution::instance().switchToSubstitution();
         const Handle captured = penpic_body;
         display_brush_dab(captured ? reinterpret_cast<const uint8_t*>(*captured) : nullptr, brush_size_on_screen(area),
                           to_fixed(brush.base_angle), pixels.data(), static_cast<int16_t>(side),
                           static_cast<int16_t>(side), side * 4);
-        BrushSubstitution::instance().switchToMain();
+        if (!inForce) BrushSubstitution::instance().switchToMain();
 
         RegionBuilder builder;
         for (int y = 0; y < side; ++y) {

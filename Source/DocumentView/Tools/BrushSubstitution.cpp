@@ -3,6 +3,13 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Recording.h"
+
+// A script that takes the tool gets its brush with it.
+static void build_unrecorded() {
+    const RecordingPause pause;
+    build_current_variant(false);
+}
 
 BrushSubstitution::BrushSubstitution() = default;
 BrushSubstitution::~BrushSubstitution() = default;
@@ -17,7 +24,7 @@ void BrushSubstitution::switchToSubstitution() {
     if (saved_main || !substitution || (area && area->vuvudAzo)) return;
     saved_main = std::make_unique<BrushDefinition>(bdef);
     bdef = *substitution;
-    build_current_variant(false);
+    build_unrecorded();
 }
 
 void BrushSubstitution::switchToMain() {
@@ -25,7 +32,7 @@ void BrushSubstitution::switchToMain() {
     *substitution = bdef;
     bdef = *saved_main;
     saved_main.reset();
-    build_current_variant(false);
+    build_unrecorded();
 }
 
 void BrushSubstitution::stopSubstitution() { setSubstitution(nullptr); }

@@ -50,6 +50,9 @@ int selections_shown() { return selection_list_mode(); }
 int images_shown() { return image_list_mode(); }
 int tracker_shown() { return BLTrackerBuddy::get_list_mode(); }
 int pad_background() { return brush_creator_background(); }
+void mark_pad_picture(const CMDUpdateParams& params, MenuRef menu) {
+CheckMenuItem(menu, params.menuItem, params.menuItem == brush_creator_background_item());
+}
 int loads_from_mixer() { return CColorMixCanvas::IsMixerBrushLoading(); }
 int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }
 
@@ -229,7 +232,7 @@ constexpr ItemRule rules[] = {
     {.name = "CanvasColor", .more = mark_mode<pad_background, 2>},
     {.name = "CanvasCheckeredBox", .more = mark_mode<pad_background, 3>},
     {.name = "CanvasPattern", .more = mark_mode<pad_background, 4>},
-    {.name = "SetVuvudAzoBackgroundImage", .more = mark_mode<pad_background, 5>},
+    {.name = "SetVuvudAzoBackgroundImage", .more = mark_pad_picture},
     {.name = "ToggleMixerBrushLoading", .in_dialogs = true, .more = mark_mode<loads_from_mixer, 1>},
     {.name = "SubtractiveColorMixing", .in_dialogs = true, .more = mark_mode<mixes_pigments, 1>},
 
