@@ -96,7 +96,7 @@ int channel_of(double colour, int index) { return static_cast<int32_t>(colour) >
 std::string value_text(const script_list_element& row, const Value& value) {
     const auto whole = static_cast<int16_t>(Truncate<int32_t>(value.number));
     std::string named;
-    if (row.kind == PascalString) return '"' + value.text + '"';
+    if (row.kind == PascalString) return value.text.empty() ? named : '"' + value.text + '"';
     if (row.kind == ByteCheckBox || row.kind == CheckBox) return IndexedString(kTexts, whole ? kOn : kOff);
     if (row.kind == Colour) {
         named = IndexedString(kTexts, kColourFormat);
@@ -219,6 +219,7 @@ std::string row_text(const script_list_element& row, session_channel* channel) {
     const std::string label(TextOf(row.name));
     if (!has_value(row.kind)) return label;
     const std::string value = value_text(row, read_value(row, channel));
+    if (value.empty()) return label;
     return row.kind == RadioButtons || (row.kind == Colour && label == "Value") ? value : label + ' ' + value;
 }
 

@@ -15,6 +15,7 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ListEditor.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 
 #include <memory>
 #include <utility>
@@ -39,6 +40,7 @@ session_channel* start_recording_session(bool full) {
         const RecordingInto only(channel);
         record_state_stuff();
         record_colours();
+        rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()); // a colour puts erasing tools away
     }
     return channel;
 }
