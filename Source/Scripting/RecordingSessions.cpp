@@ -16,6 +16,7 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ListEditor.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Platform/Basics/Text.h"
 
 #include <memory>
 #include <utility>
@@ -59,6 +60,7 @@ void end_recording_session(session_channel* channel) {
     if (!choose_session_name(name, kScriptSession)) return delete_last_recording(channel);
     delete_session(name);
     name_session(*channel, name, false);
+    SetPascal(cur_session_name, TextOf(name));
 }
 
 // --- Brush looks

@@ -26,6 +26,7 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/SavedStrokes.h"
+#include "Source/VuvudAzo/BLMenus.h"
 
 #include <algorithm>
 

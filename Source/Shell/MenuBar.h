@@ -17,12 +17,6 @@ inline const std::string kWindowMenu = "98FC0CC0-9D37-4745-B562-C6C3D1882E82";
 inline const std::string kTemplatesMenu = "4c0639ac-fa42-11db-8314-0800200c9a66";
 inline const std::string kToolsMenu = "F1217472-ED1B-58AA-BD85-A8F1A67586D8";
 
-// Of the two menu bars, and their tables of keys.
-inline const std::string kMainBar = "3BC99309-677C-49D1-8B4C-096E89A6CCCC";
-inline const std::string kBrushCreatorBar = "EDAE7C10-ADF0-4CB0-AC48-FD9C1F91EC7B";
-inline const std::string kMainKeys = "79A807A4-CC19-4AE7-BC6D-02B74BD1F235";
-inline const std::string kBrushCreatorKeys = "C1B58420-11A1-4F75-929B-B6689495C5E6";
-
 // Builds the whole menu bar; the workspace's menu and shortcut file must have been read.
 void load_menus();
 // Runs a choice: menu id in the high half, item in the low one. `control` is the palette control that showed the menu,

@@ -18,6 +18,7 @@
 #include "Tools/ContentMaker/Selections.h"
 #include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
+#include "Tools/ContentMaker/Sessions.h"
 
 #include <cmath>
 #include <cstdio>
@@ -119,6 +120,11 @@ int main(int argc, char** argv) {
         const std::string portfolio = resources + "/Umbrane.selections";
         if (!WriteResourceFile(portfolio, selection_records(arguments[1] + "/Selections.txt"), 'KVPF', 'KVPC'))
             throw CannotWrite(portfolio);
+        const std::string looks = resources + "/Umbrane.looks", scripts = resources + "/Umbrane Scripts";
+        if (!WriteResourceFile(looks, look_records(arguments[1] + "/Looks.txt", brushes, papers), 'KVBL', 'KVPC'))
+            throw CannotWrite(looks);
+        if (!WriteResourceFile(scripts, script_records(arguments[1] + "/Scripts.txt"), 'KVSE', 'KVPC'))
+            throw CannotWrite(scripts);
         copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
     } catch (const std::exception& fault) {

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Shell/MenuBar.h"
+#include "Platform/Drawing/Images.h"
 
 BLBrushSelector::BLBrushSelector(const Rect& place, bool linked)
     : BLSelector(place, hBrushSimpleSelectorMenu, BLMessage::CategoryChosen, linked) {}
@@ -36,8 +37,13 @@ void BLVariantLabel::listenToMessage(BLMessage message, BLBroadcaster& sender) {
 
 void BLTransposerIcon::updateIcon(int transparency) {
     constexpr int kSixteenthsAtMost = 13;
-    if (!selector_.GetSelectedIcon()) return;
-    icon_.reset(duplicate_pic(selector_.GetSelectedIcon()));
+    const BrushKeys keys{brush_library_name, selector_.GetSelectedKey(), {}};
+    std::optional<ImagePixels> image = ReadImageFile(compute_category_icon_path(keys, ContentDomain::User));
+    if (!image) image = ReadImageFile(compute_category_icon_path(keys, ContentDomain::Resources));
+    if (!image || std::max(image->width, image->height) > INT16_MAX) return;
+    icon_.reset(make_new_pic(static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)));
+    if (!icon_) return;
+    std::ranges::transform(image->pixels, PicView(icon_.get()).pixels, [](uint32_t pixel) { return pixel & 0xFFFFFF; });
     const Rect all = PicView(icon_.get()).bounds();
     transparent_fill_pic_rect(icon_.get(), &all, 0xFFFFFF, transparency * kSixteenthsAtMost / 100 * kFixedOne / 16);
     invalidate();
