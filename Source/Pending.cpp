@@ -121,7 +121,6 @@ bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 
 // Shell
 
-
 // WetMedia
 void water_color_layer::draw_icon() {}
 

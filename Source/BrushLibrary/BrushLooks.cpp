@@ -98,7 +98,8 @@ OwnedHandle make_brush_look_preview(canvas& doc) {
     const PicView view(pic.get());
     for (int v = 0; v < view.height; ++v) {
         for (int h = 0; h < view.width; ++h) {
-            const int y = area.top + static_cast<int>(v * down + 0.5), x = area.left + static_cast<int>(h * across + 0.5);
+            const int y = area.top + static_cast<int>(v * down + 0.5),
+                      x = area.left + static_cast<int>(h * across + 0.5);
             uint32_t red = 0, green = 0, blue = 0;
             for (const auto& [dy, dx] : {std::pair{0, 0}, {-radius, 0}, {radius, 0}, {0, -radius}, {0, radius}}) {
                 uint32_t pixel = 0;
@@ -243,7 +244,8 @@ bool store_brush_look_picture(const unsigned char* name, Handle pic) {
 
     const int16_t file = GetBrushLooksRsrcid();
     int16_t id = -1;
-    if (!view || !add_resource(file, static_cast<int32_t>(record.size()), record.data(), kPic, id, name, true)) return false;
+    if (!view || !add_resource(file, static_cast<int32_t>(record.size()), record.data(), kPic, id, name, true))
+        return false;
     const ScratchPort port(bounds);
     auto picture = reinterpret_cast<Handle>(OpenPicture(&bounds));
     draw_pic(pic, bounds);

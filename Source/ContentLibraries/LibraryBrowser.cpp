@@ -5,6 +5,7 @@
 #include "Platform/Controls/Lists.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
+#include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
@@ -17,7 +18,6 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Workspaces/ContentFiles.h"
-#include "Source/BrushLibrary/BrushLooks.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
@@ -20,7 +21,6 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentDigests.h"
 #include "Source/Workspaces/ContentsManager.h"
-#include "Source/BrushLibrary/BrushLooks.h"
 
 namespace {
 

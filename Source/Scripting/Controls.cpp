@@ -1,5 +1,7 @@
 #include "Source/Scripting/Controls.h"
 
+#include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
@@ -10,14 +12,12 @@
 #include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/RecordingSessions.h"
+#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/strokes/StrokeTokens.h"
-#include "Source/ContentLibraries/LibraryBrowser.h"
-#include "Source/Scripting/ScriptLibrary.h"
-#include "Source/Core/ResourceHelpers.h"
 
 #include <utility>
 

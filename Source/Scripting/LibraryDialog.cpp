@@ -5,6 +5,7 @@
 #include "Platform/Controls/Lists.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
+#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -14,12 +15,11 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/ContentLibraries/LibraryKinds.h"
-#include "Source/Scripting/ScriptLibrary.h"
 
 #include <algorithm>
 #include <memory>

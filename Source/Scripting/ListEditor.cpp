@@ -295,7 +295,8 @@ void scr_playback_paused() {
     const session_channel* playing = global_pbs->channel.get();
     if (current_script != playing->first_chunk_id) show_script(playing->first_chunk_id);
     const int32_t place = get_session_offset(playing);
-    const auto next = std::ranges::find_if(rows, [place](const Row& row) { return is_step(row) && row.offset >= place; });
+    const auto next =
+        std::ranges::find_if(rows, [place](const Row& row) { return is_step(row) && row.offset >= place; });
     const int index = static_cast<int>(next - rows.begin());
     accomodate_script_element(index);
     select_rows(index, index, false);

@@ -19,6 +19,6 @@ bool copy_script_btn_proc(); // false unless all that is selected was copied
 void paste_script_btn_proc();
 void clear_script_btn_proc();
 
-void scr_playback_paused();     // marks the step that comes next
-void scr_reset(bool rebuild);   // after a change of the script or its selection
+void scr_playback_paused();   // marks the step that comes next
+void scr_reset(bool rebuild); // after a change of the script or its selection
 void add_script_list_rows(ControlTables& t);

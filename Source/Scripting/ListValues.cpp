@@ -47,7 +47,9 @@ auto with_number(RowKind kind, Use use) {
 bool is_whole(RowKind kind) {
     return with_number(kind, [](auto n, int16_t, double one) { return std::is_integral_v<decltype(n)> && one == 1; });
 }
-bool has_value(RowKind kind) { return kind != Command && kind != Parameter && kind != WordString && kind != StringBlock; }
+bool has_value(RowKind kind) {
+    return kind != Command && kind != Parameter && kind != WordString && kind != StringBlock;
+}
 
 Bytes stored_number(RowKind kind, double value) {
     return with_number(kind, [value](auto n, int16_t type, double one) {

@@ -8,6 +8,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionCommands.h"
@@ -15,7 +16,6 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/Scripting/ScriptLibrary.h"
 
 #include <algorithm>
 #include <utility>

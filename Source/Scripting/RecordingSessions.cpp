@@ -1,22 +1,22 @@
 #include "Source/Scripting/RecordingSessions.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/LibraryDialog.h"
+#include "Source/Scripting/ListEditor.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Scripting/ScriptLibrary.h"
-#include "Source/Scripting/ListEditor.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Platform/Basics/Text.h"
 
 #include <memory>
 #include <utility>

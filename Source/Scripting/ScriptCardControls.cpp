@@ -1,9 +1,9 @@
 // What the Scripts and Looks cards and their menus run.
+#include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ListEditor.h"
-#include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 
 void add_script_controls(ControlTables& t) {

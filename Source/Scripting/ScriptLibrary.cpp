@@ -122,12 +122,15 @@ Error check_layout(const scr_file& f) {
 
 Error check_chains(const scr_file& f) {
     std::vector<bool> entry_seen(kPage), page_seen(kMostPages);
-    const auto visit = [&](int64_t entry) { return f.is_entry(entry) && !entry_seen[entry] && (entry_seen[entry] = true); };
+    const auto visit = [&](int64_t entry) {
+        return f.is_entry(entry) && !entry_seen[entry] && (entry_seen[entry] = true);
+    };
     for (int64_t entry = f.get(kFreeEntry); entry; entry = f.get(kNextEntry, entry))
         if (!visit(entry)) return kBadEntry;
     for (const int16_t slot : script_slots(&f)) {
         int64_t room = 0;
-        for (int64_t entry = f.get(kFirstEntry, f.record(slot)); entry; entry = f.get(kNextEntry, entry), room += kPage) {
+        for (int64_t entry = f.get(kFirstEntry, f.record(slot)); entry;
+             entry = f.get(kNextEntry, entry), room += kPage) {
             if (!visit(entry)) return kBadEntry;
             const int64_t page = f.get(kEntryPage, entry);
             if (!f.is_data_page(page) || !f.page_in_use(page) || page_seen[page]) return kBadPage;
@@ -229,7 +232,8 @@ void create_script_file(const unsigned char* name, int16_t vRefNum, int32_t dirI
     constexpr int64_t kScripts = 796, kMapEntries = 5 * kScripts, kMapStart = kHeaderSize + kScripts * kRecordSize;
     scr_file f;
     f.path = path_of(name, vRefNum, dirID);
-    if (ezmake(name, vRefNum, dirID, get_library_ostype(LibraryKind::Scripts), 'KVPC') != noErr || !f.reopen(true)) return;
+    if (ezmake(name, vRefNum, dirID, get_library_ostype(LibraryKind::Scripts), 'KVPC') != noErr || !f.reopen(true))
+        return;
     f.header.resize(kPage);
     f.put(kCapacity, 0, kScripts);
     f.put(kEntries, 0, kMapEntries);

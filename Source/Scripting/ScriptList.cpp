@@ -1,13 +1,13 @@
 #include "Source/Scripting/ScriptList.h"
 
+#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Platform/Basics/Endian.h"
-#include "Source/Core/ResourceHelpers.h"
 
 #include <algorithm>
 #include <memory>

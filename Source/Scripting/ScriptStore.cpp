@@ -3,14 +3,14 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Scripting/ListEditor.h"
+#include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Workspaces/ContentsManager.h"
-#include "Source/Scripting/ScriptLibrary.h"
-#include "Source/Scripting/ScriptList.h"
-#include "Source/Scripting/ListEditor.h"
-#include "Source/Palettes/SmallPictures.h"
 
 #include <cstdio>
 #include <memory>
@@ -37,7 +37,9 @@ scr_file* GetSessionScriptFile() {
     return is_open_script_file(data.GetScriptFile()) ? data.GetScriptFile() : nullptr;
 }
 
-const char* session_file_name() { return session_storage_type == kLibrarySession ? kLibraryFileName : kResourceFileName; }
+const char* session_file_name() {
+    return session_storage_type == kLibrarySession ? kLibraryFileName : kResourceFileName;
+}
 
 std::vector<named_session> all_sessions() {
     std::vector<named_session> sessions;
@@ -100,7 +102,7 @@ OwnedHandle convertSESP(Handle stored) {
     if (!old) return nullptr;
     OwnedHandle pic(make_new_pic(static_cast<int16_t>(old.height), static_cast<int16_t>(old.width)));
     const auto widen = [](uint32_t bits) { return (bits & 0x1F) * 33 / 4; };
-    for (const uint16_t* from = old.pixels; uint32_t& pixel : PicView(pic.get()).all()) {
+    for (const uint16_t* from = old.pixels; uint32_t & pixel : PicView(pic.get()).all()) {
         const uint32_t bits = *from++;
         pixel = widen(bits >> 10) << 16 | widen(bits >> 5) << 8 | widen(bits);
     }
@@ -131,11 +133,14 @@ std::optional<std::vector<uint8_t>> session_bytes(int16_t number) {
     return bytes;
 }
 
-int32_t session_origin(int16_t number) { return session_storage_type == kResourceSession ? number * kSessionChunkSize : 0; }
+int32_t session_origin(int16_t number) {
+    return session_storage_type == kResourceSession ? number * kSessionChunkSize : 0;
+}
 
 // A run of resources can't grow where it is, so it is stored anew before the old one goes.
 int16_t rewrite_session(int16_t number, const std::vector<uint8_t>& bytes) {
-    if (scr_file* library = session_store(kScriptSession).library) return write_script(library, number, bytes) ? number : -1;
+    if (scr_file* library = session_store(kScriptSession).library)
+        return write_script(library, number, bytes) ? number : -1;
     Str255 name;
     const std::unique_ptr<session_channel> old(session_init(kResourceSession, number, kScriptSession, name));
     const std::unique_ptr<session_channel> fresh(old ? token_start(kResourceSession, kScriptSession) : nullptr);

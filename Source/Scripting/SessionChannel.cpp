@@ -11,9 +11,9 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/Scripting/ItemFormat.h"
+#include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/TokenRegistry.h"
-#include "Source/Scripting/ScriptLibrary.h"
 
 #include <algorithm>
 #include <memory>
@@ -199,7 +199,8 @@ session_channel* token_start(int16_t kind, int16_t use) {
     if (kind != kMemorySession) *channel = session_store(use);
     if (channel->kind == kResourceSession && channel->resource_file == -1) return nullptr;
     if (channel->kind == kLibrarySession) {
-        if (!channel->library || (channel->first_chunk_id = make_new_script_header(channel->library)) < 0) return nullptr;
+        if (!channel->library || (channel->first_chunk_id = make_new_script_header(channel->library)) < 0)
+            return nullptr;
         set_script_flags(channel->library, channel->first_chunk_id, kScriptBeingRecorded);
     }
     channel->flags = session_channel::kRecording;

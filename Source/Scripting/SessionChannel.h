@@ -34,10 +34,10 @@ struct session_channel : queue {
     ResType next_type = 0;
     scr_file* library = nullptr;
     int16_t first_chunk_id = -1; // or the slot in the library
-    int16_t next_chunk_id = -1; // behind the session's last chunk, or behind the loaded one
-    std::vector<uint8_t> data;  // the whole session; when resources are read, the loaded chunk
-    size_t position = 0;        // of the next item to read
-    bool chunk_changed = false; // by session_put_bytes
+    int16_t next_chunk_id = -1;  // behind the session's last chunk, or behind the loaded one
+    std::vector<uint8_t> data;   // the whole session; when resources are read, the loaded chunk
+    size_t position = 0;         // of the next item to read
+    bool chunk_changed = false;  // by session_put_bytes
 
     int32_t bytes_left() const { return static_cast<int32_t>(data.size() - position); }
 };

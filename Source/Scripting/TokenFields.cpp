@@ -277,9 +277,9 @@ bool handle_fields(int16_t token, std::span<const token_field> fields, void* val
         if (!read_field(field, values, channel)) return false;
         left -= size_of(field, values);
         if (mode == kListMode) {
-sl_keyword = field.keyword;
-list_field(field, values, offset);
-}
+            sl_keyword = field.keyword;
+            list_field(field, values, offset);
+        }
     }
     // A newer token may hold more than is known here.
     if (left < 0 || session_get_bytes(channel, nullptr, left, kItemBytes) != kSessionRead) return false;

@@ -24,9 +24,9 @@
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
+#include "Source/VuvudAzo/BLMenus.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/strokes/SavedStrokes.h"
-#include "Source/VuvudAzo/BLMenus.h"
 
 #include <algorithm>
 

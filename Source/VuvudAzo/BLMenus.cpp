@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/EditFill.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/Colour/ColourPicker.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PixelEdit.h"
@@ -17,7 +18,6 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 #include "Source/brushcontrols/WaterControls.h"
-#include "Source/Colour/ColourPicker.h"
 
 uint32_t bl_user_color = 0xFF0000;
 
@@ -56,7 +56,7 @@ template <class Pixel>
 void cover(canvas& pad, Pixel pixel) {
     PixelEdit edit(PixelTarget(pad, pad), DocumentRect(pad.whole()), token_fill);
     edit.change_rows([&](int y, std::span<uint32_t> row) {
-        for (int x = 0; uint32_t& place : row)
+        for (int x = 0; uint32_t & place : row)
             place = pixel(y, x++);
     });
     edit.commit();
@@ -71,7 +71,8 @@ void fill_with_document(canvas& pad, canvas& source) {
     const PixMapHandle map = canvas_to_pixmap(&source, &rows, &columns, &scale, large ? wanted * 4 : 0);
     if (!map) return;
     cover(pad, [&](int y, int x) {
-        const auto* row = reinterpret_cast<const uint32_t*>(GetPixBaseAddr(map) + y * rows / pad.height * GetPixRowBytes(map));
+        const auto* row =
+            reinterpret_cast<const uint32_t*>(GetPixBaseAddr(map) + y * rows / pad.height * GetPixRowBytes(map));
         return row[x * columns / pad.width];
     });
     free_pixmap(map);

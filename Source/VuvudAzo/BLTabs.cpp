@@ -9,11 +9,14 @@
 namespace {
 
 // Of kCreatorTexts.
-constexpr int16_t kRandomizeTip = 27, kAmountTip = 31, kTransposeTip = 35, kFirstCategory = 36, kFirstVariant = 37, kAmountLabel = 42;
+constexpr int16_t kRandomizeTip = 27, kAmountTip = 31, kTransposeTip = 35, kFirstCategory = 36, kFirstVariant = 37,
+                  kAmountLabel = 42;
 constexpr int kHeadHeight = 35, kSelectorSide = 30;
 constexpr int kLevels = 10;
 
-void randomizer_amount_report_proc(Fixed value, unsigned char* text, bool) { SetPascal(text, std::to_string(value / kFixedOne)); }
+void randomizer_amount_report_proc(Fixed value, unsigned char* text, bool) {
+    SetPascal(text, std::to_string(value / kFixedOne));
+}
 
 } // namespace
 
@@ -31,7 +34,8 @@ BLCommonTab::Selectors BLCommonTab::createBrushSelectors(int top, int right, boo
 }
 
 void BLCommonTab::createHead() {
-    addView<BLSeparator>(0, make_rect(rect.top + kHeadHeight - 1, rect.left + 1, rect.top + kHeadHeight, rect.right - 1));
+    addView<BLSeparator>(0,
+                         make_rect(rect.top + kHeadHeight - 1, rect.left + 1, rect.top + kHeadHeight, rect.right - 1));
     own = createBrushSelectors(rect.top, rect.right - 40, false);
 }
 
@@ -52,8 +56,10 @@ void BLCommonTab::listenToMessage(BLMessage message, BLBroadcaster& sender) {
 
 void BLRandomizer::create() {
     createHead("dice", kRandomizeTip, BLMessage::Randomize);
-    const BLSlider::Setup setup{kAmountLabel, kFixedOne, kLevels * kFixedOne, &level_, randomizer_amount_report_proc, nullptr, kLevels};
-    auto* amount = addView<BLSlider>(BLEdge::Bottom, make_rect(rect.bottom - 30, rect.left + 1, rect.bottom - 4, rect.right - 1), setup);
+    const BLSlider::Setup setup{kAmountLabel, kFixedOne, kLevels * kFixedOne, &level_, randomizer_amount_report_proc,
+                                nullptr,      kLevels};
+    auto* amount = addView<BLSlider>(
+        BLEdge::Bottom, make_rect(rect.bottom - 30, rect.left + 1, rect.bottom - 4, rect.right - 1), setup);
     amount->setValueMessage(BLMessage::AmountChanged, this);
     amount->setToolTip(kAmountTip);
     updateGrid();
@@ -194,7 +200,8 @@ void BLStrokeDesigner::create() {
     const int top = rect.top + kHeadHeight, middle = rect.right - 201;
     auto* controls = addView<BLSwitchingPalette>(BLEdge::Height, make_rect(top, middle, rect.bottom, rect.right - 1));
     controls->addListener(this);
-    list_ = addView<BLVerticalTab>(BLEdge::Height, make_rect(top, rect.left + 1, rect.bottom - 1, middle - 4), *controls);
+    list_ =
+        addView<BLVerticalTab>(BLEdge::Height, make_rect(top, rect.left + 1, rect.bottom - 1, middle - 4), *controls);
     createHead();
 }
 

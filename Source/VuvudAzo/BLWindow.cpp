@@ -35,14 +35,16 @@ constexpr ResType kSettingsType = 'BLSE';
 constexpr int16_t kOwnLayout = 1, kLayoutBefore = 2;
 
 // Of kCreatorTexts.
-constexpr int16_t kPaintsOnCanvas = 20, kPaintsOnInk = 21, kPaintsOnWater = 22, kClear = 24, kFirstTabTitle = 28, kClearTip = 32,
-                  kZoomTip = 33, kSizeTip = 34;
+constexpr int16_t kPaintsOnCanvas = 20, kPaintsOnInk = 21, kPaintsOnWater = 22, kClear = 24, kFirstTabTitle = 28,
+                  kClearTip = 32, kZoomTip = 33, kSizeTip = 34;
 constexpr int kStrokeDesignerTab = 2;
 
 // Only the tools and the colour stay.
 void switch_to_brush_lab() {
-    if (palette* brushes = CPaletteMgr::GetAt(PaletteNumber::Brushes); brushes && is_palette_visible(brushes)) toggle_palette(brushes);
-    if (palette* tools = CPaletteMgr::GetAt(PaletteNumber::Tools); tools && !is_palette_visible(tools)) toggle_palette(tools);
+    if (palette* brushes = CPaletteMgr::GetAt(PaletteNumber::Brushes); brushes && is_palette_visible(brushes))
+        toggle_palette(brushes);
+    if (palette* tools = CPaletteMgr::GetAt(PaletteNumber::Tools); tools && !is_palette_visible(tools))
+        toggle_palette(tools);
     for (const palette* p : all_palettes())
         for (score_card_object* card : score_cards(p))
             if (card->card_number != CardNumber::Colour && card->Visible()) card->Hide(true);
@@ -53,7 +55,8 @@ void switch_to_brush_lab() {
 void allow_document_controls(bool allow) {
     constexpr int16_t kLastTooSmall = 8, kFirstTooLarge = 19, kLastTooLarge = 21;
     for (int16_t item = 1; zoom_factor_menu && item <= kLastTooLarge; ++item)
-        if (item <= kLastTooSmall || item >= kFirstTooLarge) (allow ? EnableMenuItem : DisableMenuItem)(zoom_factor_menu, item);
+        if (item <= kLastTooSmall || item >= kFirstTooLarge)
+            (allow ? EnableMenuItem : DisableMenuItem)(zoom_factor_menu, item);
     enable_disable_objects_in_updt_cat(allow, UpdateCategory::AlignToPath, false);
     enable_disable_objects_in_updt_cat(allow, UpdateCategory::ConvertSelectionToShape, false);
 }
@@ -150,13 +153,15 @@ private:
         const Rect r = root_.getViewRect();
         const int pad = r.left + 379;
         root_.addView<BLScratchPad>(All, make_rect(r.top + 33, pad, r.bottom - 32, r.right - 7), *area_.GetCanvas());
-        zoom_ = root_.addView<BLScaleSlider>(Right | Bottom, make_rect(r.bottom - 26, r.right - 219, r.bottom - 6, r.right - 9), area_);
+        zoom_ = root_.addView<BLScaleSlider>(Right | Bottom,
+                                             make_rect(r.bottom - 26, r.right - 219, r.bottom - 6, r.right - 9), area_);
         zoom_->setToolTip(kZoomTip);
         layer_text_ = root_.addView<BLStaticText>(0, make_rect(r.top + 9, pad, r.top + 29, r.right - 224));
         size_ = root_.addView<BLBrushSizeSlider>(Right, make_rect(r.top + 9, r.right - 219, r.top + 29, r.right - 9));
         size_->setValueMessage(BLMessage::BrushChanged, this);
         size_->setToolTip(kSizeTip);
-        auto* clear = root_.addView<BLBevelButton>(Bottom, make_rect(r.bottom - 28, pad, r.bottom - 6, pad + 65), creator_text(kClear), "");
+        auto* clear = root_.addView<BLBevelButton>(Bottom, make_rect(r.bottom - 28, pad, r.bottom - 6, pad + 65),
+                                                   creator_text(kClear), "");
         clear->setValueMessage(BLMessage::ClearPad, this);
         clear->setToolTip(kClearTip);
         preview_ = root_.addView<BLMainPreview>(Bottom, make_rect(r.bottom - 96, 10, r.bottom - 6, 369));
@@ -178,7 +183,9 @@ private:
 
     void currentBrushChanged() {
         seen_brush_ = bdef;
-        layer_text_->setText(creator_text(bdef.is_wet_brush() ? kPaintsOnWater : bdef.is_liquid_ink_brush() ? kPaintsOnInk : kPaintsOnCanvas));
+        layer_text_->setText(creator_text(bdef.is_wet_brush()          ? kPaintsOnWater
+                                          : bdef.is_liquid_ink_brush() ? kPaintsOnInk
+                                                                       : kPaintsOnCanvas));
         preview_->recalculatePreview();
         size_->invalidate();
     }
@@ -195,9 +202,12 @@ private:
 
     // Never in the middle of a stroke, a drag or a dialog: a preview borrows the brush.
     void idle() {
-        if (!root_.isActive() || !area_.IsCurrent() || Button() || in_modal_menu_state || CToolSelector::GetCurrentTool()->IsActive()) return;
+        if (!root_.isActive() || !area_.IsCurrent() || Button() || in_modal_menu_state ||
+            CToolSelector::GetCurrentTool()->IsActive())
+            return;
         followBrush();
-        if (const Fixed zoom = area_.GetCanvas()->log_zoom; std::exchange(seen_zoom_, zoom) != zoom) zoom_->invalidate();
+        if (const Fixed zoom = area_.GetCanvas()->log_zoom; std::exchange(seen_zoom_, zoom) != zoom)
+            zoom_->invalidate();
         BLPreviewButton::processNextPreview();
     }
 
@@ -214,7 +224,8 @@ private:
 
     void restoreSettings() {
         BLSettings settings;
-        if (!read_resource(SettingsFile(), sizeof settings, &settings, kSettingsType, int16_t{0}) || settings.version < 1) {
+        if (!read_resource(SettingsFile(), sizeof settings, &settings, kSettingsType, int16_t{0}) ||
+            settings.version < 1) {
             tabs_->setCurrentTab(kStrokeDesignerTab);
             return transposer_->getDefaults();
         }

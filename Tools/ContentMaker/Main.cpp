@@ -16,9 +16,9 @@
 #include "Tools/ContentMaker/Profiles.h"
 #include "Tools/ContentMaker/Samples.h"
 #include "Tools/ContentMaker/Selections.h"
+#include "Tools/ContentMaker/Sessions.h"
 #include "Tools/ContentMaker/Settings.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
-#include "Tools/ContentMaker/Sessions.h"
 
 #include <cmath>
 #include <cstdio>

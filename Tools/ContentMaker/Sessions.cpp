@@ -68,13 +68,16 @@ std::vector<Record> look_records(const std::string& source, const std::vector<Br
     constexpr int kWidth = 65, kHeight = 64;
     std::vector<Record> records;
     for (int16_t id = 0; const NamedText& look : read_texts(source)) {
-        const auto is_named = [&](const auto& item) { return look.text.find('"' + item.name + "\"\n") != look.text.npos; };
+        const auto is_named = [&](const auto& item) {
+            return look.text.find('"' + item.name + "\"\n") != look.text.npos;
+        };
         records.push_back({'BLKS', ++id, look.name, session_of(look)});
         const auto paper = std::ranges::find_if(papers, is_named);
         for (const BrushCategory& category : brushes) {
             const auto brush = std::ranges::find_if(category.brushes, is_named);
             if (brush == category.brushes.end() || paper == papers.end()) continue;
-            records.push_back({'PIKT', id, look.name, pic_record(stroke_sample(*brush, *paper, category.color, kWidth, kHeight))});
+            records.push_back(
+                {'PIKT', id, look.name, pic_record(stroke_sample(*brush, *paper, category.color, kWidth, kHeight))});
             break;
         }
         if (records.back().type != 'PIKT') throw std::runtime_error(look.name + ": its brush or paper does not ship");

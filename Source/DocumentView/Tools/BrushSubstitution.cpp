@@ -46,5 +46,7 @@ void BrushSubstitution::setSubstitution(BrushDefinition* brush) {
 }
 
 BrushDefinition* BrushSubstitution::getSubstitution() const { return saved_main ? &bdef : substitution; }
-BrushDefinition* BrushSubstitution::getCurrentBrush() const { return saved_main || !substitution ? &bdef : substitution; }
+BrushDefinition* BrushSubstitution::getCurrentBrush() const {
+    return saved_main || !substitution ? &bdef : substitution;
+}
 BrushDefinition* BrushSubstitution::getMainBrush() const { return saved_main ? saved_main.get() : &bdef; }

@@ -51,7 +51,7 @@ int images_shown() { return image_list_mode(); }
 int tracker_shown() { return BLTrackerBuddy::get_list_mode(); }
 int pad_background() { return brush_creator_background(); }
 void mark_pad_picture(const CMDUpdateParams& params, MenuRef menu) {
-CheckMenuItem(menu, params.menuItem, params.menuItem == brush_creator_background_item());
+    CheckMenuItem(menu, params.menuItem, params.menuItem == brush_creator_background_item());
 }
 int loads_from_mixer() { return CColorMixCanvas::IsMixerBrushLoading(); }
 int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }

@@ -45,7 +45,9 @@ void BLStaticText::updateSelf() { Look::text(rect, text_, Look::panelFont(), Loo
 
 static constexpr int kTabHeight = 22;
 
-Rect BLTabControl::getInternalRect() const { return make_rect(rect.top + kTabHeight + 6, rect.left, rect.bottom, rect.right); }
+Rect BLTabControl::getInternalRect() const {
+    return make_rect(rect.top + kTabHeight + 6, rect.left, rect.bottom, rect.right);
+}
 
 Rect BLTabControl::tabRect(int index) const {
     const int width = RectWidthOf(rect) / static_cast<int>(titles_.size());
@@ -154,7 +156,8 @@ std::vector<palette_state*> brush_panels() {
     palette* contents = CPaletteMgr::GetAt(PaletteNumber::CardContents);
     std::vector<palette_state*> states;
     const auto add = [&](int16_t number) {
-        if (contents && contents->find_state(number) && find_score_card(number)) states.push_back(contents->find_state(number));
+        if (contents && contents->find_state(number) && find_score_card(number))
+            states.push_back(contents->find_state(number));
     };
     add(CardNumber::General);
     add(CardNumber::Size);
@@ -165,7 +168,9 @@ std::vector<palette_state*> brush_panels() {
 
 // None of its controls matters to the current brush.
 bool is_disabled(const palette_state& state) {
-    const auto works = [](const palette_obj* control) { return control->flags & ControlFlag::Clickable && control->IsEnabled(); };
+    const auto works = [](const palette_obj* control) {
+        return control->flags & ControlFlag::Clickable && control->IsEnabled();
+    };
     return std::ranges::none_of(state.controls.Items(), works) &&
            std::ranges::none_of(find_score_card(state.id)->controls.Items(), works);
 }
@@ -186,7 +191,8 @@ void BLSwitchingPalette::lend() {
 void BLSwitchingPalette::takeBack() {
     if (!lent_) return;
     deactivate_obj_with_focus();
-    set_palette_window_and_translate(lent_, lent_to_, {static_cast<int16_t>(-offset_.v), static_cast<int16_t>(-offset_.h)});
+    set_palette_window_and_translate(lent_, lent_to_,
+                                     {static_cast<int16_t>(-offset_.v), static_cast<int16_t>(-offset_.h)});
     lent_->window = own_window_;
     lent_->height = own_size_.v, lent_->width = own_size_.h;
     lent_->state = nullptr, lent_->state_id = 0;
@@ -224,7 +230,8 @@ void BLSwitchingPalette::ShowToolTip(Point where) {
     if (lent_) set_global_tool_tip(show_tool_tip(lent_, where));
 }
 
-BLVerticalTab::BLVerticalTab(const Rect& place, BLSwitchingPalette& shown) : BLView(place), shown_(shown), states_(brush_panels()) {
+BLVerticalTab::BLVerticalTab(const Rect& place, BLSwitchingPalette& shown)
+    : BLView(place), shown_(shown), states_(brush_panels()) {
     if (!states_.empty()) shown.showPanel(states_[0]->id);
 }
 
@@ -253,7 +260,8 @@ bool BLVerticalTab::mouseDownSelf(const EventRecord& event) {
     redraw();
     Point where;
     MouseTrackingResult result = kMouseTrackingMouseDown;
-    for (bool dragging = false; result != kMouseTrackingMouseUp && !TrackMouseLocation(GetWindowPort(getWindow()), &where, &result);) {
+    for (bool dragging = false;
+         result != kMouseTrackingMouseUp && !TrackMouseLocation(GetWindowPort(getWindow()), &where, &result);) {
         dragging |= std::abs(where.v - event.where.v) > kSlop || std::abs(where.h - event.where.h) > kSlop;
         if (const int over = rowAt(where); dragging && over >= 0 && over != row) {
             std::swap(states_[std::exchange(row, over)], states_[over]);

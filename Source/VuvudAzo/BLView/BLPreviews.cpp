@@ -1,6 +1,7 @@
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 
 #include "Platform/Look/Look.h"
+#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/CanvasOps/EditFill.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -13,7 +14,6 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
 
@@ -173,7 +173,9 @@ Rect BLMainPreview::getDabRect() const {
     return make_rect(rect.top + 1, rect.left + 1, rect.bottom - 1, rect.left + 1 + kDabWidth);
 }
 
-Rect BLMainPreview::getStrokeRect() const { return make_rect(rect.top + 1, getDabRect().right, rect.bottom - 1, rect.right - 1); }
+Rect BLMainPreview::getStrokeRect() const {
+    return make_rect(rect.top + 1, getDabRect().right, rect.bottom - 1, rect.right - 1);
+}
 
 void BLMainPreview::recalculatePreview() {
     if (std::min(shown_.radius, bdef.radius) >= kLargestInMainPreview) shown_.radius = bdef.radius;
@@ -187,7 +189,8 @@ void BLMainPreview::calculateStroke() {
     BLBrushController::instance().setCurrentBrush(shown_ = bdef, false, kLargestInMainPreview);
     BLPreviewButton::calculateStroke();
     const Rect area = getDabRect();
-    if (!dab_) dab_.reset(make_new_pic(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area))));
+    if (!dab_)
+        dab_.reset(make_new_pic(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area))));
     const bool outlined = std::exchange(show_brush, true);
     compute_brush_preview_colors(dab_.get(), kOffscreenPass, kWhite, kDarkening);
     show_brush = outlined;

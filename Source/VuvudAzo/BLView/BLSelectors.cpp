@@ -1,9 +1,9 @@
 #include "Source/VuvudAzo/BLView/BLSelectors.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Shell/MenuBar.h"
-#include "Platform/Drawing/Images.h"
 
 BLBrushSelector::BLBrushSelector(const Rect& place, bool linked)
     : BLSelector(place, hBrushSimpleSelectorMenu, BLMessage::CategoryChosen, linked) {}

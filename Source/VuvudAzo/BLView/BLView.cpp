@@ -6,8 +6,8 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/PaletteLayout.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Shell/Cursors.h"
 
 BLView* BLView::sLastMousedView = nullptr;
 
@@ -33,7 +33,7 @@ void BLView::removeView(const BLView* child) {
     std::erase_if(subviews, [child](const auto& view) { return view.get() == child; });
 }
 
-void BLView::set(Switch BLView::* which, bool Switch::* part, bool on) {
+void BLView::set(Switch BLView::*which, bool Switch::*part, bool on) {
     Switch& state = this->*which;
     const bool before = state.on();
     state.*part = on;
@@ -118,7 +118,8 @@ bool BLView::trackPress(bool& pressed) {
     redraw();
     Point where;
     MouseTrackingResult result = kMouseTrackingMouseDown;
-    while (result != kMouseTrackingMouseUp && TrackMouseLocation(GetWindowPort(getWindow()), &where, &result) == noErr) {
+    while (result != kMouseTrackingMouseUp &&
+           TrackMouseLocation(GetWindowPort(getWindow()), &where, &result) == noErr) {
         const bool inside = PtInRect(where, &rect);
         if (std::exchange(pressed, inside) != inside) redraw();
     }
@@ -157,7 +158,8 @@ bool BLView::trackCursorSelf(const EventRecord&) {
 }
 
 void BLView::ShowToolTip(Point where) {
-    if (tool_tip) set_global_tool_tip(create_tool_tip(PStr(IndexedString(kCreatorTexts, tool_tip)), where, getWindow()));
+    if (tool_tip)
+        set_global_tool_tip(create_tool_tip(PStr(IndexedString(kCreatorTexts, tool_tip)), where, getWindow()));
 }
 
 // --- Messages

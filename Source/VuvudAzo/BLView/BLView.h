@@ -80,7 +80,7 @@ private:
     };
     BLView* adopt(std::unique_ptr<BLView> child, int bindings);
     BLView* findViewHitBy(Point where) const;
-    void set(Switch BLView::* which, bool Switch::* part, bool on);
+    void set(Switch BLView::*which, bool Switch::*part, bool on);
 
     BLView* m_SuperView = nullptr;
     Switch shown, enabled;

@@ -62,7 +62,9 @@ void TransposerEngine::DoTranspose(float factor, BrushDefinition& out) {
         for (int i = 0; i < Enumerator::GetAttributeCount(); ++i) {
             if (!brush.IsAttributeMutable(i)) continue;
             const EnumeratorValue a = from.GetAttribute(i), b = to.GetAttribute(i);
-            const EnumeratorValue value = !Enumerator::IsAttributeEnumeration(i) ? between(a, b, factor) : factor < 0.5f ? a : b;
+            const EnumeratorValue value = !Enumerator::IsAttributeEnumeration(i) ? between(a, b, factor)
+                                          : factor < 0.5f                        ? a
+                                                                                 : b;
             changed |= value != brush.GetAttribute(i);
             brush.SetAttribute(i, value);
         }

@@ -44,7 +44,7 @@ const std::array<Attribute, 68> kAttributes{{
     {&B::thinness, 0.2, 1, &B::uses_angle_variance},
     {&B::base_angle, 0, 6.283, &B::uses_angle_variance},
     {&B::delta_angle, 0, 6.283, &B::uses_angle_variance},
-    {&B::min_angle, 3.1415/18, 6.283, &B::uses_angle_variance},
+    {&B::min_angle, 3.1415 / 18, 6.283, &B::uses_angle_variance},
     {&B::factor, 0.01, 1, fixed_bristles},
     {&B::rand_rad, 0, 1, fixed_bristles},
     {&B::speckle_scale, 1, 10, fixed_bristles},
@@ -156,13 +156,14 @@ EnumeratorValue EnumeratorValue::Mult(float factor) const {
 EnumeratorValue Enumerator::GetAttribute(int index) const {
     const Attribute& attribute = kAttributes.at(index);
     const double number = std::visit([this](auto field) { return static_cast<double>(brush.*field); }, attribute.field);
-    return value_of(attribute, attribute.flag ? static_cast<double>(static_cast<int64_t>(number) & attribute.flag) : number);
+    return value_of(attribute,
+                    attribute.flag ? static_cast<double>(static_cast<int64_t>(number) & attribute.flag) : number);
 }
 
 void Enumerator::SetAttribute(int index, const EnumeratorValue& value) {
     const Attribute& attribute = kAttributes.at(index);
     std::visit(
-        [&]<class T>(T B::* field, auto held) {
+        [&]<class T>(T B::*field, auto held) {
             if (!attribute.flag) return void(brush.*field = static_cast<T>(held));
             const auto others = static_cast<uint32_t>(brush.*field) & ~attribute.flag;
             brush.*field = static_cast<T>(std::get<bool>(value.held) ? others | attribute.flag : others);

@@ -33,7 +33,8 @@ TEST_F(LibraryFile, BeginsAsOnePage) {
     const std::string stored = TextIn(At("Library"));
     ASSERT_EQ(stored.size(), 65536u);
     EXPECT_EQ(Bytes(stored.begin(), stored.begin() + 30),
-              (Bytes{0, 0, 3, 0x1C, 0xF, 0x8C, 0, 1, 0, 1, 0, 0, 0, 30, 0, 0, 0xA1, 0xCE, 0, 0, 0xE0, 0, 0, 0, 0xA1, 0xCE, 0, 0, 0, 0}));
+              (Bytes{0, 0,    3,    0x1C, 0xF, 0x8C, 0, 1, 0, 1,    0,    0, 0, 30, 0,
+                     0, 0xA1, 0xCE, 0,    0,   0xE0, 0, 0, 0, 0xA1, 0xCE, 0, 0, 0,  0}));
 }
 
 TEST_F(LibraryFile, UsesFreedPagesAgainAndKeepsTheOtherScripts) {
@@ -57,8 +58,8 @@ TEST_F(LibraryFile, IsRefusedWhenDamaged) {
     close_all_script_files();
     const std::string sound = TextIn(At("Library"));
     // The header's fields, the script's chain and size, a chain that is a ring, and the header as a script's page.
-    const std::pair<size_t, uint16_t> damages[] = {{0, 797},   {2, 0},     {4, 9000},  {6, 101},      {8, 0},
-                                                   {12, 31},   {16, 100},  {20, 100},  {24, 3},       {62, 7},
+    const std::pair<size_t, uint16_t> damages[] = {{0, 797},   {2, 0},     {4, 9000},     {6, 101}, {8, 0},
+                                                   {12, 31},   {16, 100},  {20, 100},     {24, 3},  {62, 7},
                                                    {66, 0x10}, {41424, 0}, {41422, 41422}};
     for (const auto& [offset, value] : damages) {
         std::string damaged = sound;
@@ -70,7 +71,7 @@ TEST_F(LibraryFile, IsRefusedWhenDamaged) {
 
 TEST_F(LibraryFile, AScriptThatGrowsLeavesItsNeighbourAlone) {
     const Bytes step{0, 45, 0, 0, 0, 0, 0, 8};
-    const int16_t first = Record([&](session_channel* c) { c->data = step; }, "First"), second = Store(step);
+    const int16_t first = Record([&](session_channel*c) { c->data = step; }, "First"), second = Store(step);
     Bytes longer;
     while (longer.size() < 70000)
         longer.insert(longer.end(), step.begin(), step.end());
