@@ -94,6 +94,7 @@ private:
 
 class PortfolioDataFile : public UmbraneContents {
 public:
+    ~PortfolioDataFile() override { SetPortfolioPort(nullptr); }
     portfolio_port* GetPortfolioPort() const { return port; }
     void SetPortfolioPort(portfolio_port* newPort); // closes the previous one
 
