@@ -49,25 +49,6 @@
 // BrushLibrary
 
 // CanvasOps
-void do_drop_all() {}
-void update_crop_info() {}
-void new_feather_value(picture*, Fixed, bool) {}
-bool display_item_marquee = true;
-void set_composite_method(int16_t) {}
-void set_composite_depth_method(int16_t) {}
-bool do_floater_options(cruiser*) { return false; }
-bool do_liquid_ink_layer_options(cruiser*) { return false; }
-void flo_reset(bool) {}
-void flo_accomodate(cruiser*) {}
-void delete_empty_text_floater(canvas*) {}
-void refresh_flo_list() {}
-void init_flo_list() {}
-bool place_image_reference(canvas*, const unsigned char*) { return false; }
-void redo_reference(layer*) {}
-void dispose_pyramid(pyramid*) {}
-void share_pyramid(pyramid*) {}
-bool floater_handles_proc(const DocEvent&, int16_t*) { return false; }
-bool rt_floater_hotspots(UmbrEditArea&, const WinPoint&, int16_t*) { return false; }
 
 // Colour
 int colorset_visibility() { return 2; }
@@ -80,11 +61,6 @@ OwnedHandle other_library_icon(LibraryKind, int16_t, const std::string&) { retur
 // Distortion
 
 // Document
-void canvas::UpdateEmbeddedCloneSource() {}
-void canvas::DeleteEmbeddedCloneSource() {}
-void canvas::SwitchCloneSource(bool) {}
-void canvas::EmbedCloneSourceFromCanvas(canvas&) {}
-void canvas::EmbedCloneSourceFromSelf() {}
 
 // DocumentView
 
@@ -110,14 +86,10 @@ void pf_options(cruiser_plugin*) {}
 bool plugin_floater_base_draw = false;
 void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
-bool commit_to_floater_dialog(cruiser*) { return false; }
-bool commit_to_floater(cruiser*) { return false; }
 
 // Scripting
 
 // Selections
-void rec_float_delta_move(int16_t, int16_t) {}
-bool drop_floater_on_layer(canvas*, picture*, bool) { return false; }
 
 // Shell
 
@@ -126,56 +98,15 @@ void water_color_layer::draw_icon() {}
 
 // Commands that lead nowhere without a service. Their menu items stay disabled until the service is built.
 #define WAITING_COMMAND(name, service)
-WAITING_COMMAND(CMDPlaceFile, place_image_reference)
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
 PENDING_COMMAND(CMDCommitPluginFloater)
-PENDING_COMMAND(CMDConvertToDefaultLayer)
 PENDING_COMMAND(CMDFineArtPrints)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
-PENDING_COMMAND(CMDPluginFloaterOptions)
 PENDING_COMMAND(CMDRevertToOriginal)
-PENDING_COMMAND(CMDRotate)
-PENDING_COMMAND(CMDScale)
-PENDING_COMMAND(CMDToggleLayerMarquee)
 
 // What scripts can't do yet: such a token ends their reading and playing, with the message that it is not known.
 #define PENDING_SCRIPT(name)                                                                                           \
     bool proc_##name(int16_t, session_channel*, token_header*, char**, bool) { return error_scripting(19), false; }
-PENDING_SCRIPT(align)
-PENDING_SCRIPT(commit_to_floater)
-PENDING_SCRIPT(commit_transform)
-PENDING_SCRIPT(compositing_method)
-PENDING_SCRIPT(depth_compositing_method)
-PENDING_SCRIPT(distort)
-PENDING_SCRIPT(drop_selection)
-PENDING_SCRIPT(drop_with_mask)
-PENDING_SCRIPT(float)
-PENDING_SCRIPT(float_delta_move)
-PENDING_SCRIPT(float_duplicate)
-PENDING_SCRIPT(float_forward_backward)
-PENDING_SCRIPT(float_front_back)
-PENDING_SCRIPT(float_kill)
-PENDING_SCRIPT(float_name)
-PENDING_SCRIPT(float_open_close_group)
-PENDING_SCRIPT(float_select)
-PENDING_SCRIPT(floater_list_attributes)
-PENDING_SCRIPT(floater_move)
-PENDING_SCRIPT(floatwin_dropall)
-PENDING_SCRIPT(floatwin_feather)
-PENDING_SCRIPT(floatwin_linewidth)
-PENDING_SCRIPT(floatwin_masking)
-PENDING_SCRIPT(floatwin_opacity)
-PENDING_SCRIPT(floatwin_restore_frisket)
-PENDING_SCRIPT(free_transform)
-PENDING_SCRIPT(liquid_ink_options)
-PENDING_SCRIPT(place)
-PENDING_SCRIPT(rotate)
-PENDING_SCRIPT(scale_selection)
-PENDING_SCRIPT(set_duplicate_transform)
-PENDING_SCRIPT(set_transform)
-PENDING_SCRIPT(shape_fill)
-PENDING_SCRIPT(show_selection_marquee)
-PENDING_SCRIPT(trim)

@@ -5,13 +5,18 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
-#include "Source/CanvasOps/Resampling.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/ContentPaths.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Workspaces/ContentFiles.h"
 
 #include <filesystem>
 
@@ -33,25 +38,11 @@ ImagePixels icon_of(canvas& doc) {
     constexpr int kSide = 30;
     const Rect& r = doc.effect_rect;
     const int width = r.right - r.left, height = r.bottom - r.top;
-    const ScaledAxis rows(0, height, 0, kSide, double{kSide} / height),
-        columns(0, width, 0, kSide, double{kSide} / width);
     ImagePixels icon{.width = kSide, .height = kSide};
-    std::vector<uint32_t> line(static_cast<size_t>(width));
-    for (int v = 0; v < kSide; ++v) {
-        std::array<std::array<float, 3>, kSide> sums{};
-        for (int row = rows.first(v); const float row_weight : rows.weights(v)) {
-            doc.color_plane->pb_get(r.top + row++, r.left, width, line.data());
-            for (int h = 0; h < kSide; ++h)
-                for (auto pixel = line.begin() + columns.first(h); const float weight : columns.weights(h)) {
-                    for (int channel = 0; channel < 3; ++channel)
-                        sums[h][channel] += row_weight * weight * static_cast<float>(*pixel >> 8 * channel & 255);
-                    ++pixel;
-                }
-        }
-        const auto byte = [](float sum) { return static_cast<uint32_t>(std::clamp(sum + 0.5f, 0.f, 255.f)); };
-        for (const auto& [blue, green, red] : sums)
-            icon.pixels.push_back(byte(red) << 16 | byte(green) << 8 | byte(blue));
-    }
+    resize_pixels(height, width, kSide, kSide, [&](int row, uint32_t* out) { doc.color_plane->pb_get(r.top + row, r.left, width, out); },
+        [&](int, const uint32_t* in) {
+            for (int h = 0; h < kSide; ++h) icon.pixels.push_back(in[h] & 0xFFFFFF);
+        });
     return icon;
 }
 

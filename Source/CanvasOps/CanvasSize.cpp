@@ -1,23 +1,28 @@
 #include "Source/CanvasOps/CanvasSize.h"
 
+#include "Source/Document/Undo/UndoPool.h"
 #include "Platform/Basics/Resources.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Windows/Windows.h"
+#include "Source/CanvasOps/CanvasSizeEngine.h"
+#include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
-#include "Source/Document/LayerTree.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/MetaUndo.h"
-#include "Source/Document/Undo/UndoItems.h"
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/Palettes/UpdateCategories.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Cursors.h"
 
 namespace {
 
@@ -45,53 +50,30 @@ void Record(const side_amounts& by) {
     rec_fields(token_crop, kCut, &cuts);
 }
 
-// Layers of which nothing is left in the document go with the same Undo.
-void RemoveOutside(canvas* doc) {
-    std::vector<cruiser*> outside;
-    for (cruiser* item : listed<cruiser>(doc->children)) {
-        Rect common;
-        if (!EmptyRect(&item->bounds) && !SectRect(&item->bounds, &doc->bounds, &common)) outside.push_back(item);
-    }
-    if (outside.empty() || !init_operations_undo(token_backspace)) return;
-    for (cruiser* item : outside) {
-        if (item == doc->current_layer) set_floating_picture(doc, nullptr);
-        add_undo_delete(item, doc);
-    }
-    done_with_undo();
-    redo_floating_picture();
+// The image, watercolour and ink layers among an item and its members.
+std::vector<layer*> layers_in(cruiser* item) {
+    std::vector<layer*> found;
+    for (cruiser* each : with_members(item))
+        if (each->has_pixels() && !is_reference_layer(each)) found.push_back(static_cast<layer*>(each));
+    return found;
 }
 
-void CutLayer(canvas* doc, cruiser* item, const side_amounts& by) {
-    constexpr uint32_t kClear = 0xFF000000;
-    if (item->kind != CruiserKind::Layer) return;
-    auto* pixels = static_cast<layer*>(item);
-    const Rect all = item->bounds;
-    const Rect kept{static_cast<int16_t>(all.top - std::min<int>(by.top, 0)),
-                    static_cast<int16_t>(all.left - std::min<int>(by.left, 0)),
-                    static_cast<int16_t>(all.bottom + std::min<int>(by.bottom, 0)),
-                    static_cast<int16_t>(all.right + std::min<int>(by.right, 0))};
-    if (EmptyRect(&kept) || EqualRect(&kept, &all)) return;
-    save_floating_for_undo(doc, item, &all, token_crop);
-    const Rect strips[] = {{all.top, all.left, kept.top, all.right},
-                           {kept.bottom, all.left, all.bottom, all.right},
-                           {kept.top, all.left, kept.bottom, kept.left},
-                           {kept.top, kept.right, kept.bottom, all.right}};
-    for (Rect strip : strips) {
-        OffsetRect(&strip, static_cast<int16_t>(-item->offset_h), static_cast<int16_t>(-item->offset_v));
-        if (!EmptyRect(&strip)) fill_picture_rect(pixels, &strip, kClear, true, false);
-    }
-    done_with_undo();
-    recompute_mask_bounds(pixels, false);
-    inval_picture_rect(doc, &all);
-    doc->dirty = true;
+// Asks to commit what has no size of its own. False when the current layer can't be given one.
+bool has_sides(canvas& doc) {
+    constexpr uint32_t kFixedSize = 0x8;
+    constexpr int16_t kPluginRefuses = 574;
+    cruiser* item = doc.current_layer;
+    if (!item) return !doc.frame_stack;
+    if (const auto* plugin = dynamic_cast<cruiser_plugin*>(item); plugin && plugin->plugin_flags & kFixedSize)
+        return stop_alert(kPluginRefuses), false;
+    return item->kind == CruiserKind::Group || !layers_in(item).empty() || commit_to_floater_dialog(item);
 }
 
-void CutLayers(canvas* doc, const side_amounts& by) {
-    cruiser_group* group = as_container(doc->current_layer);
-    if (!group) return CutLayer(doc, doc->current_layer, by);
-    CruiserIterator members(&group->children, false, true);
-    while (cruiser* item = members.next_item())
-        CutLayer(doc, item, by);
+// The larger of two cuts leaves one row or column.
+void leave_one(int size, int16_t& first, int16_t& second) {
+    const int missing = 1 - (size + first + second);
+    int16_t& larger = second <= first ? second : first;
+    if (missing > 0) larger = static_cast<int16_t>(larger + missing);
 }
 
 class SizeDialog : public CDialogHandler {
@@ -99,7 +81,7 @@ public:
     explicit SizeDialog(canvas* doc) : CDialogHandler(163, nullptr), arrows(Dialog()) {
         if (!Dialog()) return;
         constexpr int16_t kMessages = 1, kCanvasTitle = 370, kLayerTitle = 371;
-        const cruiser* item = is_floating(doc) ? doc->current_layer : doc;
+        const cruiser* item = target = is_floating(doc) ? doc->current_layer : doc;
         Str255 title;
         GetIndString(title, kMessages, item == doc ? kCanvasTitle : kLayerTitle);
         SetWTitle(GetDialogWindow(Dialog()), title);
@@ -139,43 +121,62 @@ private:
         for (int16_t i = 0; i < 4; ++i)
             if (!GetShortIText(GetHandle(static_cast<int16_t>(kFirstField + i)), sides[i], kLowest, kHighest))
                 return false;
+        if (target->is_document || target->kind == CruiserKind::Group) return true;
+        leave_one(RectHeightOf(target->bounds), answer.top, answer.bottom);
+        leave_one(RectWidthOf(target->bounds), answer.left, answer.right);
         return true;
     }
 
     EditControlHelper arrows;
+    const cruiser* target = nullptr;
 };
 
 } // namespace
 
 void canvas_size(const side_amounts& by) {
-    constexpr int16_t kNoUndo = 249;
-    UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area || !(by.top || by.left || by.bottom || by.right)) return;
-    canvas* doc = area->GetCanvas();
-    const CMetaUndo one_step(doc, L"Undo", by.only_cuts() ? L"Crop" : L"Canvas Size");
-    if (is_floating(doc)) {
-        CutLayers(doc, by);
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !(by.top || by.left || by.bottom || by.right) || !has_sides(*doc)) return;
+    const int16_t command = by.only_cuts() ? token_crop : token_canvas_size;
+    const WaitCursor wait;
+    GeometryChange change(*doc);
+    if (doc->current_layer) {
+        for (layer* item : layers_in(doc->current_layer))
+            if (!do_canvas_size_on_floater(change, *item, by)) return;
+        if (!change.Commit(kUndoReshaped, command)) return;
     } else {
-        if (doc->frame_stack || !can_change_canvas_size(*doc, by)) return;
-        if (!init_other_undo(doc, kUndoCanvasSize, by.only_cuts() ? token_crop : token_canvas_size, false)) {
-            stop_alert(kNoUndo);
-            return;
-        }
-        const bool changed = do_canvas_size_on_background(*area, by);
-        done_with_undo();
-        if (changed && by.only_cuts()) RemoveOutside(doc);
+        const int height = doc->height + by.top + by.bottom, width = doc->width + by.left + by.right;
+        if (std::max(height, width) > kLargestSide) return void(stop_alert(kTooLargeMessage));
+        if (std::min(height, width) < 1 || !do_canvas_size_on_background(change, *doc, by, command)) return;
     }
-    menu_update();
+    change.Finish();
     Record(by);
-    update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }
 
-void CMDCanvasSize(const CMDParams&) {
+void ask_canvas_size() {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    SizeDialog asking(doc);
-    if (asking.DoModal()) canvas_size(asking.answer);
+    if (!doc || !has_sides(*doc)) return;
+    side_amounts by;
+    if (SizeDialog asking(doc); asking.DoModal()) by = asking.answer;
+    canvas_size(by);
 }
+
+bool trim_proc(cruiser* item) {
+    const WaitCursor wait;
+    GeometryChange change(*canvas::main_buffer);
+    for (layer* each : layers_in(item)) {
+        Rect seen;
+        if (each->kind != CruiserKind::Layer || !compute_minimum_picture_bounds(each, &seen)) continue;
+        const Rect& all = each->bounds;
+        const side_amounts by{static_cast<int16_t>(all.top - seen.top), static_cast<int16_t>(all.left - seen.left),
+                              static_cast<int16_t>(seen.bottom - all.bottom), static_cast<int16_t>(seen.right - all.right)};
+        if (!do_canvas_size_on_floater(change, *each, by)) return false;
+    }
+    if (!change.Commit(kUndoReshaped, token_trim)) return false;
+    change.Finish();
+    return true;
+}
+
+void CMDCanvasSize(const CMDParams&) { ask_canvas_size(); }
 
 bool proc_canvas_size(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     side_amounts by;

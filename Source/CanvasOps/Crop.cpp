@@ -10,6 +10,17 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/StartUp.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tracking.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Selections/SelectionTools.h"
+#include "Source/Shapes/Shape.h"
 
 struct crop_info {
     Rect kept; // empty: none chosen
@@ -42,47 +53,57 @@ void DrawOutline(UmbrEditArea& area, const Rect& r, int16_t mode, const uint8_t*
     }
 }
 
-void Cut(canvas& doc) {
-    const Rect r = std::exchange(InfoOf(doc).kept, {});
-    canvas_size({static_cast<int16_t>(-r.top), static_cast<int16_t>(-r.left),
-                 static_cast<int16_t>(r.bottom - doc.height), static_cast<int16_t>(r.right - doc.width)});
+Fixed ratio_width = kFixedOne, ratio_height = kFixedOne;
+bool uses_ratio = false;
+
+double AspectRatio() { return ratio_width > 0 && ratio_height > 0 ? static_cast<double>(ratio_width) / ratio_height : 1; }
+
+void ShowRect(const Rect& r, bool redraw) {
+    const std::pair<int16_t, int> values[] = {{UpdateCategory::CropRectWidth, RectWidthOf(r)}, {UpdateCategory::CropRectHeight, RectHeightOf(r)}, {UpdateCategory::CropRectLeft, r.left},
+                                              {UpdateCategory::CropRectTop, r.top}, {UpdateCategory::CropRectRight, r.right}, {UpdateCategory::CropRectBottom, r.bottom}};
+    for (const auto& [category, value] : values)
+        update_short_dispatcher(category, static_cast<int16_t>(value), redraw);
+    update_selection_rect_info(r, redraw);
 }
 
-// The corner between pixels that is nearest.
-Point CornerAt(const UmbrEditArea& area, Point local) {
-    const canvas& doc = *area.GetCanvas();
-    Fixed place[2];
-    area.window_point_to_picture_fixed(local, place);
-    const auto whole = [](Fixed f, int16_t most) {
-        return static_cast<int16_t>(std::clamp<int>((f + kFixedOne / 2) >> 16, 0, most));
-    };
-    return {whole(place[1], doc.height), whole(place[0], doc.width)};
+// The whole picture is cropped, whatever is selected. False for a movie.
+bool Prepare(canvas& doc) {
+    constexpr int16_t kMovie = 586;
+    if (doc.frame_stack) return stop_alert(kMovie), false;
+    do_selection_none(&doc);
+    deselect_floater(&doc, true);
+    if (UmbrEditArea* area = doc.GetEditArea()) remove_crop_rect(*area);
+    return true;
 }
 
-// Which sides a drag moves, by the part of the rectangle that it began at; from nowhere it makes a new one.
-struct Sides {
-    bool top, left, bottom, right;
-};
-constexpr Sides kMoved[] = {{false, false, true, true},  {true, true, false, false},  {true, false, false, false},
-                            {true, false, false, true},  {false, false, false, true}, {false, false, true, true},
-                            {false, false, true, false}, {false, true, true, false},  {false, true, false, false}};
-
-Rect Dragged(Rect r, const Sides& moved, Point to, bool square) {
-    if (moved.left) r.left = to.h;
-    if (moved.right) r.right = to.h;
-    if (moved.top) r.top = to.v;
-    if (moved.bottom) r.bottom = to.v;
-    if (square && (moved.top || moved.bottom) && (moved.left || moved.right)) {
-        const int width = RectWidthOf(r), height = RectHeightOf(r), side = std::min(std::abs(width), std::abs(height));
-        const auto dh = static_cast<int16_t>(width < 0 ? -side : side);
-        const auto dv = static_cast<int16_t>(height < 0 ? -side : side);
-        moved.left ? r.left = static_cast<int16_t>(r.right - dh) : r.right = static_cast<int16_t>(r.left + dh);
-        moved.top ? r.top = static_cast<int16_t>(r.bottom - dv) : r.bottom = static_cast<int16_t>(r.top + dv);
+Point PixelAt(const UmbrEditArea& area, Point local) {
+    canvas* doc = area.GetCanvas();
+    Point pixel;
+    if (grid_tracing && grid_snapping) {
+        Fixed place[2], snapped[2];
+        doc->SnapToGrid(&local, place, snapped);
+        pixel = {static_cast<int16_t>((snapped[1] + kFixedOne / 2) >> 16), static_cast<int16_t>((snapped[0] + kFixedOne / 2) >> 16)};
+    } else {
+        snap_to_guides(doc, &local);
+        area.window_point_to_picture_point(local, &pixel);
     }
-    Rect sorted;
-    Pt2Rect({r.top, r.left}, {r.bottom, r.right}, &sorted);
-    return sorted;
+    scissor(doc, &pixel, screen_pixel_picture_width(area));
+    return pixel;
 }
+
+// By the part of the rectangle at which a drag begins, see point_near_rect: which pixel stays, and which extent.
+struct Grip {
+    bool from_bottom, from_right, keeps_width, keeps_height;
+};
+constexpr Grip kGrips[] = {{},
+                           {true, true, false, false},
+                           {true, false, true, false},
+                           {true, false, false, false},
+                           {false, false, false, true},
+                           {},
+                           {false, false, true, false},
+                           {false, true, false, false},
+                           {false, true, false, true}};
 
 } // namespace
 
@@ -96,32 +117,58 @@ void destroy_crop_info(canvas* doc) {
 Rect crop_rect(const canvas* doc) { return doc->crop ? doc->crop->kept : Rect{}; }
 
 bool crop_tool_mouse_down(const DocEvent& e) {
-    constexpr int16_t kReach = 4, kInside = 9, kMovie = 586;
+    constexpr int16_t kReach = 4, kInside = 9;
     canvas& doc = *e.canvas;
     UmbrEditArea& area = *e.area;
-    if (doc.frame_stack) return stop_alert(kMovie), false;
-    do_selection_none(&doc);
-    deselect_floater(&doc, false);
-    const int16_t part = point_near_rect(area, e.localPoint, crop_rect(&doc), kReach);
-    remove_crop_rect(area);
-    if (part == kInside) return Cut(doc), false;
+    const Rect before = crop_rect(&doc);
+    const int16_t part = point_near_rect(area, e.localPoint, before, kReach);
+    if (part == kInside) return crop(&doc), false;
+    if (!Prepare(doc)) return false;
 
-    const WindowRef window = e.window;
-    const Point from = CornerAt(area, e.localPoint);
-    const Rect start = part == 0 ? Rect{from.v, from.h, from.v, from.h} : crop_rect(&doc);
-    Rect shown = part == 0 ? Rect{} : start;
-    if (!EmptyRect(&shown)) DrawOutline(area, shown, patXor, nullptr);
-    for (MouseTrackingResult result = 0; result != kMouseTrackingMouseUp;) {
-        Point local;
-        if (TrackMouseLocation(GetWindowPort(window), &local, &result) != noErr) break;
-        if (UmbrEditArea::GetFromWindow(window) != &area) return false;
-        if (!EmptyRect(&shown)) DrawOutline(area, shown, patXor, nullptr);
-        shown = Dragged(start, kMoved[part], CornerAt(area, local), GetCurrentKeyModifiers() & shiftKey);
-        if (!EmptyRect(&shown)) DrawOutline(area, shown, patXor, nullptr);
-    }
-    if (!EmptyRect(&shown)) DrawOutline(area, shown, patXor, nullptr);
-    InfoOf(doc).kept = EmptyRect(&shown) ? Rect{} : shown;
+    const Grip& grip = kGrips[part];
+    const Point start = PixelAt(area, e.localPoint);
+    const Point anchor = part == 0 ? start
+                                   : Point{grip.from_bottom ? static_cast<int16_t>(before.bottom - 1) : before.top,
+                                           grip.from_right ? static_cast<int16_t>(before.right - 1) : before.left};
+    Rect kept = part == 0 ? Rect{} : before;
+    bool moved = false;
+    const bool followed = track_in_area(area, [&](Point local) {
+        Point to = PixelAt(area, local);
+        if (!(moved = moved || to.h != start.h || to.v != start.v)) return;
+        const double ratio = GetCurrentKeyModifiers() & shiftKey ? 1 : uses_ratio ? AspectRatio() : 0;
+        if (ratio == 0 && grip.keeps_width) to.h = static_cast<int16_t>(before.right - 1);
+        if (ratio == 0 && grip.keeps_height) to.v = static_cast<int16_t>(before.bottom - 1);
+        kept = dragged_rect(doc, anchor, to, screen_pixel_picture_width(area), ratio);
+        xor_marquee(area, &kept, false);
+        ShowRect(kept, true);
+    });
+    if (!followed) return false;
+    xor_marquee(area, &kept, true);
+    ShowRect(InfoOf(doc).kept = kept, false);
     return false;
+}
+
+void crop(canvas* doc) {
+    const Rect r = crop_rect(doc);
+    if (!Prepare(*doc) || EmptyRect(&r)) return;
+    ShowRect(InfoOf(*doc).kept = {}, false);
+    canvas_size({static_cast<int16_t>(-r.top), static_cast<int16_t>(-r.left), static_cast<int16_t>(r.bottom - doc->height),
+                 static_cast<int16_t>(r.right - doc->width)});
+}
+
+void crop_tool_cancel(canvas* doc) {
+    if (Prepare(*doc)) ShowRect(InfoOf(*doc).kept = {}, false);
+}
+
+void set_crop_ratio_width(Fixed width) { update_fixed_dispatcher(UpdateCategory::CropRatioWidth, ratio_width = width, false); }
+void set_crop_ratio_height(Fixed height) { update_fixed_dispatcher(UpdateCategory::CropRatioHeight, ratio_height = height, false); }
+void toggle_crop_aspect_ratio(bool on) { update_bool_dispatcher(UpdateCategory::CropAspectRatio, uses_ratio = on, false); }
+
+void update_crop_info() {
+    set_crop_ratio_width(ratio_width);
+    set_crop_ratio_height(ratio_height);
+    toggle_crop_aspect_ratio(uses_ratio);
+    if (canvas::main_buffer) ShowRect(crop_rect(canvas::main_buffer), false);
 }
 
 bool animate_crop(UmbrEditArea& area) {

@@ -1,252 +1,173 @@
 #include "Source/CanvasOps/Flip.h"
 
-#include "Source/Document/ClipboardCommands.h"
-#include "Source/Document/LayerTree.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/CanvasOps/Reshaping.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/MetaUndo.h"
-#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/FloaterPicking.h"
-#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
-// Which ways a document turns over. Doing the same again brings everything back.
-struct Mirror {
-    bool sideways = false;
-    bool upside_down = false;
-};
+constexpr int16_t kFlippingSideways = 48, kFlippingUpsideDown = 49;
 
-// Reads, turns over and writes the rows of a plane. `exchange` swaps two values, or as much of them as moves.
-template <typename Value, typename Read, typename Write, typename Exchange>
-void mirror_rows(int height, int width, Mirror mirror, Read read, Write write, Exchange exchange) {
-    std::vector<Value> upper(static_cast<size_t>(width)), lower(upper);
-    const auto turn = [&](std::vector<Value>& row) {
-        for (size_t i = 0, j = row.size(); mirror.sideways && i + 1 < j; ++i)
-            exchange(row[i], row[--j]);
+// The selection of a document lies in the top bytes of its colours, and stays.
+void keep_top_bytes(std::vector<uint32_t>& row, const std::vector<uint32_t>& before) {
+    for (size_t x = 0; x < row.size(); ++x)
+        row[x] = with_top_byte(row[x], top_byte(before[x]));
+}
+
+// Both databases may be the same.
+bool mirror_area(const plane_work& work, bool sideways, bool keeps_top_bytes) {
+    const int height = RectHeightOf(work.from_area), width = RectWidthOf(work.from_area);
+    std::vector<uint32_t> upper(width), lower(width), turned(width);
+    const auto write = [&](int row, const std::vector<uint32_t>& own, const std::vector<uint32_t>& opposite) {
+        sideways ? void(std::ranges::reverse_copy(own, turned.begin())) : void(turned = opposite);
+        if (keeps_top_bytes) keep_top_bytes(turned, own);
+        work.to->pb_put(work.to_area.top + row, work.to_area.left, width, turned.data());
     };
     for (int top = 0, bottom = height - 1; top <= bottom; ++top, --bottom) {
-        read(top, upper.data());
-        turn(upper);
-        if (top < bottom) {
-            read(bottom, lower.data());
-            turn(lower);
-            for (size_t i = 0; mirror.upside_down && i < upper.size(); ++i)
-                exchange(upper[i], lower[i]);
-            write(bottom, lower.data());
-        }
-        write(top, upper.data());
+        work.from->pb_get_extended(work.from_area.top + top, work.from_area.left, width, upper.data());
+        work.from->pb_get_extended(work.from_area.top + bottom, work.from_area.left, width, lower.data());
+        write(top, upper, lower);
+        write(bottom, lower, upper);
+        if (!work.Report(2.0 * top / height)) return false;
     }
-}
-
-void mirror_plane(picture_database& plane, int height, int width, Mirror mirror, uint32_t moving = 0xFFFFFFFF) {
-    if (!plane.valid()) return;
-    mirror_rows<uint32_t>(
-        height, width, mirror, [&](int row, uint32_t* out) { plane->pb_get(row, 0, width, out); },
-        [&](int row, const uint32_t* in) { plane->pb_put(row, 0, width, in); },
-        [moving](uint32_t& a, uint32_t& b) {
-            const uint32_t change = (a ^ b) & moving;
-            a ^= change;
-            b ^= change;
-        });
-}
-
-void mirror_mask(picture_database& plane, int height, int width, Mirror mirror) {
-    if (!plane.valid()) return;
-    mirror_rows<uint8_t>(
-        height, width, mirror, [&](int row, uint8_t* out) { plane->pb_get_mask_packed(row, 0, width, out, false); },
-        [&](int row, const uint8_t* in) { plane->pb_put_mask_packed(row, 0, width, in); },
-        [](uint8_t& a, uint8_t& b) { std::swap(a, b); });
-}
-
-void mirror_rect(Rect& r, int height, int width, Mirror mirror) {
-    if (mirror.sideways)
-        r = {r.top, static_cast<int16_t>(width - r.right), r.bottom, static_cast<int16_t>(width - r.left)};
-    if (mirror.upside_down)
-        r = {static_cast<int16_t>(height - r.bottom), r.left, static_cast<int16_t>(height - r.top), r.right};
-}
-
-// The selection of a document lies in the top bytes of its colours and stays.
-void mirror_pixels(picture* p, Mirror mirror) {
-    mirror_plane(p->color_plane, p->height, p->width, mirror, p->is_document ? 0xFFFFFF : 0xFFFFFFFF);
-    mirror_plane(p->depth_plane, p->height, p->width, mirror);
-    mirror_plane(p->digital_wet_plane, p->height, p->width, mirror);
-    if (p->digital_wet) p->digital_wet->SetWetRect(p);
-    for (user_mask* channel : listed<user_mask>(p->user_masks))
-        mirror_mask(channel->pixels, p->height, p->width, mirror);
-}
-
-void mirror_layer_mask(layer_mask& mask, const canvas& doc, Mirror mirror) {
-    const Rect whole = mask.GetFullRect();
-    mirror_mask(mask.pixels, RectHeightOf(whole), RectWidthOf(whole), mirror);
-    mirror_rect(mask.mask_rect, RectHeightOf(mask.placement), RectWidthOf(mask.placement), mirror);
-    mirror_rect(mask.placement, doc.height, doc.width, mirror);
-}
-
-void mirror_item(const canvas& doc, cruiser* item, Mirror mirror) {
-    mirror_rect(item->bounds, doc.height, doc.width, mirror);
-    if (item->layer_mask) mirror_layer_mask(*item->layer_mask, doc, mirror);
-    if (item->kind == CruiserKind::Layer) {
-        auto* pixels = static_cast<layer*>(item);
-        mirror_pixels(pixels, mirror);
-        Rect plane = pixels->whole();
-        OffsetRect(&plane, pixels->offset_h, pixels->offset_v);
-        mirror_rect(plane, doc.height, doc.width, mirror);
-        pixels->offset_h = plane.left;
-        pixels->offset_v = plane.top;
-        pixels->origin_h = static_cast<int16_t>(pixels->bounds.left - plane.left);
-        pixels->origin_v = static_cast<int16_t>(pixels->bounds.top - plane.top);
-    }
-    item->cache_dirty = true;
-    if (cruiser_group* container = as_container(item))
-        for (cruiser* member : listed<cruiser>(container->children))
-            mirror_item(doc, member, mirror);
-}
-
-void mirror_document(canvas* doc, Mirror mirror) {
-    const WaitCursor wait;
-    mirror_pixels(doc, mirror);
-    for (cruiser* item : listed<cruiser>(doc->children))
-        mirror_item(*doc, item, mirror);
-    doc->InvalidateEmbeddedCloneSource();
-    doc->dirty = true;
-    doc->Invalidate();
-}
-
-struct mirrored : undo_item {
-    Mirror mirror;
-    explicit mirrored(Mirror mirror) : mirror(mirror) {}
-    void replay(undo_stack_entry& step, bool) override { mirror_document(step.canvas, mirror); }
-};
-
-// A layer in its place; without one the pixels of the document.
-void mirror_target(canvas* doc, cruiser* item, Mirror mirror) {
-    if (item) {
-        const Rect place = item->bounds;
-        mirror_item(*doc, item, mirror);
-        add_delta_group(item, static_cast<int16_t>(place.left - item->bounds.left),
-                        static_cast<int16_t>(place.top - item->bounds.top));
-        inval_floating_selection(doc, item);
-    } else {
-        mirror_pixels(doc, mirror);
-        doc->Invalidate();
-    }
-    doc->dirty = true;
-}
-
-struct mirrored_target : undo_item {
-    cruiser* item;
-    Mirror mirror;
-    mirrored_target(cruiser* item, Mirror mirror) : item(item), mirror(mirror) {}
-    void replay(undo_stack_entry& step, bool) override { mirror_target(step.canvas, item, mirror); }
-};
-
-bool is_plain(const cruiser* item) {
-    if (item->kind == CruiserKind::Group) return true;
-    return item->kind == CruiserKind::Layer && !static_cast<const layer*>(item)->is_reference();
-}
-
-} // namespace
-
-bool make_all_plain(canvas* doc) {
-    CruiserIterator walk(&doc->children, true, true);
-    while (cruiser* item = walk.next_item())
-        if (!is_plain(item) && !commit_to_floater_dialog(item)) return false;
     return true;
 }
 
-namespace {
+class Mirror : public Reshaping {
+public:
+    Mirror(bool sideways, const Rect& about, bool each_in_place)
+        : sideways(sideways), each_in_place(each_in_place), axis(centre_of(about)) {}
 
-bool turn_over(Mirror mirror, int16_t command) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc || !make_all_plain(doc) || !init_operations_undo(command)) return false;
-    mirror_document(doc, mirror);
-    add_undo_item(std::make_unique<mirrored>(mirror));
+    Place Map(Place at) const override { return sideways ? Place{2 * axis.x - at.x, at.y} : Place{at.x, 2 * axis.y - at.y}; }
+
+private:
+    void Begin(const cruiser& item) override {
+        if (each_in_place && item.has_pixels()) axis = centre_of(item.bounds);
+    }
+    Rect NewBounds(const Rect& r, const cruiser&) const override {
+        return mapped_rect(r, [this](Place at) { return Map(at); });
+    }
+    bool Fill(const picture* source, const plane_work& work) override {
+        return mirror_area(work, sideways, source && source->is_document && work.plane == &picture::color_plane);
+    }
+    bool MovesSelection() const override { return false; }
+
+    bool sideways, each_in_place;
+    Place axis;
+};
+
+bool flip_pixels(canvas& doc, const Rect& area, bool sideways, int16_t command) {
+    save_for_undo(&doc, &area, command);
+    const ProgressScope progress(sideways ? kFlippingSideways : kFlippingUpsideDown);
+    for (const picture_plane plane : {&picture::color_plane, &picture::depth_plane, &picture::digital_wet_plane}) {
+        const plane_work work{plane, doc.*plane, area, doc.*plane, area};
+        if (!work.from.valid() || mirror_area(work, sideways, plane == &picture::color_plane)) continue;
+        if (open_undo_step) undo(true);
+        return aborted = false;
+    }
     done_with_undo();
-    menu_update();
+    if (doc.digital_wet) doc.digital_wet->SetWetRect(&doc);
     return true;
 }
 
-// The selected layers, or what is selected as a layer of its own, or the document's pixels.
-void flip_target(Mirror mirror, int16_t command) {
+bool flip_mask(canvas& doc, mask_entry& entry, Rect area, bool sideways, int16_t command) {
+    const Rect extent = mask_extent(&doc, entry);
+    if (!SectRect(&area, &extent, &area)) return false;
+    if (entry.kind == MaskKind::DocumentChannel)
+        save_for_undo_inner(&doc, &doc.bounds, true, command);
+    else
+        save_floating_for_undo_inner(&doc, nullptr, true, command);
+    OffsetRect(&area, -extent.left, -extent.top);
+    const picture_database& values = entry.mask->pixels;
+    std::vector<uint8_t> upper(RectWidthOf(area)), lower(upper);
+    for (int top = area.top, bottom = area.bottom - 1; top <= bottom; ++top, --bottom) {
+        values->pb_get_mask_packed(top, area.left, RectWidthOf(area), upper.data(), false);
+        values->pb_get_mask_packed(bottom, area.left, RectWidthOf(area), lower.data(), false);
+        sideways ? void((std::ranges::reverse(upper), std::ranges::reverse(lower))) : upper.swap(lower);
+        values->pb_put_mask_packed(top, area.left, RectWidthOf(area), upper.data());
+        values->pb_put_mask_packed(bottom, area.left, RectWidthOf(area), lower.data());
+    }
+    done_with_undo();
+    return true;
+}
+
+bool flip_target(canvas& doc, bool sideways, int16_t command) {
+    const RecordingPause pause;
+    const CMetaUndo one_step(&doc, L"Undo", L"Flip");
+    bool plain = true;
+    const bool selects = is_selection(&doc, &plain);
+    Rect area = !selects ? doc.bounds : plain ? doc.effect_rect : doc.selection_bounds;
+    SectRect(&area, &doc.bounds, &area);
+    if (mask_entry* entry = doc.get_selected_mask(); is_channel(entry)) return flip_mask(doc, *entry, area, sideways, command);
+    if (!doc.current_layer && (!selects || plain)) return flip_pixels(doc, area, sideways, command);
+    if (!prepare_reshaping(doc, false)) return false;
+    Mirror mirror(sideways, selected_floaters_rect(), true);
+    return reshape_selected(doc, mirror, command, sideways ? kFlippingSideways : kFlippingUpsideDown);
+}
+
+void flip(bool sideways, int16_t token) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !flip_target(*doc, sideways, token)) return;
+    inval_picture_rect(doc, nullptr);
+    doc->dirty = true;
+    menu_update();
+    rec_token(token);
+}
+
+void flip_canvas(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     const CMetaUndo one_step(doc, L"Undo", L"Flip");
-    if (!is_floating(doc)) float_selection(false);
-    std::vector<cruiser*> items;
-    for (cruiser* item : listed<cruiser>(doc->children))
-        if (item->selected && !(item->flags & kCruiserLocked)) items.push_back(item);
-    if (!is_floating(doc)) items = {nullptr};
-    const auto turns = [](cruiser* item) { return !item || is_plain(item) || commit_to_floater_dialog(item); };
-    if (items.empty() || !std::ranges::all_of(items, turns) || !init_operations_undo(command)) return;
-    for (cruiser* item : items) {
-        mirror_target(doc, item, mirror);
-        add_undo_item(std::make_unique<mirrored_target>(item, mirror));
-    }
-    done_with_undo();
-    menu_update();
-    rec_token(command);
+    if (!commit_layers_dialog([](const cruiser*) { return true; })) return;
+    GeometryChange change(*doc);
+    Mirror mirror(sideways, doc->bounds, false);
+    if (!reshape_document(change, *doc, mirror, token, sideways ? kFlippingSideways : kFlippingUpsideDown)) return;
+    doc->FlipGrids(sideways);
+    change.Finish();
+    rec_token(token);
 }
-void flip_horizontal() { flip_target({.sideways = true}, token_flip_horizontal); }
-void flip_vertical() { flip_target({.upside_down = true}, token_flip_vertical); }
 
 } // namespace
 
-void do_flip_canvas_horizontal() {
-    if (turn_over({.sideways = true}, token_flip_canvas_horizontal)) rec_token(token_flip_canvas_horizontal);
-}
-void do_flip_canvas_vertical() {
-    if (turn_over({.upside_down = true}, token_flip_canvas_vertical)) rec_token(token_flip_canvas_vertical);
-}
-void rotate_canvas_half_turn() {
-    if (!turn_over({true, true}, token_canvas_rotate)) return;
-    rec_token(token_flip_canvas_horizontal);
-    rec_token(token_flip_canvas_vertical);
-}
+void do_flip_horizontal() { flip(true, token_flip_horizontal); }
+void do_flip_vertical() { flip(false, token_flip_vertical); }
+void do_flip_canvas_horizontal() { flip_canvas(true, token_flip_canvas_horizontal); }
+void do_flip_canvas_vertical() { flip_canvas(false, token_flip_canvas_vertical); }
 
-bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                                 bool alternate) {
-    return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate,
-                          do_flip_canvas_horizontal);
-}
-bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                               bool alternate) {
-    return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate,
-                          do_flip_canvas_vertical);
-}
+bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_horizontal, mode, channel, header, cursor, alternate, do_flip_horizontal); }
+bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, do_flip_vertical); }
+bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate, do_flip_canvas_horizontal); }
+bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate, do_flip_canvas_vertical); }
 
+void CMDFlipHorizontal(const CMDParams&) {
+    do_flip_horizontal();
+    set_last_effect(CMDFlipHorizontal);
+}
+void CMDFlipVertical(const CMDParams&) {
+    do_flip_vertical();
+    set_last_effect(CMDFlipVertical);
+}
 void CMDFlipCanvasHoriz(const CMDParams& params) {
     if (params.mayRun) do_flip_canvas_horizontal();
 }
 void CMDFlipCanvasVert(const CMDParams& params) {
     if (params.mayRun) do_flip_canvas_vertical();
-}
-void CMDRotateCanvas180(const CMDParams& params) {
-    if (params.mayRun) rotate_canvas_half_turn();
-}
-
-bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_flip_horizontal, mode, channel, header, cursor, alternate, flip_horizontal);
-}
-bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, flip_vertical);
-}
-void CMDFlipHorizontal(const CMDParams&) {
-    flip_horizontal();
-    set_last_effect(CMDFlipHorizontal);
-}
-void CMDFlipVertical(const CMDParams&) {
-    flip_vertical();
-    set_last_effect(CMDFlipVertical);
 }

@@ -1,15 +1,43 @@
 // Reference layers show a source picture through a transform, without changing it.
 #pragma once
 
-#include "Platform/Basics/Types.h"
-
+#include "Source/Document/Picture.h"
 struct layer;
 struct picture;
-struct pyramid;
+struct pyramid; // a source and its halved copies
 
-// Lets go of a source's reduced copies, which several layers may share.
-void dispose_pyramid(pyramid* levels);
-// One more layer shows them.
-void share_pyramid(pyramid* levels);
+// --- Transforms. Points are x and y, changed in place.
+
+inline constexpr ref_trans kIdentityTransform{0, 0, kFixedOne, 0, 0, kFixedOne, kFixedOne, 0, 0, kFixedOne, 0, 0};
+void reference_to_instance(const ref_trans* t, Fixed* point); // from the source into the document
+void instance_to_reference(const ref_trans* t, Fixed* point);
+// Makes the backwards matrix from the forwards one; false, and nothing changes, when there is none.
+bool invert_transform(ref_trans* t);
+// Whether a rectangle of the source comes to lie where a layer can.
+bool transform_fits(const ref_trans& t, const Rect& source);
+
+struct standard_xform {
+    Fixed h_scale, v_scale;
+    Fixed angle, slant; // radians
+};
+// Fills the matrices; false, and nothing changes, for a slant of a quarter turn.
+bool standard_xform_to_transform(const standard_xform* s, ref_trans* t);
+extern ref_trans dup_transform; // for duplicates of shapes and layers; its destination is their offset
+
+// --- Layers
+
+// One over the source, which it shares from now on, linked nowhere; null when memory is short.
+layer* create_reference(picture* source, const ref_trans& t, bool retain_mask, bool use_pyramid);
+picture* reference_source(const layer* item);
 // Renders the layer anew after its transform has changed.
 void redo_reference(layer* item);
+// Gives it another transform, as a step of undo. False when that can't be shown.
+bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t interpolation, int16_t command);
+void rec_set_transform(const layer& item);
+
+// Each puts a new layer in the old one's place, as a step of undo, and records it.
+void floater_to_reference(); // the current one
+void reference_to_floater(layer* item);
+
+void share_pyramid(pyramid* levels);   // one more layer shows them
+void dispose_pyramid(pyramid* levels); // one less

@@ -2,7 +2,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/ResizeImage.h"
+#include "Source/CanvasOps/Scale.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -15,6 +15,15 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Menus/Menus.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/Picture.h"
+#include "Source/Scripting/RectFields.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Text/TextLayer.h"
 
 namespace {
 
@@ -59,7 +68,6 @@ public:
         arrows.TrapUpDownArrow(kResolution, kLeast, kMost, 1.0);
         for (const int16_t box : {kOldBox, kNewBox})
             AddHandler(box);
-        ShowOld();
         ShowAll();
         SelectDialogItemText(Dialog(), kWidth, 0, 32767);
     }
@@ -140,6 +148,7 @@ private:
         if (typed != kHeight) Show(kHeight, pixels2units(pixels_high, height_unit, per_inch, doc.height), height_unit);
         if (typed != kResolution)
             PutDoubleIText(ItemText(Dialog(), kResolution), resolution_unit == 1 ? per_inch : per_inch / kPerInch);
+        if (!typed) ShowOld();
         constexpr int16_t kNewSize = 524;
         ShowMemory(kNewTitle, kNewSize, pixels_wide * pixels_high);
         RedrawItem(Dialog(), kNewBox);
@@ -148,10 +157,19 @@ private:
     }
     void ShowOld() {
         constexpr int16_t kOldSize = 523;
-        PutLong(kOldWidth, doc.width);
-        PutLong(kOldHeight, doc.height);
-        PutDoubleIText(ItemText(Dialog(), kOldResolution), doc.resolution);
+        Show(kOldWidth, pixels2units(doc.width, width_unit, doc.resolution, doc.width), width_unit);
+        Show(kOldHeight, pixels2units(doc.height, height_unit, doc.resolution, doc.height), height_unit);
+        PutDoubleIText(ItemText(Dialog(), kOldResolution), doc.resolution / (resolution_unit == 1 ? 1 : kPerInch));
+        ShowUnit(kOldWidth + 1, kWidthUnit);
+        ShowUnit(kOldHeight + 1, kHeightUnit);
+        ShowUnit(kOldResolution + 1, kResolutionUnit);
         ShowMemory(kOldTitle, kOldSize, double{1} * doc.width * doc.height);
+    }
+    void ShowUnit(int16_t item, int16_t popup) {
+        const ControlRef control = ItemControl(Dialog(), popup);
+        Str255 name;
+        GetMenuItemText(GetControlPopupMenuHandle(control), GetControlValue(control), name);
+        SetText(item, name);
     }
     void Show(int16_t item, double value, int16_t unit) { PutDoubleUText(ItemText(Dialog(), item), value, unit); }
     void ShowMemory(int16_t item, int16_t message, double pixels) {
@@ -166,6 +184,10 @@ private:
     }
 
     bool OnOk() override {
+        constexpr double kLeast = 0.2, kDensest = 10000;
+        double value = 0;
+        for (const int16_t field : {kWidth, kHeight, kResolution})
+            if (!GetDoubleIText(GetHandle(field), &value, kLeast, field == kResolution ? kDensest : kLargestSide, true)) return false;
         if (width_unit != kPercent) doc.units[1] = width_unit;
         if (height_unit != kPercent) doc.units[2] = height_unit;
         doc.units[3] = resolution_unit;
@@ -182,6 +204,7 @@ void SetResolution(canvas& doc, float per_inch) {
     if (!init_other_undo(&doc, kUndoResolution, token_resize_image, false)) return;
     newest_undo_step(&doc)->resolution = std::exchange(doc.resolution, per_inch);
     done_with_undo();
+    text_res_update(&doc);
     doc.dirty = true;
 }
 
@@ -189,7 +212,6 @@ void SetResolution(canvas& doc, float per_inch) {
 
 void CMDResize(const CMDParams& params) {
     if (!params.mayRun) return;
-    constexpr int16_t kTooClose = 349;
     constexpr double kLeastChange = 0.001;
     canvas* doc = canvas::main_buffer;
     if (!doc || doc->frame_stack) return;
@@ -202,9 +224,7 @@ void CMDResize(const CMDParams& params) {
         per_inch = static_cast<float>(asking.PerInch());
     }
     if (std::abs(scale - 1) >= kLeastChange) {
-        if (resize_the_image(scale)) doc->resolution = per_inch;
-    } else if (scale != 1) {
-        stop_alert(kTooClose);
+        resize_the_image(scale, per_inch);
     } else if (per_inch != doc->resolution) {
         SetResolution(*doc, per_inch);
     }

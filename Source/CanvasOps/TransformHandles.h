@@ -1,9 +1,13 @@
-// The handles around selected layers, by which they are scaled and turned.
+// The handles around reference layers, shapes and text, by which they are scaled, and with the command key turned and
+// slanted. Handles count from 0 at the bottom left with the clock, so that corners are even.
 #pragma once
 
 #include "Source/DocumentView/DocEvent.h"
 
+struct cruiser;
+
 // False when no handle is under the pointer; otherwise follows the drag. `active` tells whether a tool goes on.
 bool floater_handles_proc(const DocEvent& e, int16_t* active);
-// The handle at a window point, 0 to 7.
 bool rt_floater_hotspots(UmbrEditArea& area, const WinPoint& where, int16_t* handle);
+// In exclusive or. False for an item that has none.
+bool draw_floater_handles(const UmbrEditArea& area, cruiser* item);

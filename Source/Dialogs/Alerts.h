@@ -13,6 +13,8 @@ int alerts_so_far(); // shown or logged
 
 // A message by its number in string list 1, in the general alert. The other parameter texts keep what ParamText set.
 inline constexpr int16_t kNoMemoryMessage = 11;
+inline constexpr int16_t kTooLargeMessage = 20;
+inline constexpr int16_t kCannotUndoMessage = 249; // no memory for a change and its undo
 int16_t stop_alert(int16_t message);
 int16_t note_alert(int16_t message);
 int16_t caution_alert(int16_t message);

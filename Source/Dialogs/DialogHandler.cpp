@@ -10,6 +10,14 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Menus/Menus.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Dialogs/DialogPopups.h"
+#include "Source/Dialogs/DialogSliders.h"
+#include "Source/Shapes/Shape.h"
 
 #include <algorithm>
 #include <optional>
@@ -58,7 +66,8 @@ bool CDialogHandler::DoModal(bool keep_menus) {
     for (;;) {
         EventRecord event;
         GetModalEvent(everyEvent, &event, kSleep);
-        switch (HandleEvent(event)) {
+        const DialogChoice choice = HandleEvent(event);
+        switch (choice == DialogChoice::None ? std::exchange(ending, choice) : choice) {
         case DialogChoice::Cancel:
             OnCancel();
             return false;

@@ -35,6 +35,7 @@ protected:
     virtual void OnNullEvent(const EventRecord&) {}
     virtual void TrackCursor(const EventRecord& local); // while the pointer is over the dialog
 
+    void EndWith(DialogChoice choice) { ending = choice; } // for handlers that give no answer
     void AddHandler(int16_t item);
     // In the place of an item, with room for its title and its number. The dialog draws, moves and disposes of it.
     slider* MakeSlider(int16_t item, double minimum, double maximum, Fixed& value, const std::string& title,
@@ -65,6 +66,7 @@ private:
 
     DialogRef dialog = nullptr;
     std::vector<slider*> sliders;
+    DialogChoice ending = DialogChoice::None;
     int16_t clicked_item = -1;
     uint32_t click_ticks = 0;
 };

@@ -1,35 +1,55 @@
 #include "Source/Document/ClipboardCommands.h"
 
+#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Memory.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerCombine.h"
-#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/PluginHost/PluginHost.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PenTool.h"
+#include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Shell/StartUp.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Text/TextTool.h"
 
 cruiser* scrap_cruiser = nullptr;
@@ -37,98 +57,117 @@ Handle private_scrap_handle = nullptr;
 
 namespace {
 
-constexpr uint32_t kClear = 0xFF000000;
+using Tessary::Umbrane::Tools::CToolSelector;
 
-// The pixels that the commands work on: selected ones of the document or of its current layer.
-struct Target {
-    canvas* doc = nullptr;
-    layer* item = nullptr; // null: the document itself
-    Rect area;             // of the document
-    bool plain = true;     // the selection is a rectangle
+bool goes_to_text(canvas* doc, int16_t command) {
+    auto* text = dynamic_cast<text_cruiser*>(doc->current_layer);
+    if (!text || !text->selected || CToolSelector::CurrentTool() != ToolNumber::Text) return false;
+    text_edit_command(text, command);
+    menu_update();
+    return true;
+}
 
-    picture& pixels() const { return item ? *item : static_cast<picture&>(*doc); }
+// The selected pixels of the document or of its current layer.
+struct SelectedPixels {
+    picture* source = nullptr;
+    Rect area;
+    bool masked = false; // the selection is no plain rectangle
 };
 
-std::optional<Target> SelectedPixels(canvas* doc) {
-    Target target{.doc = doc};
-    if (!is_selection(doc, &target.plain)) return {};
-    if (is_floating(doc)) {
-        if (!doc->current_layer->has_pixels()) return {};
-        target.item = static_cast<layer*>(doc->current_layer);
-    }
-    const Rect page = doc->whole();
-    if (!SectRect(&doc->effect_rect, &page, &target.area)) return {};
-    if (target.item && !SectRect(&target.area, &target.item->bounds, &target.area)) return {};
-    return target;
+std::optional<SelectedPixels> selected_pixels(canvas* doc) {
+    bool plain = false;
+    cruiser* current = doc->current_layer;
+    if (!is_selection(doc, &plain) || (current && !current->has_pixels())) return {};
+    SelectedPixels found{current ? static_cast<picture*>(current) : doc, {}, !plain};
+    if (!SectRect(plain ? &doc->effect_rect : &doc->selection_bounds, &doc->bounds, &found.area)) return {};
+    return found;
 }
 
-Span Row(const Target& target, int row) { return {false, row, target.area.left, RectWidthOf(target.area)}; }
-Span Own(const Target& target, const Span& at) {
-    return target.item ? at.moved(-target.item->offset_h, -target.item->offset_v) : at;
-}
-
-layer* LayerOfPixels(const Target& target) {
-    const int height = RectHeightOf(target.area), width = RectWidthOf(target.area);
-    layer* made = make_picture_scrap(static_cast<int16_t>(height), static_cast<int16_t>(width), kClear);
+layer* empty_layer_like(canvas* doc, const picture& source, const Rect& area) {
+    layer* made = source.kind == CruiserKind::LiquidInk    ? liquid_ink_layer::Create(doc, &area)
+                  : source.kind == CruiserKind::WaterColor ? static_cast<layer*>(water_color_layer::Create(doc, &area))
+                                                           : make_layer_over(doc, area);
     if (!made) return nullptr;
-    std::vector<uint32_t> row(static_cast<size_t>(width)), selection(row);
-    for (int y = 0; y < height; ++y) {
-        const Span at = Row(target, target.area.top + y);
-        read_wet_combined(&target.pixels(), Own(target, at), row.data());
-        read_span(target.doc->color_plane, at, selection.data());
-        for (size_t x = 0; x < row.size(); ++x) {
-            const uint32_t outside = target.plain ? 0 : selection[x] & kClear;
-            const uint32_t clear = target.item ? row[x] & kClear : 0;
-            row[x] = (row[x] & ~kClear) | std::max(outside, clear);
-        }
-        made->color_plane->pb_put(y, 0, width, row.data());
-    }
-    made->bounds = target.area;
-    made->offset_h = target.area.left;
-    made->offset_v = target.area.top;
-    made->mask_on = !target.item || target.item->mask_on;
-    made->mask_inverted = target.item && target.item->mask_inverted;
-    made->opacity = target.item ? target.item->opacity : 65535;
+    made->bounds = area;
+    made->offset_h = static_cast<int16_t>(area.left - made->origin_h);
+    made->offset_v = static_cast<int16_t>(area.top - made->origin_v);
     return made;
 }
 
-// Paper takes the place of the document's pixels; a layer becomes clear.
-void Empty(const Target& target, int16_t command) {
-    const int width = RectWidthOf(target.area);
-    if (target.item)
-        save_floating_for_undo_inner(target.doc, target.item, &target.area, false, command);
-    else
-        save_for_undo(target.doc, &target.area, command);
-    std::vector<uint32_t> before(static_cast<size_t>(width)), selection(before), after(before);
-    for (int y = target.area.top; y < target.area.bottom; ++y) {
-        const Span at = Row(target, y), own = Own(target, at);
-        read_span(target.pixels().color_plane, own, before.data());
-        read_span(target.doc->color_plane, at, selection.data());
-        for (size_t x = 0; x < after.size(); ++x)
-            after[x] = target.item ? kClear : (target.doc->paper_color & ~kClear) | (before[x] & kClear);
-        if (!target.plain && target.item)
-            mask_restore_alpha(after.data(), before.data(), selection.data(), static_cast<int16_t>(width));
-        else if (!target.plain)
-            mask_restore(after.data(), before.data(), selection.data(), static_cast<int16_t>(width));
-        target.pixels().color_plane->pb_put(own.row, own.col, width, after.data());
+layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
+    layer* made = empty_layer_like(doc, *selected.source, selected.area);
+    if (!made || !copy_selected_planes(doc, *selected.source, *made, selected.masked)) {
+        dispose_cruiser(made);
+        return nullptr;
     }
-    done_with_undo();
-    if (target.item) recompute_mask_bounds(target.item, false);
-    inval_picture_rect(target.doc, &target.area);
-    target.doc->dirty = true;
+    const auto* from = dynamic_cast<const layer*>(selected.source);
+    made->mask_on = !from || from->mask_on;
+    made->mask_inverted = from && from->mask_inverted;
+    made->opacity = from ? from->opacity : UINT16_MAX;
+    made->depth_method = from ? from->depth_method : int16_t{made->depth_plane.valid()};
+    if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made)) ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
+    if (auto* water = dynamic_cast<water_color_layer*>(&*made)) water->FindWater();
+    if (selected.masked) {
+        made->feather_state = selected.source->feather_state;
+        made->feather = selected.source->feather;
+    }
+    return made;
 }
 
-// The selected pixels, else the selected layers. False when there is neither.
-bool Remove(canvas* doc, int16_t command) {
-    const RecordingPause pause;
-    if (is_floating(doc) && doc->current_layer->flags & kCruiserLocked) return false;
-    if (const std::optional<Target> target = SelectedPixels(doc))
-        Empty(*target, command);
-    else if (is_floating(doc))
-        delete_layers(doc, command);
-    else
-        return false;
-    return true;
+void clear_selmask_rect(picture& p, const Rect& own) {
+    const std::vector<uint32_t> row(RectWidthOf(own), kClearPixel);
+    for (int y = own.top; y < own.bottom; ++y)
+        p.color_plane->pb_put_alpha(y, own.left, RectWidthOf(own), row.data());
+}
+
+void erase(canvas* doc, const SelectedPixels& selected, int16_t command, bool with_undo) {
+    auto* item = dynamic_cast<layer*>(selected.source);
+    const Rect own = own_rect(*selected.source, selected.area);
+    if (with_undo) item ? save_floating_for_undo(doc, item, &own, command) : save_for_undo(doc, &own, command);
+    const mask_entry* mask = doc->get_selected_mask();
+    if (item && command == token_clear && mask && mask->kind == MaskKind::Transparency) {
+        if (selected.masked)
+            clear_floater_mask_frisket(item, &own, true);
+        else
+            clear_selmask_rect(*item, own);
+    } else {
+        const bool keeps_transparency = prefs.preserve_transparency && selected.source->kind == CruiserKind::Layer;
+        erase_selected_pixels(*selected.source, selected.area, selected.masked, keeps_transparency);
+    }
+    if (with_undo) done_with_undo();
+    recompute_mask_bounds(item, false);
+    inval_picture_rect(doc, &selected.area);
+    doc->dirty = true;
+}
+
+// False when the current layer is to stay as it is.
+bool may_change(canvas* doc) {
+    cruiser* current = doc->current_layer;
+    if (current && current->flags & kCruiserLocked) return false;
+    return !is_reference_layer(current) || !is_selection(doc, nullptr) || commit_to_floater_dialog(current);
+}
+
+void clear_mask(canvas* doc, mask_entry* mask, bool with_undo) {
+    if (with_undo && mask->kind == MaskKind::DocumentChannel)
+        save_for_undo_inner(doc, &doc->bounds, true, token_clear);
+    else if (with_undo)
+        save_floating_for_undo_inner(doc, nullptr, true, token_clear);
+    clear_mask_rect(mask, doc->bounds);
+    if (with_undo) done_with_undo();
+    inval_picture_rect(doc, nullptr);
+    doc->dirty = true;
+}
+
+void clear_by_tool(UmbrEditArea& area, canvas* doc) {
+    const int16_t tool = CToolSelector::CurrentTool();
+    const bool of_shape = doc->current_layer && doc->current_layer->kind == CruiserKind::Shape;
+    if (of_shape && (shows_control_points(tool) || tool == ToolNumber::Pen)) {
+        if (tool != ToolNumber::Pen || !delete_last_shapes_point()) kill_control_points(true);
+    } else if (tool == ToolNumber::PathAdjuster) {
+        clear_out_frisket();
+    } else {
+        delete_layers(doc, token_clear);
+    }
 }
 
 struct paste_place {
@@ -139,32 +178,42 @@ constexpr token_field kPaste[] = {
     {"top", kShortField, offsetof(paste_place, top), -32000, 32000, {82}, true},
 };
 
-void PlaceAboveCurrent(canvas* doc, cruiser* item) {
-    queue* place = doc->current_layer ? static_cast<queue*>(doc->current_layer) : doc->children.prev;
-    deselect_floater(doc, false);
-    insqueue(place, item);
-    set_floating_picture(doc, item);
+bool has_relief(const cruiser* item) {
+    const auto* pixels = dynamic_cast<const layer*>(item);
+    return pixels && pixels->depth_plane.valid() && pixels->depth_plane->GetType() == kLongData &&
+           item->kind != CruiserKind::WaterColor && item->kind != CruiserKind::LiquidInk;
 }
 
-// On top of the current layer, to be moved at once.
-void AddLayer(canvas* doc, cruiser* item, int16_t command) {
-    name_this_layer(item);
-    PlaceAboveCurrent(doc, item);
-    if (init_other_undo(doc, kUndoLayerInserted, command, false)) newest_undo_step(doc)->position = item;
-    done_with_undo();
-    doc->dirty = true;
-    inval_floating_selection(doc, item);
-    do_selection_none(doc);
-    set_tool(ToolNumber::LayerAdjuster);
-    mask_list_reset();
-    flo_reset(true);
+void show_relief(canvas* doc) { doc->impasto_shown = create_impasto(doc) || doc->impasto_shown; }
+
+// The layer's transparency becomes the selection's bytes.
+void copy_onto_paper(layer& item, canvas& doc) {
+    const Rect own = own_rect(item, item.bounds);
+    const ProgressScope progress(66);
+    const bool masks = std::exchange(item.selection_masks, false);
+    float_combine_setup(&item, false);
+    item.selection_masks = masks;
+    std::vector<uint32_t> from(doc.width), to(doc.width);
+    for (int row = 0; row < doc.height; ++row) {
+        item.color_plane->pb_get_extended(own.top + row, own.left, doc.width, from.data());
+        std::ranges::fill(to, doc.paper_color);
+        combine_row(to.data(), from.data(), doc.width, own.left, own.top + row);
+        for (int x = 0; x < doc.width; ++x)
+            to[x] = with_top_byte(to[x], top_byte(from[x]));
+        doc.color_plane->pb_put(row, 0, doc.width, to.data());
+        wk_fraction(static_cast<double>(row) / doc.height, false);
+    }
+    if (item.kind == CruiserKind::Layer && item.digital_wet && assure_plane(doc, &picture::digital_wet_plane, item)) {
+        copy_plane_area(item.digital_wet_plane, own, doc.digital_wet_plane, {});
+        doc.digital_wet = new DigitalWet(*item.digital_wet);
+        doc.digital_wet->SetWetRect(&doc);
+    }
+    if (!has_relief(&item)) return;
+    show_relief(&doc);
+    if (doc.depth_plane.valid()) copy_plane_area(item.depth_plane, own, doc.depth_plane, {});
 }
 
-bool goes_to_text(canvas* doc, int16_t command) {
-    if (!is_typing()) return false;
-    text_edit_command(static_cast<text_cruiser*>(doc->current_layer), command);
-    return true;
-}
+void clear_current() { clear(UmbrEditArea::GetCurrent(), true); }
 
 } // namespace
 
@@ -177,13 +226,18 @@ bool copy() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return false;
     if (goes_to_text(doc, token_copy)) return true;
-    const std::optional<Target> target = SelectedPixels(doc);
-    if (!target && !is_floating(doc)) return false;
+    const std::optional<SelectedPixels> selected = selected_pixels(doc);
+    if (!selected && !is_floating(doc)) return false;
     const WaitCursor wait;
-    cruiser* copied = target ? LayerOfPixels(*target) : duplicate_cruiser(doc->current_layer, nullptr);
+    aborted = false;
+    cruiser* copied = selected ? layer_of_pixels(doc, *selected) : duplicate_cruiser(doc->current_layer, nullptr);
     if (!copied) {
-        stop_alert(kNoMemoryMessage);
+        if (!aborted) stop_alert(kNoMemoryMessage);
         return false;
+    }
+    if (auto* pixels = dynamic_cast<layer*>(copied)) {
+        pixels->resolution.resolution = doc->resolution;
+        std::ranges::copy(doc->units, pixels->resolution.units);
     }
     forget_clipboard();
     scrap_cruiser = copied;
@@ -195,87 +249,114 @@ bool copy() {
 
 void cut() {
     canvas* doc = canvas::main_buffer;
-    if (!doc || goes_to_text(doc, token_cut)) return;
+    if (!doc || goes_to_text(doc, token_cut) || !may_change(doc)) return;
     {
         const RecordingPause pause;
-        const std::optional<Target> target = SelectedPixels(doc);
         if (!copy()) return;
-        if (target) {
-            Empty(*target, token_cut);
+        if (const std::optional<SelectedPixels> selected = selected_pixels(doc)) {
+            erase(doc, *selected, token_cut, true);
             do_selection_none(doc);
-        } else {
-            delete_layers(doc, token_cut);
+        } else if (init_operations_undo(token_cut)) {
+            inval_floating_selection(doc, doc->current_layer);
+            remove_floater(doc, doc->current_layer, true);
+            done_with_undo();
+            redo_floating_picture();
         }
     }
     menu_update();
     rec_token(token_cut);
 }
 
-void clear(UmbrEditArea* area) {
-    if (!area || goes_to_text(area->GetCanvas(), token_clear) || !Remove(area->GetCanvas(), token_clear)) return;
+void clear(UmbrEditArea* area, bool with_undo) {
+    canvas* doc = area ? area->GetCanvas() : nullptr;
+    if (!doc || goes_to_text(doc, token_clear) || !may_change(doc)) return;
+    {
+        const RecordingPause pause;
+        if (is_channel(doc->get_selected_mask()))
+            clear_mask(doc, doc->get_selected_mask(), with_undo);
+        else if (const std::optional<SelectedPixels> selected = selected_pixels(doc))
+            erase(doc, *selected, token_clear, with_undo);
+        else
+            clear_by_tool(*area, doc);
+    }
     menu_update();
-    rec_token(token_clear);
+    if (with_undo) rec_token(token_clear);
+}
+
+void insert_pasted_floater(cruiser* item, Point corner) {
+    canvas* doc = canvas::main_buffer;
+    const RecordingPause pause;
+    if (has_relief(item) && static_cast<layer*>(item)->depth_method != Renderer::kIgnoreDepth) show_relief(doc);
+    name_this_layer(item);
+
+    // On a floating selection it takes that one's place.
+    queue* place = doc->current_layer ? doc->current_layer : doc->children.prev;
+    const CMetaUndo one_step(doc, L"Undo", L"Paste");
+    if (drop_floater_on_layer(doc, nullptr, false)) {
+        place = doc->current_layer;
+        if (item->kind == CruiserKind::Layer) {
+            place = static_cast<layer*>(doc->current_layer)->children.prev;
+            name_floating_object(item);
+        }
+    }
+    deselect_all_floaters(doc);
+    insqueue(place, item);
+    set_floating_picture(doc, item);
+    Rect covered;
+    compute_item_rect(item, &covered);
+    move_floater(item, static_cast<int16_t>(corner.h - covered.left), static_cast<int16_t>(corner.v - covered.top));
+    recompute_group_rects(doc);
+    if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) open_undo_step->position = item;
+    done_with_undo();
+    do_selection_none(doc);
+    set_tool(ToolNumber::LayerAdjuster);
+    redo_floating_picture();
 }
 
 bool paste(bool at_position, int16_t left, int16_t top) {
     canvas* doc = canvas::main_buffer;
-    if (doc && goes_to_text(doc, token_paste)) return true;
-    if (!doc || !scrap_cruiser) return false;
-    {
-        const RecordingPause pause;
-        const WaitCursor wait;
-        const Rect& size = scrap_cruiser->bounds;
-        if (!at_position) {
-            left = static_cast<int16_t>((doc->picture_centre[0] + 0x8000) / kFixedOne - RectWidthOf(size) / 2);
-            top = static_cast<int16_t>((doc->picture_centre[1] + 0x8000) / kFixedOne - RectHeightOf(size) / 2);
-        }
-        cruiser* item = duplicate_cruiser(scrap_cruiser, nullptr);
-        if (!item) return false;
-        add_delta_group(item, static_cast<int16_t>(left - item->bounds.left),
-                        static_cast<int16_t>(top - item->bounds.top));
-        AddLayer(doc, item, token_paste);
+    if (!doc) return false;
+    if (goes_to_text(doc, token_paste)) return true;
+    if (!scrap_cruiser) return false;
+    const WaitCursor wait;
+    Rect target;
+    compute_item_rect(scrap_cruiser, &target);
+    if (!at_position) {
+        left = static_cast<int16_t>(((doc->picture_centre[0] + kFixedOne / 2) >> 16) - RectWidthOf(target) / 2);
+        top = static_cast<int16_t>(((doc->picture_centre[1] + kFixedOne / 2) >> 16) - RectHeightOf(target) / 2);
     }
-    menu_update();
+    OffsetRect(&target, left - target.left, top - target.top);
+    aborted = false;
+    cruiser* item = duplicate_cruiser(scrap_cruiser, &target);
+    if (!item) {
+        if (!aborted) stop_alert(kNoMemoryMessage);
+        return false;
+    }
+    insert_pasted_floater(item, {top, left});
     const paste_place place{left, top};
     rec_fields(token_paste, kPaste, &place);
     return true;
 }
 
-bool float_selection(bool leave_copy) {
-    canvas* doc = canvas::main_buffer;
-    const std::optional<Target> target = doc ? SelectedPixels(doc) : std::nullopt;
-    if (!target) return false;
-    const WaitCursor wait;
-    const RecordingPause pause;
-    cruiser* cut = LayerOfPixels(*target);
-    cruiser* item = cut ? duplicate_cruiser(cut, nullptr) : nullptr;
-    dispose_cruiser(cut);
-    if (!item) return false;
-    const CMetaUndo one_step(doc, L"Undo", L"Float");
-    if (!leave_copy) Empty(*target, token_float);
-    AddLayer(doc, item, token_float);
-    menu_update();
-    return true;
-}
-
 bool paste_into_new_picture() {
-    auto* item = dynamic_cast<layer*>(scrap_cruiser);
-    if (!item) return false;
-    const int16_t height = RectHeightOf(item->bounds), width = RectWidthOf(item->bounds);
-    const NewPicture& usual = new_picture;
-    if (!new_file(width, height, usual.resolution, usual.width_unit, usual.height_unit, usual.resolution_unit,
-                  usual.paper_color, 0, nullptr))
-        return false;
+    constexpr int16_t kCannotPaste = 64;
+    if (!scrap_cruiser || !scrap_cruiser->has_pixels()) return false;
+    layer& item = *static_cast<layer*>(scrap_cruiser);
+    const WaitCursor wait;
+    const picture_resolution& dots = item.resolution;
+    if (const RecordingPause pause;
+        !new_file(RectWidthOf(item.bounds), RectHeightOf(item.bounds), dots.resolution, dots.units[1], dots.units[2],
+                  dots.units[3], new_picture.paper_color, 0, nullptr))
+        return stop_alert(kCannotPaste), false;
     canvas* doc = canvas::main_buffer;
-    std::vector<uint32_t> from(static_cast<size_t>(width)), to(from);
-    float_combine_setup(item, false);
-    for (int row = 0; row < height; ++row) {
-        const Span own{false, item->bounds.top - item->offset_v + row, item->bounds.left - item->offset_h, width};
-        read_wet_combined(item, own, from.data());
-        std::ranges::fill(to, usual.paper_color);
-        combine_row(to.data(), from.data(), width, 0, row);
-        doc->color_plane->pb_put(row, 0, width, to.data());
-    }
+    copy_onto_paper(item, *doc);
+    doc->selection_bounds = doc->bounds;
+    doc->selection_pixels = item.selection_pixels;
+    copy_frisket_queue(&doc->friskets, &item.friskets);
+    const Rect own = own_rect(item, item.bounds);
+    const Fixed by[2] = {-own.left * kFixedOne, -own.top * kFixedOne};
+    translate_frisket_queue(&doc->friskets, by);
+    if (doc->selection_pixels) dirty_selection(nullptr);
     doc->dirty = true;
     doc->Invalidate();
     menu_update();
@@ -285,26 +366,10 @@ bool paste_into_new_picture() {
 
 // --- In scripts and menus
 
-namespace {
-
-void ClearCurrent() { clear(UmbrEditArea::GetCurrent()); }
-
-} // namespace
-
-bool proc_cut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_cut, mode, channel, header, cursor, alternate, cut);
-}
-bool proc_copy(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_copy, mode, channel, header, cursor, alternate, [] { copy(); });
-}
-bool proc_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_clear, mode, channel, header, cursor, alternate, ClearCurrent);
-}
-bool proc_paste_into_picture(int16_t mode, session_channel* channel, token_header* header, char** cursor,
-                             bool alternate) {
-    return handle_command(token_paste_into_picture, mode, channel, header, cursor, alternate,
-                          [] { paste_into_new_picture(); });
-}
+bool proc_cut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_cut, mode, channel, header, cursor, alternate, cut); }
+bool proc_copy(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_copy, mode, channel, header, cursor, alternate, [] { copy(); }); }
+bool proc_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_clear, mode, channel, header, cursor, alternate, clear_current); }
+bool proc_paste_into_picture(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_paste_into_picture, mode, channel, header, cursor, alternate, [] { paste_into_new_picture(); }); }
 
 bool proc_paste(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     paste_place place;
@@ -319,6 +384,4 @@ void CMDPaste(const CMDParams&) {
     if (!paste(false, 0, 0) && !scrap_cruiser) invoke_AIplugin_for_paste('AICB');
 }
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
-void CMDClear(const CMDParams&) { ClearCurrent(); }
-void CMDFloat(const CMDParams&) { float_selection(false); }
-void CMDFloatCopy(const CMDParams&) { float_selection(true); }
+void CMDClear(const CMDParams&) { clear_current(); }

@@ -1,22 +1,26 @@
-// Cut, Copy, Paste and Clear. What was cut or copied is kept as a layer.
+// Cut, Copy, Paste and Clear. What was cut or copied is kept as a layer. While text is being typed they are the text's.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
 class UmbrEditArea;
+struct canvas;
 struct cruiser;
 
 extern cruiser* scrap_cruiser;      // null when the clipboard holds no picture
-extern Handle private_scrap_handle; // text of another program
+extern Handle private_scrap_handle; // text or outlines of another program
 
 // The selected pixels; without a selection the current layer. False when there is neither.
 bool copy();
 void cut();
-void clear(UmbrEditArea* area);
+// The selected mask, else the selected pixels, points or layers.
+void clear(UmbrEditArea* area, bool with_undo);
 // As a layer of its own, in the middle of the view or with its corner at a place.
 bool paste(bool at_position, int16_t left, int16_t top);
 bool paste_into_new_picture();
-// Makes a layer of the selected pixels, in their place. False when there are none.
-bool float_selection(bool leave_copy);
+
+// Makes an item that is linked nowhere the current layer of the active document, on top of the one that was, with its
+// corner at a place; as a step of undo.
+void insert_pasted_floater(cruiser* item, Point corner);
 
 void forget_clipboard();

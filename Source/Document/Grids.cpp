@@ -9,6 +9,8 @@
 #include "Source/DocumentView/Overlays/PerspectiveGrid.h"
 #include "Source/Text/Geometry/SmoothLine.h"
 
+#include <numbers>
+
 namespace {
 
 // Lines of the drawing grid that cross a part of the picture.
@@ -88,4 +90,59 @@ void render_grid(const UmbrEditArea& area, uint32_t* buffer, const Rect& band) {
     if (doc.golden_grid.on) AddGoldenGrid(doc, lines);
     for (const GridLine& line : lines)
         drawing.Draw(line);
+}
+
+// --- Following the picture
+
+namespace {
+
+// They keep their sizes in pixels.
+void ResizeGrids(canvas& doc, double kept_width, double kept_height) {
+    const double across = kept_width / doc.width, down = kept_height / doc.height;
+    if (doc.golden_grid.on) doc.golden_grid.size *= doc.golden_grid.orientation % 2 == 0 ? across : down;
+    LayoutGridParam& layout = doc.layout_grid;
+    if (!layout.on) return;
+    layout.width_size *= across;
+    layout.height_size *= down;
+    if (layout.width_size != layout.height_size) layout.equal_sizes = false;
+}
+
+template <typename Change>
+void ChangeGrids(canvas& doc, Change change) {
+    if (doc.golden_grid.on) {
+        change(doc.golden_grid);
+        update_golden_grid_controls(true);
+    }
+    if (doc.layout_grid.on) {
+        change(doc.layout_grid);
+        update_layout_grid_controls(true);
+    }
+}
+
+} // namespace
+
+void canvas::PadGrids(int top, int left, int bottom, int right) {
+    const int old_width = width - left - right, old_height = height - top - bottom;
+    ResizeGrids(*this, old_width, old_height);
+    ChangeGrids(*this, [&](auto& grid) {
+        grid.position_x = (old_width * (grid.position_x + 0.5) + left) / width - 0.5;
+        grid.position_y = (old_height * (grid.position_y + 0.5) + top) / height - 0.5;
+    });
+}
+
+void canvas::FlipGrids(bool horizontal) {
+    if (golden_grid.on) golden_grid.orientation = static_cast<int8_t>(golden_grid.orientation ^ (horizontal ? 4 : 6));
+    ChangeGrids(*this, [horizontal](auto& grid) { (horizontal ? grid.position_x : grid.position_y) *= -1; });
+}
+
+void canvas::RotateGrids(double radians, int old_width, int old_height) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    ResizeGrids(*this, old_width, old_height);
+    ChangeGrids(*this, [&](auto& grid) {
+        const double x = grid.position_x * old_width, y = grid.position_y * old_height;
+        grid.position_x = (x * std::cos(radians) + y * std::sin(radians)) / width;
+        grid.position_y = (y * std::cos(radians) - x * std::sin(radians)) / height;
+        grid.angle -= radians; // theirs goes with the clock
+        grid.angle -= std::floor(grid.angle / kTurn) * kTurn;
+    });
 }

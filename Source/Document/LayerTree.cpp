@@ -150,11 +150,15 @@ void compute_group_rect(cruiser_group* group) {
         if (cruiser_group* container = as_container(child)) compute_group_rect(container);
         UnionRect(&all, &child->bounds, &all);
     }
+    if (!is_group(group)) return; // an image layer keeps its own bounds, whatever floats on it
     group->bounds = all;
-    if (is_group(group)) {
-        group->offset_h = all.left;
-        group->offset_v = all.top;
-    }
+    group->offset_h = all.left;
+    group->offset_v = all.top;
+}
+
+void recompute_group_rects(cruiser_group* root) {
+    for (cruiser* item : listed<cruiser>(root->children))
+        if (is_group(item)) compute_group_rect(static_cast<cruiser_group*>(item));
 }
 
 bool cruiser_has_transparency(cruiser* item) {

@@ -53,6 +53,7 @@ int group_levels(cruiser* item);
 
 void compute_item_rect(cruiser* item, Rect* out);
 void compute_group_rect(cruiser_group* group);
+void recompute_group_rects(cruiser_group* root); // of all groups in it
 
 bool cruiser_has_transparency(cruiser* item);
 int16_t count_selected_floaters(cruiser_group* group);

@@ -156,6 +156,7 @@ struct canvas : picture {
     queue redo_queue;
     bool rect_selection = false; // the selection is a plain rectangle
     cruiser* current_layer = nullptr;
+    int16_t first_visible_row = 0; // of the layer panel
 
     // The view. The edit area of the document's window keeps these; see CanvasTransforms for the centres and matrix.
     Fixed zoom = 0; // window pixels per picture pixel
@@ -243,6 +244,11 @@ struct canvas : picture {
     void UpdateEmbeddedCloneSource();
     void SwitchCloneSource(bool on);
     void DeleteEmbeddedCloneSource();
+
+    // Grids that are on follow the picture, which has its new size already.
+    void PadGrids(int top, int left, int bottom, int right);
+    void FlipGrids(bool horizontal);
+    void RotateGrids(double radians, int old_width, int old_height); // against the clock
 
     // Conversions between picture and window, see ViewTransforms.h for the rounding. Points of two Fixed are x first.
     void _picture_fixed_to_window_fixed(const Fixed* f, Fixed* t) const {

@@ -142,7 +142,7 @@ void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
         if (alone) DisplayHandles(InWindow(area, *reference));
         return;
     }
-    if (item.kind == CruiserKind::Text || is_group_of_all_shapes(&item)) {
+    if (item.kind == CruiserKind::Text || consists_of_shapes(&item)) {
         DisplayHandles(InWindow(area, item.bounds));
         return;
     }

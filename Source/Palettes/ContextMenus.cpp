@@ -19,6 +19,13 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Shapes/Shape.h"
 
 #include <numbers>
 
@@ -127,6 +134,27 @@ int pop_up(MenuRef menu, Point global) {
     return item;
 }
 
+// --- Layers
+
+void choose_crop(const DocEvent& e, int item) { item == 1 ? crop(e.canvas) : crop_tool_cancel(e.canvas); }
+
+std::vector<std::string> layers_offered; // the canvas is the last
+
+void list_layers(MenuRef menu, const DocEvent& e) {
+    DeleteMenuItems(menu, 1, 1);
+    append_menu_with_floaters(e, menu);
+    layers_offered.clear();
+    for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
+        Str255 name;
+        GetMenuItemText(menu, item, name);
+        layers_offered.emplace_back(TextOf(name));
+    }
+}
+void choose_layer(const DocEvent& e, int item) {
+    if (item == std::ssize(layers_offered)) return activate_canvas(e.canvas, true);
+    if (cruiser* chosen = find_floater_with_name(PStr(layers_offered[item - 1]))) select_floater(e.canvas, chosen, true, false, true);
+}
+
 // --- By tool
 
 struct ToolMenu {
@@ -148,6 +176,8 @@ constexpr ToolMenu kMenus[] = {
     {ToolNumber::MagicWand, kSelectionMenu, choose_selection},
     {ToolNumber::PathAdjuster, kSelectionMenu, choose_selection},
     {ToolNumber::Fill, 1505, choose_fill},
+    {ToolNumber::Crop, 1503, choose_crop},
+    {ToolNumber::LayerAdjuster, 1511, choose_layer, list_layers},
     {ToolNumber::Magnifier, 1500, choose_zoom},
     {ToolNumber::Hand, 1501, choose_view},
     {ToolNumber::Dropper, 1506, choose_view},

@@ -293,10 +293,11 @@ constexpr const char* command_names[] = {
     "CS Select Image", "CS Use Open Image", "CS Tracing Paper", "CS Tracing Paper Opacity", "Auto Painting Style",
     "Auto Painting Color",
     // 830
-    "", "Custom Strokes",
+    "", "Custom Strokes", "Set Floater Composite Method", "Set Floater Composite Depth", "Toggle Preserve Transparency",
+    "Toggle Pick Up Underlying Color",
     // clang-format on
 };
-static_assert(std::size(command_names) == 832);
+static_assert(std::size(command_names) == 836);
 
 using Numbers = std::unordered_map<std::string_view, int16_t>;
 

@@ -3,11 +3,18 @@
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/Raster/PictureBuffers.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/CanvasOps/Resampling.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
+#include "Platform/Basics/Memory.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Scripting/RectFields.h"
+#include "Source/Shapes/Shape.h"
 
 #include <istream>
 #include <ostream>
@@ -144,21 +151,9 @@ Handle resize_pic(Handle pic, int16_t height, int16_t width) {
     if (from.height == height && from.width == width) return pic;
     const Handle resized = make_new_pic(height, width);
     const PicView to(resized);
-    const ScaledAxis rows(0, from.height, 0, height, static_cast<double>(height) / from.height);
-    const ScaledAxis columns(0, from.width, 0, width, static_cast<double>(width) / from.width);
-    for (int v = 0; v < to.height; ++v)
-        for (int h = 0; h < width; ++h) {
-            float sums[4] = {};
-            for (int y = rows.first(v); const float down : rows.weights(v)) {
-                for (const uint32_t* in = from.row(y++) + columns.first(h); const float across : columns.weights(h)) {
-                    for (int c = 0; c < 4; ++c)
-                        sums[c] += down * across * static_cast<float>(*in >> 8 * c & 255);
-                    ++in;
-                }
-            }
-            for (int c = 0; c < 4; ++c)
-                to.row(v)[h] |= static_cast<uint32_t>(std::clamp(sums[c] + 0.5f, 0.0f, 255.0f)) << 8 * c;
-        }
+    if (to)
+        resize_pixels(from.height, from.width, height, width, [&](int row, uint32_t* out) { std::copy_n(from.row(row), from.width, out); },
+        [&](int row, const uint32_t* in) { std::copy_n(in, width, to.row(row)); });
     return resized;
 }
 

@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <functional>
+
 struct canvas;
 struct cruiser;
 struct cruiser_plugin;
@@ -20,9 +22,12 @@ void pf_lock(cruiser* item);
 void pf_unlock(cruiser* item);
 extern bool plugin_floater_locked;
 
-// Makes a layer of another kind one of plain pixels, after asking; false when it stays.
-bool commit_to_floater_dialog(cruiser* item);
-bool commit_to_floater(cruiser* item); // without asking
+// Makes plain image layers of a shape, text, reference, plug-in, watercolour or ink layer, or of those in a group; null is
+// the current layer. The item is gone afterwards and its successor is current. False when it stays.
+bool commit_to_floater(cruiser* item);
+bool commit_to_floater_dialog(cruiser* item); // after asking
+// One question for all such items of the active document that are wanted. True when none is left; records nothing.
+bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted);
 
 // Strokes on a plug-in layer paint what the plug-in renders from.
 extern bool plugin_floater_base_draw;

@@ -1,36 +1,66 @@
 #include "Source/Selections/FloatAndDrop.h"
 
-#include "Platform/Drawing/Regions.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Platform/Basics/Resources.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Document/Compositing/LayerCombine.h"
-#include "Source/Document/Compositing/Span.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
-#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/ScriptList.h"
+#include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PointSelection.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/WetMedia/DigitalWet.h"
+#include "Source/strokes/StrokeDriver.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Scripting/RectFields.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 int16_t tran_xoff = 0;
 int16_t tran_yoff = 0;
 
+// --- The current layer
+
 namespace {
 
-void move_wet_paint(cruiser* item) {
-    if (auto* p = dynamic_cast<picture*>(item); p && p->digital_wet) p->digital_wet->Translate(tran_xoff, tran_yoff);
-    if (auto* group = dynamic_cast<cruiser_group*>(item))
-        for (cruiser* member : listed<cruiser>(group->children))
-            move_wet_paint(member);
+void show_layers(bool redo_list) {
+    mask_list_reset();
+    flo_reset(redo_list);
+}
+
+void take_mask_flags(canvas* doc, const cruiser* item) {
+    const auto* pixels = item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
+    doc->floater_mask_on = pixels && pixels->mask_on;
+    doc->floater_mask_inverted = pixels && pixels->mask_inverted;
 }
 
 } // namespace
@@ -45,140 +75,389 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
     inval_back(doc, item, &covered, true, true);
 }
 
-// --- The current layer
-
-namespace {
-
-void show_layers() {
-    mask_list_reset();
-    flo_reset(false);
-}
-
-void take_mask_flags(canvas* doc, const cruiser* item) {
-    const auto* pixels = item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
-    doc->floater_mask_on = pixels && pixels->mask_on;
-    doc->floater_mask_inverted = pixels && pixels->mask_inverted;
-}
-
-} // namespace
-
 void deselect_floater(canvas* doc, bool record) {
     if (!doc || !doc->current_layer) return;
-    deselect_all_floaters(doc);
-    doc->current_layer->selected = false;
+    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    flo_deselect(doc);
+    if (doc->current_layer) doc->current_layer->selected = false;
     set_floating_picture(doc, nullptr);
     update_layer_corner_info(true);
-    show_layers();
+    show_layers(false);
     if (record) rec_token_and_flags(token_deselect, 0);
 }
 
-void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool) {
+void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool record) {
     if (doc->current_layer && !are_floating_selections(doc)) deselect_floater(doc, false);
     if (item && item->selected && extend) {
         item->selected = false;
-        Rect bounds;
-        int16_t count = 0;
-        cruiser* first = nullptr;
-        floating_picture_selection(&bounds, &count, &first);
-        set_floating_picture(doc, first);
+        set_floating_picture(doc, first_selected_floater());
     } else if (item) {
         take_mask_flags(doc, item);
         if (!item->selected && !extend) deselect_all_floaters(doc);
         set_floating_picture(doc, item);
-        if (item->kind == CruiserKind::Shape) do_selection_none(doc);
+        if (const RecordingPause pause; item->kind == CruiserKind::Shape) do_selection_none(doc);
     }
-    if (show_tool_state) menu_update();
-    show_layers();
+    inval_floating_selection(doc, item);
+    menu_update();
+    if (show_tool_state) show_layer_adjuster_state();
+    if (show_tool_state && item && item->kind == CruiserKind::Shape)
+        update_bool_dispatcher(UpdateCategory::ShapeFill, item->flags & kCruiserFilled, false);
+    if (record) rec_item_selection_path(false);
+    flo_accomodate();
+    show_layers(false);
 }
 
 void activate_canvas(canvas* doc, bool update_menus) {
     deselect_floater(doc, true);
+    deselect_all_control_points_in(doc);
     if (update_menus) menu_update();
+}
+
+// --- Floating
+
+namespace {
+
+struct floating {
+    uint8_t rectangular = 0, copy = 0;
+    Rect area;
+};
+
+void put_float(session_channel* channel, const floating& values) {
+    put_header(channel, token_float, sizeof values);
+    put_item(channel, &values, 2, kItemBytes);
+    put_item(channel, &values.area, sizeof values.area, kItemShorts);
+}
+
+// The step saves all planes under the hole.
+bool open_float_step(canvas* doc, picture* source, layer* item, bool copy) {
+    const bool opened = copy              ? init_other_undo(doc, kUndoLayerInserted, token_float, false)
+                        : source == doc ? init_undo(doc, false, token_float, nullptr)
+                                          : init_floating_undo(doc, static_cast<layer*>(source), false, token_float, nullptr);
+    if (!opened) return false;
+    open_undo_step->position = item;
+    if (copy) return true;
+    open_undo_step->kind = kUndoFloated;
+    const Rect hole = own_rect(*source, item->bounds);
+    save_pixels_for_undo(doc, source, &hole, false);
+    return true;
+}
+
+void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked) {
+    const auto* from = dynamic_cast<const layer*>(source);
+    item->mask_on = doc->floater_mask_on = true;
+    item->mask_inverted = doc->floater_mask_inverted = false;
+    item->opacity = UINT16_MAX;
+    item->method = from ? from->method : 0;
+    item->depth_method = from ? from->depth_method : int16_t{doc->depth_plane.valid()};
+    from ? name_floating_object(item) : name_this_layer(item);
+    if (masked) return external_set_pencil(kDrawAnywhere);
+    force_floating_frisket(doc, item);
+    item->selection_bounds = own_rect(*item, item->bounds);
+}
+
+} // namespace
+
+void name_floating_object(cruiser* item) {
+    constexpr int16_t kNames = 400, kFloatingObject = 115;
+    Str255 name;
+    GetIndString(name, kNames, kFloatingObject);
+    p32strcpy(item->name, name);
+}
+
+bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, bool force_tool, bool with_undo) {
+    const floating recorded{rectangular, copy, doc->effect_rect};
+    {
+        const RecordingPause pause;
+        const WaitCursor wait;
+        source = static_cast<picture*>(settle_floaters(doc, source));
+        const bool masked = !rectangular || doc->selection_masks;
+        Rect area = masked ? doc->selection_bounds : doc->effect_rect;
+        const Rect planes = document_rect(*source, source->whole());
+        if (!SectRect(&area, &planes, &area)) return false;
+        if (masked && force_tool) force_floating_tool();
+
+        layer* item = make_layer_over(doc, area);
+        if (!item || !copy_selected_planes(doc, *source, *item, masked) ||
+            (with_undo && !open_float_step(doc, source, item, copy))) {
+            dispose_cruiser(item);
+            return stop_alert(kCannotUndoMessage), false;
+        }
+        deselect_floater(doc, false);
+        insqueue(source->children.prev, item);
+        if (!copy) erase_selected_pixels(*source, area, masked, false);
+        set_up_floated(doc, source, item, masked);
+        set_floating_picture(doc, item);
+        recompute_mask_bounds(item, false);
+        recompute_mask_bounds(dynamic_cast<layer*>(source), false);
+        if (with_undo) done_with_undo();
+        inval_picture_rect(doc, &area);
+    }
+    put_float(nullptr, recorded);
+    flo_accomodate();
+    show_layers(true);
+    menu_update();
+    return true;
+}
+
+bool float_current_selection(canvas* doc, bool copy) {
+    cruiser* current = doc->current_layer;
+    const bool of_layer = current && current->kind == CruiserKind::Layer && !is_reference_layer(current);
+    if (!float_selection(doc, of_layer ? static_cast<picture*>(current) : doc, doc->rect_selection, copy, true, true))
+        return false;
+    const RecordingPause pause;
+    do_selection_none(doc);
+    return true;
+}
+
+void CMDFloat(const CMDParams& params) {
+    canvas* doc = canvas::main_buffer;
+    if (!is_selection(doc, nullptr)) return;
+    const bool needs_pixels = doc->current_layer && doc->current_layer->kind != CruiserKind::Group &&
+                              group_needs_commit(doc->current_layer);
+    if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
+    float_current_selection(doc, params.keyEvent.modifiers & optionKey);
+}
+
+void CMDFloatCopy(const CMDParams& params) {
+    CMDParams with_option = params;
+    with_option.keyEvent.modifiers = optionKey;
+    CMDFloat(with_option);
 }
 
 // --- Dropping
 
 namespace {
 
-// The picture keeps its selection, which lies in the top bytes.
-void imprint(canvas* doc, layer* item) {
-    constexpr uint32_t kSelection = 0xFF000000;
-    Rect area = doc->whole();
-    if (!SectRect(&area, &item->bounds, &area)) return;
-    const layer_mask* mask = item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
-    const bool views_mask = std::exchange(item->view_mask, false);
-    float_combine_setup(item, false);
-    item->view_mask = views_mask;
-    std::vector<uint32_t> from(static_cast<size_t>(RectWidthOf(area))), to(from.size());
-    for (int row = area.top; row < area.bottom; ++row) {
-        const Span at{false, row, area.left, RectWidthOf(area)};
-        read_wet_combined(item, at.moved(-item->offset_h, -item->offset_v), from.data());
-        if (mask) mask_span(*mask, at, from.data());
-        read_span(doc->color_plane, at, to.data());
-        const std::vector<uint32_t> before = to;
-        combine_row(to.data(), from.data(), at.count, at.col, at.row);
-        for (size_t i = 0; i < to.size(); ++i)
-            to[i] = (to[i] & ~kSelection) | (before[i] & kSelection);
-        doc->color_plane->pb_put(at.row, at.col, at.count, to.data());
+// The items come from the bottom up.
+void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command, int16_t title, bool with_undo) {
+    if (items.empty()) return;
+    const RecordingPause pause;
+    const WaitCursor wait;
+    Rect area;
+    for (cruiser* item : items) {
+        Rect covered;
+        compute_item_rect(item, &covered);
+        UnionRect(&area, &covered, &area);
+        if (cruiser_group* container = as_container(item))
+            for (const cruiser* member : listed<cruiser>(container->children))
+                UnionRect(&area, &member->bounds, &area);
     }
-}
+    SectRect(&area, &doc->bounds, &area);
 
-void imprint_all(canvas* doc, cruiser* item) {
-    if (item->kind != CruiserKind::Group) imprint(doc, static_cast<layer*>(item));
-    if (cruiser_group* container = as_container(item))
-        for (cruiser* member : listed<cruiser>(container->children))
-            imprint_all(doc, member);
+    std::optional<CMetaUndo> one_step;
+    if (drop_store_mask && with_undo) {
+        one_step.emplace(doc, L"Undo", L"Drop");
+        save_selection_undo(doc, nullptr, command);
+    }
+    if (drop_store_mask) clear_selection(doc);
+    if (with_undo) {
+        if (!init_undo(doc, false, command, nullptr)) return void(stop_alert(kCannotUndoMessage));
+        open_undo_step->kind = kUndoLayersDropped;
+        open_undo_step->position = doc->current_layer;
+        background_undo_save(doc, &area, false);
+    }
+    set_floating_picture(doc, nullptr);
+    const ProgressScope progress(title);
+    const auto share = static_cast<Fixed>(kFixedOne / items.size());
+    for (Fixed done = 0; cruiser* item : items) {
+        inval_floating_selection(doc, item);
+        imprint_item_subroutine(doc, item, done, done + share);
+        done += share;
+        if (item == main_drawing_picture) main_drawing_picture = nullptr;
+        with_undo ? add_undo_dropped(item) : (remqueue(item), dispose_cruiser(item));
+    }
+    if (with_undo) done_with_undo();
+    clear_all_selected(doc);
+    recompute_group_rects(doc);
+    if (drop_store_mask) show_dropped_selection(doc);
+    doc->dirty = true;
+    show_layers(true);
+    menu_update();
 }
 
 } // namespace
 
-void drop(canvas* doc) {
-    constexpr int16_t kNoUndo = 249;
-    std::vector<cruiser*> dropped; // from the bottom up
-    Rect area;
-    for (cruiser* item : listed<cruiser>(doc->children)) {
-        if (!item->selected) continue;
-        Rect covered;
-        compute_item_rect(item, &covered);
-        UnionRect(&area, &covered, &area);
-        dropped.push_back(item);
-    }
-    if (dropped.empty()) return;
-    const Rect page = doc->whole();
-    SectRect(&area, &page, &area);
-    if (!init_other_undo(doc, kUndoLayersDropped, token_drop, false)) {
-        stop_alert(kNoUndo);
-        return;
-    }
-    undo_stack_entry* step = newest_undo_step(doc);
-    step->position = doc->current_layer;
-    background_undo_save(doc, &area, false);
-    const WaitCursor wait;
-    for (cruiser* item : dropped) {
-        imprint_all(doc, item);
-        inval_floating_selection(doc, item);
-        auto* record = new layer_move;
-        record->item = item;
-        record->predecessor = item->prev;
-        insqueue(&step->moves, record); // the last one goes back first
-        remqueue(item);
-        insqueue(step->removed.prev, item);
-        item->selected = false;
-    }
-    done_with_undo();
-    set_floating_picture(doc, nullptr);
-    show_layers();
-    doc->dirty = true;
-    menu_update();
+void drop(canvas* doc, bool with_undo) {
+    constexpr int16_t kDropping = 345;
+    if (drop_floater_on_layer(doc, nullptr, false)) return;
+    std::vector<cruiser*> items = selected_floaters();
+    if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
+    drop_items(doc, items, token_drop, kDropping, with_undo);
 }
 
-void translate_floater(cruiser* item) {
+void drop_all(canvas* doc) {
+    constexpr int16_t kDroppingAll = 346;
+    std::vector<cruiser*> items;
+    for (cruiser* item : listed<cruiser>(doc->children))
+        items.push_back(item);
+    drop_items(doc, items, token_floatwin_dropall, kDroppingAll, true);
+}
+
+void show_dropped_selection(canvas* doc) {
+    doc->selection_pixels = doc->selection_active = true;
+    dirty_selection(nullptr);
+    frisket_draw_select(kDrawInside);
+}
+
+namespace {
+
+void put_imprint(session_channel* channel, int16_t masked) {
+    static constexpr token_field kMasked[] = {{nullptr, kShortField, 0}};
+    rec_fields(token_drop_selection, kMasked, &masked, false, channel);
+}
+
+} // namespace
+
+void imprint_and_move(canvas* doc, bool masked) {
+    if (!doc->current_layer) return;
+    const Rect area = doc->current_layer->bounds;
+    save_for_undo(doc, &area, token_drop_selection);
+    masked ? imprint_floating_selection_mask(doc) : imprint_floating_selection(doc);
+    done_with_undo();
+    inval_picture_rect(doc, &area);
+    doc->dirty = true;
+    put_imprint(nullptr, masked);
+}
+
+// --- Moving
+
+void move_floater(cruiser* item, int16_t dh, int16_t dv) {
     canvas* doc = canvas::main_buffer;
     inval_floating_selection(doc, item);
-    add_delta_group(item, tran_xoff, tran_yoff);
-    move_wet_paint(item);
+    if (dh || dv) add_delta_group(item, dh, dv);
     inval_floating_selection(doc, item);
     if (!doc || doc->dirty) return;
     doc->dirty = true;
     menu_update();
+}
+
+void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }
+
+void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) {
+    const bool undoable = !own_step || init_operations_undo(token_float_delta_move);
+    for (cruiser* item : selected_floaters()) {
+        move_floater(item, dh, dv);
+        if (undoable) add_undo_trans(item, dh, dv);
+    }
+    done_with_undo();
+    recompute_group_rects(doc);
+    doc->dirty = true;
+    rec_float_delta_move(dh, dv);
+    show_layers(false);
+    menu_update();
+}
+
+bool duplicate_selected_floaters(canvas* doc) {
+    const WaitCursor wait;
+    aborted = copy_memory_error = false;
+    if (!doc->current_layer || !init_operations_undo(token_float_duplicate)) return false;
+    for (cruiser* item : selected_floaters())
+        option_copy_proc(item);
+    if (copy_memory_error) {
+        undo(true);
+        if (!aborted) stop_alert(kNoMemoryMessage);
+        return false;
+    }
+    done_with_undo();
+    doc->dirty = true;
+    rec_token(token_float_duplicate);
+    flo_accomodate();
+    show_layers(true);
+    return true;
+}
+
+// --- In scripts
+
+namespace {
+
+constexpr double kFarthest = 32767;
+constexpr token_field kDistance[] = {{"x", kShortField, offsetof(Point, h), -kFarthest, kFarthest, {301}},
+                                     {"y", kShortField, offsetof(Point, v), -kFarthest, kFarthest, {302}}};
+
+void play_float(canvas* doc, floating values, const playback_state& state) {
+    if (state.mapping) xform_Rect(&state, &values.area);
+    if (!is_selection(doc, nullptr)) {
+        if (emptyqueue(&doc->friskets) && !doc->selection_pixels) {
+            doc->effect_rect = values.area;
+            doc->rect_selection = true;
+        } else {
+            doc->selection_active = true;
+        }
+    }
+    float_current_selection(doc, values.copy);
+}
+
+} // namespace
+
+void rec_float_delta_move(int16_t dx, int16_t dy) {
+    const Point distance{dy, dx};
+    rec_fields(token_float_delta_move, kDistance, &distance, true);
+}
+
+bool proc_float(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    floating values;
+    if (mode == kParseMode) {
+        if (!parse_rect_fields(cursor, &values.area)) return false;
+        values.rectangular = kw_optional(cursor, "rectangular");
+        values.copy = kw_optional(cursor, "option");
+        if (!assure_eol(cursor)) return false;
+        return put_float(channel, values), true;
+    }
+    if (mode == kListMode) {
+        add_sl_char_check_box(298, get_session_offset(channel));
+        add_sl_char_check_box(299, get_session_offset(channel) + 1);
+    }
+    if (session_get_bytes(channel, &values, 2, kItemBytes) != kSessionRead ||
+        !read_fields(kRectFields, &values.area, channel, mode == kListMode))
+        return false;
+    const std::string flags = std::string(values.rectangular ? " rectangular" : "") + (values.copy ? " option" : "");
+    if (mode == kPrintMode) print_line(keyword_of_token(token_float, false), kRectFields, &values.area, flags.c_str());
+    if (mode == kPlayMode) play_float(canvas::main_buffer, values, played_state(cursor));
+    return true;
+}
+
+// The older form gives the place to which the selected rectangle goes.
+bool proc_float_delta_move(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    const bool by_distance = mode == kParseMode ? alternate : header->length == kTokenHeaderSize + 4;
+    Point by;
+    Rect place;
+    if (by_distance ? !handle_fields(token_float_delta_move, kDistance, &by, mode, channel, header, cursor, alternate)
+                    : !handle_fields(token_float_delta_move, kRectFields, &place, mode, channel, header, cursor, alternate))
+        return false;
+    if (mode != kPlayMode) return true;
+    canvas* doc = canvas::main_buffer;
+    if (const playback_state& state = played_state(cursor); state.mapping) {
+        xform_delta_x(&state, &by.h);
+        xform_delta_y(&state, &by.v);
+        xform_Rect(&state, &place);
+    }
+    if (!by_distance)
+        by = {static_cast<int16_t>(place.top - doc->effect_rect.top),
+              static_cast<int16_t>(place.left - doc->effect_rect.left)};
+    move_selected_floaters(doc, by.h, by.v, true);
+    return true;
+}
+
+bool proc_drop_selection(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    int16_t masked = 0;
+    if (mode == kParseMode) {
+        masked = kw_optional(cursor, "masked");
+        return assure_eol(cursor) && (put_imprint(channel, masked), true);
+    }
+    if (mode == kListMode) add_sl_check_box(300, get_session_offset(channel));
+    if (session_get_bytes(channel, &masked, sizeof masked, kItemShorts) != kSessionRead) return false;
+    if (mode == kPrintMode) script_output(masked ? "drop_floating_selection masked\n" : "drop_floating_selection\n");
+    if (mode == kPlayMode) imprint_and_move(canvas::main_buffer, masked);
+    return true;
+}
+
+bool proc_float_kill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_float_kill, mode, channel, header, cursor, alternate, [] {
+        delete_layers(canvas::main_buffer, token_backspace);
+        rec_token(token_float_kill);
+    });
+}
+
+bool proc_float_duplicate(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_float_duplicate, mode, channel, header, cursor, alternate, [] { duplicate_selected_floaters(canvas::main_buffer); });
 }

@@ -1,20 +1,45 @@
-// Making layers current, and showing where they changed.
+// Lifting pixels into layers, dropping layers into the picture, making them current and moving them.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
 struct canvas;
 struct cruiser;
+struct picture;
+
+// --- The current layer
 
 // With extend, a selected layer is let go of instead.
 void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool extend, bool record);
 void deselect_floater(canvas* doc, bool record);
-void inval_floating_selection(canvas* doc, cruiser* item);
 void activate_canvas(canvas* doc, bool update_menus); // paints on the picture itself, not on a layer
+void inval_floating_selection(canvas* doc, cruiser* item);
 
-// Paints the selected layers onto the picture, which takes their place, in one undo step.
-void drop(canvas* doc);
+// --- Floating
 
-extern int16_t tran_xoff, tran_yoff; // by how much translate_floater moves a layer
+// Makes the current layer of the selected pixels of the document or of one of its layers, in their place; unless it is
+// a copy, they leave a hole. False when there are none.
+bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, bool force_tool, bool with_undo);
+// The same from the current image layer or else the document, and the selection goes out of force.
+bool float_current_selection(canvas* doc, bool copy);
+void name_floating_object(cruiser* item); // as one that floats on a layer
+
+// --- Dropping. Hidden items leave nothing behind.
+
+void drop(canvas* doc, bool with_undo); // the selected ones; without undo they are disposed of
+void drop_all(canvas* doc);
+// The current layer leaves its colours on the document and stays.
+void imprint_and_move(canvas* doc, bool masked);
+void show_dropped_selection(canvas* doc); // after a drop has written its coverage into the selection
+
+// --- Moving
+
+void move_floater(cruiser* item, int16_t dh, int16_t dv); // and shows it
+extern int16_t tran_xoff, tran_yoff;                      // by how much translate_floater moves a layer
 void translate_floater(cruiser* item);
+// The selected ones, with a record in the script; as a step of undo, or as part of the newest one.
+void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step);
 void rec_float_delta_move(int16_t dx, int16_t dy);
+
+// Leaves copies selected in their places, as a step of undo and with a record. False when there are none.
+bool duplicate_selected_floaters(canvas* doc);

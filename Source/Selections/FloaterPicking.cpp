@@ -1,24 +1,41 @@
 #include "Source/Selections/FloaterPicking.h"
 
-#include "Platform/Drawing/Regions.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Menus/Menus.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/Tracking.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/OutlineStroke.h"
+#include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PointEditing.h"
+#include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Shapes/ShapeEdit.h"
+
+bool copy_memory_error = false;
 
 void deselect_all_floaters(cruiser_group* group) {
     for (cruiser* item : listed<cruiser>(group->children)) {
-        if (item->selected) {
-            item->selected = false;
-            inval_floating_selection(canvas::main_buffer, item);
-        }
+        if (std::exchange(item->selected, false)) inval_floating_selection(canvas::main_buffer, item);
         if (cruiser_group* container = as_container(item)) deselect_all_floaters(container);
     }
 }
@@ -32,26 +49,17 @@ void add_delta_group(cruiser* item, int16_t dh, int16_t dv) {
     OffsetRect(&item->bounds, dh, dv);
 
     const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
-    switch (item->kind) {
-    case CruiserKind::Layer:
-    case CruiserKind::WaterColor:
-    case CruiserKind::LiquidInk: {
+    if (item->kind == CruiserKind::Shape) translate_shape(static_cast<shape*>(item), by);
+    if (item->kind == CruiserKind::Text) translate_text(static_cast<text_cruiser*>(item), by);
+    if (item->has_pixels()) {
         auto* moved = static_cast<layer*>(item);
+        if (moved->digital_wet) moved->digital_wet->Translate(dh, dv);
         normalize_layer_border(moved);
         moved->ref_transform.dest_x += by[0];
         moved->ref_transform.dest_y += by[1];
-        layer_mask_cover_oversize(item, page, false);
-        break;
     }
-    case CruiserKind::Shape:
-        translate_shape(static_cast<shape*>(item), by);
-        break;
-    case CruiserKind::Text:
-        translate_text(static_cast<text_cruiser*>(item), by);
-        break;
-    default:
-        break;
-    }
+    layer_mask_cover_oversize(item, page, false);
+    item->SetCacheDirty(true);
     if (cruiser_group* container = as_container(item))
         for (cruiser* member : listed<cruiser>(container->children))
             add_delta_group(member, dh, dv);
@@ -61,52 +69,143 @@ void add_delta_group(cruiser* item, int16_t dh, int16_t dv) {
 
 namespace {
 
-constexpr int kClear = 255;
+enum class Hit { none, body, shadow };
 
-int transparency_at(const picture& p, Point at) {
+uint32_t top_byte_at(const picture& p, Point at) {
     const int h = at.h - p.offset_h, v = at.v - p.offset_v;
-    if (h < 0 || v < 0 || h >= p.width || v >= p.height) return kClear;
-    return static_cast<int>(p.color_plane->GetPixel(v, h) >> 24);
+    if (h < 0 || v < 0 || h >= p.width || v >= p.height) return kUnselected;
+    return top_byte(p.color_plane->GetPixel(v, h));
 }
 
-bool is_hit(const cruiser& item, Point at) {
-    if (item.flags & (kCruiserHidden | kCruiserLocked) || !PtInRect(at, &item.bounds)) return false;
-    switch (item.kind) {
-    case CruiserKind::Layer:
-    case CruiserKind::WaterColor:
-    case CruiserKind::LiquidInk:
-    case CruiserKind::Plugin: {
-        const auto& p = static_cast<const layer&>(item);
-        if (p.opacity == 0) return false;
-        const int clear = transparency_at(p, at);
-        return !p.mask_on || (p.mask_inverted ? kClear - clear : clear) != kClear;
+bool hits_pixels(const layer& item, const DocEvent& e) {
+    if (item.opacity == 0) return false;
+    if (!item.mask_on || item.view_mask) return true;
+    if (top_byte_at(item, e.docPoint) == (item.mask_inverted ? 0 : kUnselected)) return false;
+    return !item.selection_masks || top_byte_at(*e.canvas, e.docPoint) != (item.selection_inverted ? kUnselected : 0);
+}
+
+bool hits_shape(shape* item, const DocEvent& e) {
+    const fixed_pair point = picture_place(e);
+    if (item->is_filled() && pt_in_shape(point, item)) return true;
+    if (item->is_stroked() && pt_in_outline(point, item)) return true;
+    return !item->is_filled() && !item->is_stroked() && pt_hit_shape(point, item, *e.area);
+}
+
+Hit hit_on_text(text_cruiser* item, const DocEvent& e) {
+    constexpr int kDenseShadow = 40;
+    const text_coverage at = text_coverage_at(item, e.localPoint);
+    if (at.body_above) return at.body ? Hit::body : at.shadow ? Hit::shadow : Hit::none;
+    return at.shadow > kDenseShadow ? Hit::shadow : at.body ? Hit::body : Hit::none;
+}
+
+Hit hit_on(cruiser* item, const DocEvent& e) {
+    if (!PtInRect(e.docPoint, &item->bounds)) return Hit::none;
+    if (item->kind == CruiserKind::Text) return hit_on_text(static_cast<text_cruiser*>(item), e);
+    const bool hit = item->kind == CruiserKind::Shape ? hits_shape(static_cast<shape*>(item), e)
+                                                      : hits_pixels(*static_cast<layer*>(item), e);
+    return hit ? Hit::body : Hit::none;
+}
+
+// From the top down, until the visitor answers true; it gets the closed group that stands for the item, or the item.
+template <typename Visit>
+void for_pickable_items(canvas* doc, Visit visit) {
+    CruiserIterator walk(&doc->children, false, false);
+    while (cruiser* item = walk.prev_item()) {
+        cruiser* closed = walk.find_enclosing_closed_group(nullptr);
+        if (item->flags & (kCruiserHidden | kCruiserLocked) || (closed && closed->flags & kCruiserLocked)) continue;
+        if (visit(item, closed ? closed : item)) return;
     }
-    default:
-        return item.kind != CruiserKind::Group; // shapes and text by their rectangle
+}
+
+void pick_within(cruiser_group* group, const Rect& box, bool toggle) {
+    for (cruiser* item : listed<cruiser>(group->children)) {
+        if (item->kind == CruiserKind::Group && item->open) {
+            pick_within(as_container(item), box, toggle);
+            continue;
+        }
+        Rect covered;
+        compute_item_rect(item, &covered);
+        if (item->flags & (kCruiserHidden | kCruiserLocked) || !SectRect(&covered, &box, &covered)) continue;
+        item->selected = !toggle || !item->selected;
+        item->selected ? select_all_control_points_in(item) : deselect_all_control_points_in(item);
+        inval_floating_selection(canvas::main_buffer, item);
     }
 }
 
 } // namespace
 
-cruiser* floater_hit_test(const DocEvent& e) {
-    if (e.canvas->current_layer && !prefs.auto_select_layer) return e.canvas->current_layer;
-    CruiserIterator walk(&e.canvas->children, false, false);
-    while (cruiser* item = walk.prev_item()) {
-        if (!is_hit(*item, e.docPoint)) continue;
-        cruiser_group* closed = walk.find_enclosing_closed_group(nullptr);
-        if (!closed) return item;
-        if (!(closed->flags & kCruiserLocked)) return closed;
-    }
-    return nullptr;
+cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow) {
+    cruiser* picked = prefs.auto_select_layer ? nullptr : e.canvas->current_layer;
+    Hit hit = picked && picked->kind == CruiserKind::Text ? hit_on(picked, e) : Hit::none;
+    if (!picked)
+        for_pickable_items(e.canvas, [&](cruiser* item, cruiser* shown) {
+            if ((hit = hit_on(item, e)) != Hit::none) picked = shown;
+            return picked != nullptr;
+        });
+    if (on_text_shadow) *on_text_shadow = hit == Hit::shadow && picked->kind == CruiserKind::Text;
+    return picked;
+}
+
+void append_menu_with_floaters(const DocEvent& e, MenuRef menu) {
+    for_pickable_items(e.canvas, [&](cruiser* item, cruiser*) {
+        if (hit_on(item, e) != Hit::none) AppendMenuItemText(menu, item->name);
+        return false;
+    });
+    constexpr int16_t kNames = 400, kCanvas = 123;
+    Str255 name;
+    GetIndString(name, kNames, kCanvas);
+    AppendMenuItemText(menu, name);
+}
+
+cruiser* find_floater_with_name(const unsigned char* name) {
+    cruiser* found = nullptr;
+    if (canvas::main_buffer)
+        for_pickable_items(canvas::main_buffer, [&](cruiser* item, cruiser*) {
+            if (TextOf(item->name) == TextOf(name)) found = item;
+            return found != nullptr;
+        });
+    return found;
+}
+
+void pick_floaters_within(cruiser_group* group, const Rect& box, bool toggle) {
+    pick_within(group, box, toggle);
+    if (group != canvas::main_buffer) return;
+    redo_floating_picture();
+    if (canvas::main_buffer->current_layer) rec_item_selection_path(false);
+}
+
+void floaters_rt_select_down(const DocEvent& e) {
+    constexpr int kSmallest = 3; // pixels of the window
+    Rect box;
+    Point last = e.localPoint;
+    const bool followed = track_in_area(*e.area, [&](Point local) {
+        snap_to_guides(e.canvas, &local);
+        Point at;
+        e.area->window_point_to_picture_point(last = local, &at);
+        Pt2Rect(e.docPoint, at, &box);
+        xor_marquee(*e.area, &box, false);
+    });
+    if (!followed) return;
+    xor_marquee(*e.area, &box, true);
+    if (std::abs(last.h - e.localPoint.h) < kSmallest && std::abs(last.v - e.localPoint.v) < kSmallest) return;
+    ++box.right;
+    ++box.bottom;
+    pick_floaters_within(e.canvas, box, e.modifiers & shiftKey);
+}
+
+void force_floating_tool() {
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    if (tool < ToolNumber::LayerAdjuster || tool > ToolNumber::Lasso) set_tool(ToolNumber::LayerAdjuster);
 }
 
 void option_copy_proc(cruiser* item) {
     canvas* doc = canvas::main_buffer;
-    cruiser* copy = duplicate_cruiser(item, &item->bounds);
-    if (!copy) return;
+    cruiser* copy = copy_memory_error ? nullptr : duplicate_cruiser(item, &item->bounds);
+    if ((copy_memory_error = !copy)) return;
     insqueue(item, copy);
     add_undo_insert(copy, nullptr);
     item->selected = false;
+    deselect_all_control_points_in(item);
     copy->selected = true;
     if (doc->current_layer == item) set_floating_picture(doc, copy);
     inval_floating_selection(doc, copy);

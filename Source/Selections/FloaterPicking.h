@@ -3,16 +3,27 @@
 
 #include "Platform/Basics/Types.h"
 
+class DocEvent;
+struct Menu;
 struct cruiser;
 struct cruiser_group;
-class DocEvent;
 
 // What a click picks: the current layer, or with the preference for it, or without one, the topmost item that has
-// something at that place. Null when there is none.
-cruiser* floater_hit_test(const DocEvent& e);
-// Leaves a copy selected in an item's place, in the open step of undo.
-void option_copy_proc(cruiser* item);
+// something at that place; for one inside a closed group that group. Null when there is none.
+cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow = nullptr);
+// The names of all items at that place, topmost first, and the canvas.
+void append_menu_with_floaters(const DocEvent& e, Menu* menu);
+cruiser* find_floater_with_name(const unsigned char* name); // the topmost that can be picked
 
+// Selects the items that meet a rectangle, or turns their selection over.
+void pick_floaters_within(cruiser_group* group, const Rect& box, bool toggle);
+void floaters_rt_select_down(const DocEvent& e); // with a rubber band
 void deselect_all_floaters(cruiser_group* group);
+void force_floating_tool(); // the layer adjuster, unless a selection tool is current
+
+// Leaves a copy selected in an item's place, in the open step of undo. The first that fails stops all later ones.
+void option_copy_proc(cruiser* item);
+extern bool copy_memory_error;
+
 // Moves an item, and what it holds, by whole pixels.
 void add_delta_group(cruiser* item, int16_t dh, int16_t dv);

@@ -1,8 +1,35 @@
-// Selections that float over their layer until they are dropped.
+// Painting items of the layer tree into what lies below them, and taking them out of it. What was floated from an image
+// layer stays among that layer's children until it is dropped.
 #pragma once
 
+#include "Platform/Basics/Types.h"
+
+class UmbrEditArea;
 struct canvas;
+struct cruiser;
 struct picture;
 
-// Merges what floats over an image layer into it; true when the current layer changed.
-bool drop_floater_on_layer(canvas* doc, picture* target, bool keep);
+extern bool drop_store_mask; // what is dropped becomes the selection
+
+// Any item with all that it holds, as it shows. The running progress goes from one 16.16 fraction to the other.
+void imprint_item_subroutine(picture* destination, cruiser* item, Fixed progress_from, Fixed progress_to);
+// The current layer's colours onto the document: as they are, or through its transparency and method.
+void imprint_floating_selection(canvas* doc);
+void imprint_floating_selection_mask(canvas* doc);
+
+// Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
+// its holder becomes current. False when it floats on no layer.
+bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
+// Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels then.
+cruiser* settle_floaters(canvas* doc, cruiser* item);
+
+// Unlinks an item; with_undo, the open step owns it, else the caller. Its neighbour becomes current in its place.
+void remove_floater(canvas* doc, cruiser* item, bool with_undo);
+// The same in the active document, but not for open groups.
+void kill_floater(cruiser* item);
+extern bool kill_floater_undo_save;
+// Leaves the document itself current. With record, as a step of undo and a token of its own.
+void kill_floating_selection(canvas* doc, cruiser* item, bool record);
+cruiser* find_next_floater(cruiser* item); // null unless it is the current layer
+
+void floating_selection_inval_rect(const UmbrEditArea& area, const cruiser* item, Rect* out); // in the window

@@ -286,9 +286,9 @@ bool get_token_body(session_channel* channel, const token_header* header, int32_
     return size == 0 || session_get_bytes(channel, body.data(), size, kItemBytes) == kSessionRead;
 }
 
-bool parse_token_body(char** cursor, BodyForm form, std::string& body) {
+bool parse_token_body(char** cursor, BodyForm form, std::string& body, const char* size_word) {
     int32_t size = 0;
-    if (!kw_long(cursor, "size", &size, 0, 100000000) || !assure_eol(cursor)) return false;
+    if (!kw_long(cursor, size_word, &size, 0, 100000000) || !assure_eol(cursor)) return false;
     char line[257], *at = nullptr;
     while (std::ssize(body) < size) {
         if ((!at || *at == '\r') && !continuation_line(&at, line, form == BodyForm::hex ? "hex_data" : "string_data"))
@@ -305,9 +305,9 @@ bool parse_token_body(char** cursor, BodyForm form, std::string& body) {
     return !at || assure_eol(&at);
 }
 
-void print_token_body(std::string_view start_of_line, BodyForm form, std::string_view body) {
+void print_token_body(std::string_view start_of_line, BodyForm form, std::string_view body, const char* size_word) {
     constexpr size_t kPerLine = 64;
-    script_output((std::string(start_of_line) + " size " + std::to_string(body.size()) + '\n').c_str());
+    script_output((std::string(start_of_line) + ' ' + size_word + ' ' + std::to_string(body.size()) + '\n').c_str());
     for (size_t done = 0; done < body.size(); done += kPerLine) {
         std::string line = form == BodyForm::hex ? "  hex_data  " : "  string_data  ";
         for (const char c : body.substr(done, kPerLine)) {

@@ -220,7 +220,7 @@ void delete_typed_shapes(canvas* doc, int16_t count) {
     rec_fields(token_text_backspace, kBackspaceFields, &count);
     const std::vector<cruiser*> left = selected_items();
     set_floating_picture(doc, left.empty() ? nullptr : left.front());
-    if (!left.empty()) flo_accomodate(left.front());
+    if (!left.empty()) flo_accomodate();
     layers_changed();
 }
 

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 
 #include <array>
+#include <functional>
 
 // Besides the types of databases: a mask value in the top byte of each entry.
 inline constexpr auto kMaskSamples = static_cast<tile_data_type>(4);
@@ -18,6 +19,10 @@ using row_callback = int16_t (*)(void* data, uint32_t* row);
 int16_t resizepic(bool bicubic, int src_rows, int src_cols, int dst_rows, int dst_cols, row_callback get,
                   void* get_data, row_callback put, void* put_data, bool abortable, tile_data_type kind, double min,
                   double max);
+
+// The same for colour pixels in memory, whose rows the functions fill and take.
+void resize_pixels(int src_rows, int src_cols, int dst_rows, int dst_cols, const std::function<void(int row, uint32_t* out)>& get,
+                   const std::function<void(int row, const uint32_t* in)>& put);
 
 // An area of a database, as data for the callbacks below. Those that put report their progress.
 struct resize_vars {

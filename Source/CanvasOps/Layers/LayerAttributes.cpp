@@ -1,24 +1,335 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/Paths/PathRendering.h"
+#include "Source/Selections/Paths/PathTracing.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Scripting/RectFields.h"
+#include "Source/Text/TextPanel.h"
+
+bool dont_flo_reset = false;
+int16_t algorithm = 0;
+int16_t depth_algorithm = 0;
+Fixed floater_opacity = kFixedOne;
+Fixed floater_feather = 0;
+Fixed local_lineWidth = 0;
+bool display_item_marquee = true;
 
 namespace {
 
+Fixed old_feather = 0; // to which the control goes back when a change fails
+
+cruiser* current_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
+layer* current_layer() { return dynamic_cast<layer*>(current_item()); }
+
+void show_change(cruiser* item) {
+    item->SetCacheDirty(true);
+    inval_floating_selection(canvas::main_buffer, item);
+    canvas::main_buffer->dirty = true;
+}
+
+// The selected items, with the members of groups in their place.
+std::vector<cruiser*> selected_leaves() {
+    std::vector<cruiser*> leaves;
+    const auto add = [&](auto& self, cruiser* item, bool wanted) -> void {
+        wanted = wanted || item->selected;
+        if (wanted && item->kind != CruiserKind::Group) return leaves.push_back(item);
+        if (cruiser_group* container = as_container(item))
+            for (cruiser* member : listed<cruiser>(container->children))
+                self(self, member, wanted);
+    };
+    for (cruiser* item : listed<cruiser>(canvas::main_buffer->children))
+        add(add, item, false);
+    return leaves;
+}
+
+template <typename Change>
+void change_shape(shape* item, Change change) {
+    inval_shape_with_wings(item);
+    add_shape_attr_swap(item);
+    change(*item);
+    shape_bounds(item);
+    show_change(item);
+}
+
+template <typename Change>
+void change_selected_shapes(int16_t command, Change change) {
+    if (!current_item()) return;
+    init_other_undo(canvas::main_buffer, kUndoShapeAttributes, command, false);
+    for (cruiser* item : selected_leaves())
+        if (item->kind == CruiserKind::Shape) change_shape(static_cast<shape*>(item), change);
+    done_with_undo();
+    menu_update();
+}
+
+void set_flag(cruiser& item, uint32_t flag, bool on) { item.flags = on ? item.flags | flag : item.flags & ~flag; }
+
+void show_methods(int16_t method, int16_t depth_method) {
+    if (method >= 0 && method <= kLastCompositeMethod) algorithm = method;
+    if (depth_method >= 0 && depth_method <= kLastDepthMethod) depth_algorithm = depth_method;
+    update_short_dispatcher(UpdateCategory::CompositeMethod, algorithm, false);
+    update_short_dispatcher(UpdateCategory::DepthMethod, depth_algorithm, false);
+}
+
+void show_values_of(cruiser* item) {
+    const auto as_fraction = [](uint16_t opacity) { return opacity == UINT16_MAX ? kFixedOne : Fixed{opacity}; };
+    if (item && item->kind == CruiserKind::Text) return update_text_state(item);
+    const auto* pixels = dynamic_cast<layer*>(item);
+    if (pixels) {
+        show_methods(pixels->method, pixels->depth_method);
+        set_floater_opacity(as_fraction(pixels->opacity));
+    } else if (const auto* path = dynamic_cast<shape*>(item)) {
+        show_methods(path->fill_method(), 0);
+        set_floater_opacity(as_fraction(path->fill_opacity));
+        set_shape_linewidth(path->stroke_width);
+    } else {
+        show_methods(0, 0);
+        set_floater_opacity(kFixedOne);
+        set_shape_linewidth(0);
+    }
+    set_floater_feather(old_feather = pixels ? pixels->feather : 0);
+}
+
+void change_methods(layer* item, int16_t method, int16_t depth_method) {
+    if (init_other_undo(canvas::main_buffer, kUndoMethod, parameter_compositing_method, false)) {
+        open_undo_step->position = item;
+        open_undo_step->value_a = item->method;
+        open_undo_step->value_b = item->depth_method;
+    }
+    item->method = method;
+    item->depth_method = depth_method;
+    done_with_undo();
+    show_change(item);
+    update_void_dispatcher(UpdateCategory::LayerList, true);
+    menu_update();
+}
+
+struct layer_opacity : undo_item {
+    layer* item;
+    uint16_t opacity;
+
+    explicit layer_opacity(layer* item) : item(item), opacity(item->opacity) {}
+    void replay(undo_stack_entry&, bool) override { std::swap(opacity, item->opacity); }
+};
+
+void set_queue_feather(queue& paths, Fixed feather) {
+    for (frisket* path : listed<frisket>(paths)) {
+        path->feather_radius = feather;
+        if (path->group) set_queue_feather(path->holes, feather);
+    }
+}
+
+void render_transparency(picture* item, Rect area) {
+    const WaitCursor wait;
+    clear_friskets(item, &area, false);
+    render_frisket_queue(item, &item->friskets, &item->selection_bounds);
+    item->selection_from_paths = true;
+    item->selection_pixels = false;
+    show_change(item);
+}
+
 // Strokes on the current layer heed the settings from now on.
 void rebuild_pen() {
-    const canvas* doc = canvas::main_buffer;
-    if (!doc || !doc->current_layer || doc->current_layer->kind != CruiserKind::Layer) return;
+    if (!current_item() || current_item()->kind != CruiserKind::Layer) return;
     set_drawing_buffer();
     set_pen_type();
 }
 
+struct fixed_value {
+    Fixed value = 0;
+};
+struct short_value {
+    int16_t value = 0;
+};
+constexpr token_field kFeather[] = {{nullptr, kFixedField, 0, 0, 50, {120, list_row::kSlider, 2}}};
+constexpr token_field kOpacity[] = {{nullptr, kFixedField, 0, 0, 1, {119, list_row::kSlider}}};
+constexpr token_field kLineWidth[] = {{nullptr, kFixedField, 0, 0, 100, {120, list_row::kSlider, 2}}};
+constexpr token_field kMasking[] = {{nullptr, kShortField, 0, 1, 3, {114, list_row::kRadioButtons, 3}}};
+constexpr token_field kFilled[] = {{"is_on", kShortField, 0, 0, 1, {106}}};
+
 } // namespace
+
+void flo_reset(bool redo_list) {
+    UpdateUnderpaintingControls();
+    if (dont_flo_reset) return;
+    cruiser* item = current_item();
+    const bool editable = item && item->kind != CruiserKind::Text;
+    const bool wet = item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk);
+    enable_disable_objects_in_updt_cat(editable && !wet, UpdateCategory::PreserveTransparency, false);
+    for (const int16_t category : {UpdateCategory::PickUpUnderlyingColor, UpdateCategory::DepthMethod, UpdateCategory::CompositeMethod, UpdateCategory::FloaterOpacity})
+        enable_disable_objects_in_updt_cat(editable, category, false);
+    update_bool_dispatcher(UpdateCategory::ToggleFloaterLock, item && item->flags & kCruiserLocked, false);
+    show_values_of(item);
+    UpdateShapePB();
+    update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);
+    if (redo_list) {
+        redo_flo_list();
+    } else {
+        update_void_dispatcher(UpdateCategory::LayerList, false);
+        update_layer_corner_info(false);
+    }
+    display_brush_caution_icon();
+}
+
+void set_composite_method(int16_t method) { show_methods(method, depth_algorithm); }
+void set_composite_depth_method(int16_t method) { show_methods(algorithm, method); }
+
+void respond_composite_menu() {
+    if (layer* item = current_layer()) {
+        change_methods(item, algorithm, item->depth_method);
+        display_brush_caution_icon();
+    } else if (consists_of_shapes(current_item())) {
+        constexpr uint32_t kFillMethodShift = 20, kMethodBits = 0x3F;
+        constexpr int16_t kShapeMethodCommand = 211;
+        change_selected_shapes(kShapeMethodCommand, [](shape& item) {
+            item.flags = (item.flags & ~(kMethodBits << kFillMethodShift)) | uint32_t(algorithm) << kFillMethodShift;
+        });
+    } else {
+        return show_values_of(current_item());
+    }
+    rec_short_parameter_change(parameter_compositing_method, algorithm);
+}
+
+void respond_composite_depth_menu() {
+    layer* item = current_layer();
+    if (!item || (item->kind != CruiserKind::Layer && item->kind != CruiserKind::Plugin))
+        return show_values_of(current_item());
+    change_methods(item, item->method, depth_algorithm);
+    rec_short_parameter_change(parameter_depth_compositing_method, depth_algorithm);
+}
+
+void set_floater_opacity(Fixed opacity) { update_fixed_dispatcher(UpdateCategory::FloaterOpacity, floater_opacity = opacity, false); }
+void set_floater_feather(Fixed feather) { update_fixed_dispatcher(UpdateCategory::FloaterFeather, floater_feather = feather, false); }
+void set_shape_linewidth(Fixed width) { update_fixed_dispatcher(UpdateCategory::ShapeStrokeWidth, local_lineWidth = width, false); }
+
+// One step for all of them, however many they are.
+void opacity_floating_respond_proc() {
+    if (!current_item()) return;
+    const fixed_value recorded{floater_opacity};
+    const auto opacity = static_cast<uint16_t>(std::clamp<Fixed>(floater_opacity, 0, UINT16_MAX));
+    const bool undoable = init_other_undo(canvas::main_buffer, kUndoShapeAttributes, token_floatwin_opacity, false);
+    for (cruiser* item : selected_leaves()) {
+        if (auto* pixels = dynamic_cast<layer*>(item)) {
+            if (undoable) add_undo_item(std::make_unique<layer_opacity>(pixels));
+            pixels->opacity = opacity;
+            show_change(item);
+        } else if (item->kind == CruiserKind::Shape) {
+            change_shape(static_cast<shape*>(item), [opacity](shape& path) { path.fill_opacity = opacity; });
+        }
+    }
+    done_with_undo();
+    menu_update();
+    rec_fields(token_floatwin_opacity, kOpacity, &recorded);
+}
+
+void linewidth_shape_respond_proc() {
+    const fixed_value width{local_lineWidth};
+    change_selected_shapes(token_floatwin_linewidth, [width](shape& item) {
+        item.stroke_width = width.value;
+        set_flag(item, kCruiserStroked, width.value > 0);
+    });
+    rec_fields(token_floatwin_linewidth, kLineWidth, &width);
+}
+
+void shape_fill_changeproc(bool on) {
+    if (!current_item()) return;
+    change_selected_shapes(token_shape_fill, [on](shape& item) { set_flag(item, kCruiserFilled, on); });
+    update_bool_dispatcher(UpdateCategory::ShapeFill, on, false);
+    const short_value filled{on};
+    rec_fields(token_shape_fill, kFilled, &filled);
+}
+
+void new_feather_value(picture* item, Fixed feather, bool with_undo) {
+    constexpr int16_t kNotFromPaths = 348;
+    const bool follows_paths = !item->selection_pixels && !emptyqueue(&item->friskets);
+    if (!follows_paths || (with_undo && !init_other_undo(canvas::main_buffer, kUndoFeather, token_floatwin_feather, false))) {
+        stop_alert(follows_paths ? kCannotUndoMessage : kNotFromPaths);
+        return set_floater_feather(old_feather);
+    }
+    if (with_undo) {
+        open_undo_step->position = item;
+        open_undo_step->value_c = item->feather;
+    }
+    item->feather = feather;
+    item->feather_state = 1;
+    set_queue_feather(item->friskets, feather);
+    render_transparency(item, item->whole());
+    if (with_undo) done_with_undo();
+}
+
+void restore_frisket(picture* item) {
+    constexpr int16_t kNoPathSelected = 359;
+    if (!are_selected_friskets(item)) return void(stop_alert(kNoPathSelected));
+    aborted = false;
+    const Rect area = own_rect(*item, item->bounds);
+    save_floating_for_undo_inner(canvas::main_buffer, item, &area, true, token_floatwin_restore_frisket);
+    save_frisket_undo(canvas::main_buffer);
+    delete_all_representatives(item);
+    rerender_all_friskets(item);
+    render_transparency(item, area);
+    done_with_undo();
+}
+
+int16_t get_item_mask_value() {
+    const layer* item = current_layer();
+    return !item || !item->mask_on ? 0 : item->mask_inverted ? 1 : 2;
+}
+
+void item_popup_changed(layer* item, int16_t mode) {
+    if (mode < 1 || mode > 3) return;
+    item->mask_on = mode != 1;
+    item->mask_inverted = mode == 2;
+    update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);
+    show_change(item);
+}
+
+// --- Settings
+
+void display_marquee_changeproc(bool on) {
+    display_item_marquee = on;
+    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
+    rec_short_parameter_change(parameter_show_selection_marquee, on);
+    update_bool_dispatcher(UpdateCategory::FloaterShowMarquee, on, false);
+    menu_update();
+}
+void toggle_display_item_marquee() { display_marquee_changeproc(!display_item_marquee); }
+void CMDToggleLayerMarquee(const CMDParams&) { toggle_display_item_marquee(); }
+
+void store_on_drop_changeproc(bool on) {
+    drop_store_mask = on;
+    rec_short_parameter_change(parameter_drop_with_mask, on);
+    update_bool_dispatcher(UpdateCategory::FloaterDropWithMask, on, false);
+    menu_update();
+}
+void toggle_drop_with_mask() { store_on_drop_changeproc(!drop_store_mask); }
 
 void auto_select_layer_changeproc(bool on) {
     prefs.auto_select_layer = on;
@@ -43,33 +354,111 @@ void pick_up_underlying_color_changeproc(bool on) {
 
 // --- In scripts
 
+bool proc_floatwin_feather(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    fixed_value feather;
+    if (!handle_fields(token_floatwin_feather, kFeather, &feather, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode || !current_layer()) return true;
+    new_feather_value(current_layer(), feather.value, true);
+    rec_fields(token_floatwin_feather, kFeather, &feather);
+    return true;
+}
+
+bool proc_floatwin_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    fixed_value opacity;
+    if (!handle_fields(token_floatwin_opacity, kOpacity, &opacity, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    set_floater_opacity(opacity.value);
+    opacity_floating_respond_proc();
+    return true;
+}
+
+bool proc_floatwin_linewidth(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    fixed_value width;
+    if (!handle_fields(token_floatwin_linewidth, kLineWidth, &width, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    set_shape_linewidth(width.value);
+    linewidth_shape_respond_proc();
+    return true;
+}
+
+bool proc_floatwin_masking(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    short_value masking;
+    if (!handle_fields(token_floatwin_masking, kMasking, &masking, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    const bool of_item = header->flags & kAlternateToken;
+    if (of_item && current_layer()) item_popup_changed(current_layer(), masking.value);
+    rec_fields(token_floatwin_masking, kMasking, &masking, of_item);
+    return true;
+}
+
+bool proc_floatwin_restore_frisket(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_floatwin_restore_frisket, mode, channel, header, cursor, alternate, [] {
+        if (current_layer()) restore_frisket(current_layer());
+        rec_token(token_floatwin_restore_frisket);
+    });
+}
+
+bool proc_shape_fill(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    short_value filled;
+    if (!handle_fields(token_shape_fill, kFilled, &filled, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) shape_fill_changeproc(filled.value);
+    return true;
+}
+
+bool proc_compositing_method(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    static constexpr parameter_field kField{parameter_compositing_method, kNumber, {132, list_row::kPopup, 1}};
+    constexpr int16_t kCountsFromZero = 5; // older scripts hold the menu's item
+    int32_t method = 0;
+    if (!handle_parameter(kField, &method, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    set_composite_method(static_cast<int16_t>(method - (played_state(cursor).version < kCountsFromZero)));
+    respond_composite_menu();
+    return true;
+}
+
+bool proc_depth_compositing_method(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    static constexpr parameter_field kField{parameter_depth_compositing_method, kNumber, {212, list_row::kPopup}};
+    int32_t method = 0;
+    if (!handle_parameter(kField, &method, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    set_composite_depth_method(static_cast<int16_t>(method));
+    respond_composite_depth_menu();
+    return true;
+}
+
 namespace {
 
-bool handle_check_box(const parameter_field& field, void (*change)(bool), int16_t mode, session_channel* channel,
+bool handle_check_box(int16_t parameter, int16_t label, void (*change)(bool), int16_t mode, session_channel* channel,
                       char** cursor) {
     int32_t on = 0;
-    if (!handle_parameter(field, &on, mode, channel, cursor)) return false;
+    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor)) return false;
     if (mode == kPlayMode) change(on);
     return true;
 }
 
 } // namespace
 
+bool proc_show_selection_marquee(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_check_box(parameter_show_selection_marquee, 118, display_marquee_changeproc, mode, channel, cursor);
+}
+
+bool proc_drop_with_mask(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    return handle_check_box(parameter_drop_with_mask, 117, store_on_drop_changeproc, mode, channel, cursor);
+}
+
 bool proc_auto_select_layer(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    static constexpr parameter_field kField{parameter_auto_select_layer, kChecked, {438, list_row::kCheckBox}};
-    return handle_check_box(kField, auto_select_layer_changeproc, mode, channel, cursor);
+    return handle_check_box(parameter_auto_select_layer, 438, auto_select_layer_changeproc, mode, channel, cursor);
 }
 
 bool proc_preserve_transparency(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    static constexpr parameter_field kField{parameter_preserve_transparency, kChecked, {439, list_row::kCheckBox}};
     const auto change = [](bool on) {
         pick_up_underlying_color_changeproc(false);
         preserve_transparency_changeproc(on);
     };
-    return handle_check_box(kField, change, mode, channel, cursor);
+    return handle_check_box(parameter_preserve_transparency, 439, change, mode, channel, cursor);
 }
 
 bool proc_pick_up_underlying_color(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
-    static constexpr parameter_field kField{parameter_pick_up_underlying_color, kChecked, {483, list_row::kCheckBox}};
-    return handle_check_box(kField, pick_up_underlying_color_changeproc, mode, channel, cursor);
+    return handle_check_box(parameter_pick_up_underlying_color, 483, pick_up_underlying_color_changeproc, mode, channel,
+                            cursor);
 }

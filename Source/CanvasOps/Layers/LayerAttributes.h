@@ -1,21 +1,52 @@
-// The attributes of layers that the layer palette edits.
+// The attributes of layers and shapes that the layer panel edits. Each has a value that its control shows, and a
+// procedure that gives that value to the current or the selected items, with undo and a record in the script.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
+struct cruiser;
+struct layer;
 struct picture;
 
-extern bool display_item_marquee; // selected layers show their outline
+// Loads the values from the current layer; with redo_list the panel's rows are made anew. To be called after every change
+// of the layers or of which one is current.
+void flo_reset(bool redo_list);
+extern bool dont_flo_reset;
 
-// How the current layer and its depth lie on what is below; the palette shows it.
+// --- How the layer and its depth lie on what is below. The setters change the controls only.
+
+inline constexpr int16_t kLastCompositeMethod = 25, kLastDepthMethod = 3;
+extern int16_t algorithm, depth_algorithm;
 void set_composite_method(int16_t method);
 void set_composite_depth_method(int16_t method);
+void respond_composite_menu();
+void respond_composite_depth_menu();
 
-// Gives a layer's selection mask soft edges; 16.16 pixels.
+// --- Opacity, soft edges of the layer's paths, and the line and fill of shapes; 16.16
+
+extern Fixed floater_opacity, floater_feather, local_lineWidth;
+void set_floater_opacity(Fixed opacity);
+void set_floater_feather(Fixed feather);
+void set_shape_linewidth(Fixed width);
+void opacity_floating_respond_proc();
+void linewidth_shape_respond_proc();
+void shape_fill_changeproc(bool on);
+
 void new_feather_value(picture* item, Fixed feather, bool with_undo);
+void restore_frisket(picture* item); // its selected paths become its transparency again
 
-// Settings of the layer palette: a click chooses the layer below it; strokes keep what is clear as it is; brushes pick
-// up colour from the layers below.
-void auto_select_layer_changeproc(bool on);
-void preserve_transparency_changeproc(bool on);
-void pick_up_underlying_color_changeproc(bool on);
+// --- Whether its transparency masks the layer: 1 no, 2 inverted, 3 yes
+
+int16_t get_item_mask_value(); // of the current layer, counted from 0
+void item_popup_changed(layer* item, int16_t mode);
+
+// --- Settings
+
+extern bool display_item_marquee; // selected layers show their outline
+void toggle_display_item_marquee();
+void display_marquee_changeproc(bool on);
+void toggle_drop_with_mask(); // what is dropped becomes the selection
+void store_on_drop_changeproc(bool on);
+void auto_select_layer_changeproc(bool on);        // a click chooses the layer below it
+void preserve_transparency_changeproc(bool on);    // strokes keep what is clear as it is
+void pick_up_underlying_color_changeproc(bool on); // brushes pick up colour from the layers below

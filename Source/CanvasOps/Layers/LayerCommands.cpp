@@ -1,25 +1,35 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 
-#include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/CanvasOps/CanvasSize.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/SelectionCommands.h"
 
 namespace {
 
@@ -28,63 +38,83 @@ canvas* with_layer() {
     return doc && is_floating(doc) ? doc : nullptr;
 }
 
-std::vector<cruiser*> selected_at_top(canvas* doc) {
-    std::vector<cruiser*> found; // from the bottom up
-    for (cruiser* item : listed<cruiser>(doc->children))
-        if (item->selected) found.push_back(item);
-    return found;
+void restack(int16_t token, bool forwards, bool all_the_way) {
+    canvas* doc = with_layer();
+    if (!doc) return;
+    cruiser* item = doc->current_layer;
+    cruiser_group* group = find_tightest_enclosing_group(doc, item);
+    if (!group) return;
+    queue *head = &group->children, *passed = item;
+    for (Rect common; (forwards ? passed->next : passed->prev) != head;) {
+        passed = forwards ? passed->next : passed->prev;
+        if (!all_the_way && SectRect(&item->bounds, &static_cast<cruiser*>(passed)->bounds, &common)) break;
+    }
+    if (passed != item) reorder_floater(item, forwards ? passed : passed->prev, token, forwards);
+    rec_token_and_flags(token, forwards);
 }
 
 void collapse(canvas* doc) {
-    std::vector<cruiser*> items = selected_at_top(doc);
-    const bool is_one_group = items.size() == 1 && items[0]->kind == CruiserKind::Group;
-    if (items.empty() || (items.size() == 1 && !is_one_group)) return;
-    if (std::ranges::any_of(items, group_needs_commit) && !commit_all_dialog(doc->current_layer)) return;
+    const std::vector<cruiser*> items = selected_floaters();
+    const bool is_one_group = count_selected_floaters(doc) == 1 && doc->current_layer->kind == CruiserKind::Group;
+    if (items.empty() && !is_one_group) return;
+    const bool asks =
+        is_one_group ? group_needs_commit(doc->current_layer) : std::ranges::any_of(items, group_needs_commit);
+    if (asks && !global_pbs && !commit_all_dialog(doc->current_layer)) return;
 
-    const std::string name(TextOf(items.back()->name));
+    const std::string name(TextOf(is_one_group ? doc->current_layer->name : items.back()->name));
     const CMetaUndo one_step(doc, L"Undo", L"Collapse");
     if (const RecordingPause pause; is_one_group || group_items(false)) {
         init_operations_undo(token_collapse);
-        if (layer* flat = collapse_group(static_cast<cruiser_group*>(doc->current_layer)); flat && !is_one_group)
-            SetPascal(flat->name, name, 31);
+        layer* flat = collapse_group(static_cast<cruiser_group*>(doc->current_layer));
+        if (flat && !name.empty()) SetPascal(flat->name, name, sizeof flat->name - 1);
         done_with_undo();
     }
     rec_token(token_collapse);
     redo_floating_picture();
 }
 
+void open_or_close_group(bool open) {
+    if (canvas* doc = with_layer()) {
+        doc->current_layer->open = open;
+        rec_token_and_flags(token_float_open_close_group, open);
+    }
+    mask_list_reset();
+    flo_reset(true);
+}
+
 } // namespace
+
+void forwards_btn_proc() { restack(token_float_forward_backward, true, false); }
+void backwards_btn_proc() { restack(token_float_forward_backward, false, false); }
+void front_btn_proc() { restack(token_float_front_back, true, true); }
+void back_btn_proc() { restack(token_float_front_back, false, true); }
+
+void reorder_floater(cruiser* item, queue* place, int16_t command, bool variant) {
+    canvas* doc = canvas::main_buffer;
+    if (init_other_undo(doc, kUndoLayerReordered, command, false)) {
+        open_undo_step->item = item;
+        open_undo_step->position = item->prev;
+        open_undo_step->has_variants = command != token_floater_move;
+        open_undo_step->variant_one = variant;
+    }
+    remqueue(item);
+    insqueue(place, item);
+    done_with_undo();
+    recompute_group_rects(doc);
+    inval_floating_selection(doc, item);
+    doc->dirty = true;
+    redo_flo_list();
+    menu_update();
+}
 
 void redo_floating_picture() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    Rect bounds;
-    int16_t count = 0;
-    cruiser* first = nullptr;
-    floating_picture_selection(&bounds, &count, &first);
-    set_floating_picture(doc, first);
+    set_floating_picture(doc, first_selected_floater());
+    flo_accomodate();
     mask_list_reset();
     flo_reset(true);
     menu_update();
-}
-
-void delete_layers(canvas* doc, int16_t command) {
-    const RecordingPause pause;
-    for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
-    if (init_operations_undo(command)) {
-        set_floating_picture(doc, nullptr);
-        for_all_selected_floaters([](cruiser* item) { add_undo_delete(item, canvas::main_buffer); });
-        done_with_undo();
-    }
-    redo_floating_picture();
-    doc->dirty = true;
-}
-
-void delete_btn_proc() {
-    canvas* doc = with_layer();
-    if (!doc || doc->current_layer->flags & kCruiserLocked) return;
-    delete_layers(doc, token_backspace);
-    rec_token_and_flags(token_backspace, kAlternateToken);
 }
 
 void group_btn_proc() {
@@ -103,47 +133,135 @@ void collapse_btn_proc() {
 void drop_btn_proc() {
     canvas* doc = with_layer();
     if (!doc) return;
-    drop(doc);
+    drop(doc, true);
     rec_token(token_drop);
 }
 
-void select_all_layers() {
+void do_drop_all() {
+    if (!canvas::main_buffer || !GetAllLayersUnlocked()) return;
+    drop_all(canvas::main_buffer);
+}
+
+void trim_btn_proc() {
+    canvas* doc = with_layer();
+    if (doc && doc->current_layer->kind != CruiserKind::Shape && trim_proc(doc->current_layer)) rec_token(token_trim);
+}
+
+void expand_btn_proc() {
+    if (!with_layer()) return;
+    ask_canvas_size();
+    update_layer_corner_info(false);
+}
+
+void general_commit() {
+    const canvas* doc = with_layer();
+    if (!doc || doc->current_layer->kind == CruiserKind::Group) return;
+    doc->current_layer->kind == CruiserKind::Shape ? convert_to_floater() : void(commit_to_floater(nullptr));
+}
+
+void delete_layers(canvas* doc, int16_t command) {
+    const RecordingPause pause;
+    std::vector<cruiser*> items = selected_floaters();
+    if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
+    if (items.empty() || !init_operations_undo(command)) return;
+    for (cruiser* item : items) {
+        inval_floating_selection(doc, item);
+        remove_floater(doc, item, true);
+    }
+    done_with_undo();
+    redo_floating_picture();
+}
+
+void delete_btn_proc(bool layer_only) {
+    canvas* doc = with_layer();
+    if (!doc || doc->current_layer->flags & kCruiserLocked) return;
+    const mask_entry* mask = doc->get_selected_mask();
+    if (!layer_only && doc->current_layer->layer_mask && mask && mask->kind == MaskKind::LayerMask)
+        return layer_mask_delete();
+    delete_layers(doc, token_backspace);
+    rec_token_and_flags(token_backspace, kAlternateToken);
+}
+
+void delete_empty_text_floater(canvas* doc) {
+    auto* item = dynamic_cast<text_cruiser*>(doc->current_layer);
+    if (!item || !item->text || !item->text->Empty() || doc != canvas::main_buffer) return;
+    cruiser* next = find_next_floater(item);
+    // Undoing and deleting deselect, and must not come here again.
+    doc->current_layer = nullptr;
+    if (check_last_undo(kUndoOperations, token_text_create)) {
+        undo(true);
+    } else if (init_operations_undo(token_backspace)) {
+        add_undo_delete(item, nullptr);
+        done_with_undo();
+    }
+    set_floating_picture(doc, next);
+}
+
+void flo_deselect(canvas* doc) {
+    delete_empty_text_floater(doc);
+    deselect_all_floating_selections(doc);
+}
+
+void deselect_all_items() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    for (cruiser* item : listed<cruiser>(doc->children))
-        item->selected = true;
-    redo_floating_picture();
+    deselect_floater(doc, false);
+    clear_all_selected(doc);
+    mask_list_reset();
+    flo_reset(true);
+}
+
+void clear_all_selected(picture* p) {
+    for_all_floaters_including_group(p, [](cruiser* item) { item->selected = false; });
 }
 
 // --- In scripts
 
-bool proc_backspace(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_backspace, mode, channel, header, cursor, alternate)) return false;
-    if (mode != kPlayMode) return true;
-    const bool older = !played_state(cursor).version_seen, button = header->flags & kAlternateToken;
-    do_pixel_delete(canvas::main_buffer, !older && button, older);
-    rec_token_and_flags(token_backspace, button ? kAlternateToken : 0);
+bool proc_float_forward_backward(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_float_forward_backward, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) restack(token_float_forward_backward, header->flags & kAlternateToken, false);
+    return true;
+}
+bool proc_float_front_back(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_float_front_back, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) restack(token_float_front_back, header->flags & kAlternateToken, true);
     return true;
 }
 bool proc_float_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_bare_token(token_float_group, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) header->flags & 1 ? group_btn_proc() : ungroup_btn_proc();
+    if (mode == kPlayMode) (header->flags & kAlternateToken) ? group_btn_proc() : ungroup_btn_proc();
     return true;
 }
-bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc);
+bool proc_float_open_close_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_float_open_close_group, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) open_or_close_group(header->flags & kAlternateToken);
+    return true;
 }
-bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc);
+bool proc_float_select(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    static constexpr token_field kPath[] = {{nullptr, kStringField, 0, 1, 0, {121}}};
+    Str255 path = {};
+    if (!handle_fields(token_float_select, kPath, path, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode && set_float_path(path)) rec_fields(token_float_select, kPath, path);
+    return true;
 }
+bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc); }
+bool proc_floatwin_dropall(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_floatwin_dropall, mode, channel, header, cursor, alternate, [] {
+        do_drop_all();
+        rec_token(token_floatwin_dropall);
+    });
+}
+bool proc_trim(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_trim, mode, channel, header, cursor, alternate, trim_btn_proc); }
+bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc); }
 
 // --- The menu's commands
 
-void CMDDelete(const CMDParams&) { delete_btn_proc(); }
-void CMDDeleteLayer(const CMDParams&) { delete_btn_proc(); }
+void CMDDelete(const CMDParams&) { delete_btn_proc(false); }
+void CMDDeleteLayer(const CMDParams&) { delete_btn_proc(false); }
 void CMDGroupFloaters(const CMDParams&) { group_btn_proc(); }
 void CMDUngroupFloaters(const CMDParams&) { ungroup_btn_proc(); }
 void CMDDrop(const CMDParams&) { drop_btn_proc(); }
+void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
 void CMDDeselectAllFloaters(const CMDParams&) { deselect_floater(canvas::main_buffer, true); }
 void CMDCollapse(const CMDParams& params) {
     if (params.mayRun) collapse_btn_proc();
@@ -158,5 +276,21 @@ void CMDTightestEnclosingGroup(const CMDParams& params) {
     menu_update();
 }
 void CMDSelectAllLayers(const CMDParams& params) {
-    if (params.mayRun) select_all_layers();
+    if (params.mayRun) do_selection_all(true);
+}
+void CMDPluginFloaterOptions(const CMDParams&) {
+    const canvas* doc = with_layer();
+    if (!doc) return;
+    const int16_t kind = doc->current_layer->kind;
+    if (kind == CruiserKind::LiquidInk || kind == CruiserKind::Shape || kind == CruiserKind::Plugin)
+        do_item_options(doc->current_layer);
+}
+
+bool proc_backspace(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    if (!handle_bare_token(token_backspace, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    const bool older = !played_state(cursor).version_seen, button = header->flags & kAlternateToken;
+    do_pixel_delete(canvas::main_buffer, !older && button, older);
+    rec_token_and_flags(token_backspace, button ? kAlternateToken : 0);
+    return true;
 }

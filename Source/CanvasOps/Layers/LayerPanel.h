@@ -1,9 +1,13 @@
-// Keeping the layer palette in step with the layers.
+// The list of the layer panel: a row for each item outside closed groups, and a last one for the canvas.
 #pragma once
 
-void flo_reset(bool redo_list);
-void refresh_flo_list(); // the thumbnails alone
-void init_flo_list();
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+
+class ControlTables;
+
+void add_layer_list_rows(ControlTables& t);
+void refresh_flo_list();            // the thumbnails alone
+void init_flo_list();               // after rows have gone, scrolls no further than there are some
+void flo_accomodate(); // scrolls the current layer's row into view
 // Makes the first selected layer current and shows its settings.
 void redo_floating_picture();
-void flo_accomodate(struct cruiser* item); // scrolls its row into view

@@ -1,155 +1,249 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 
-#include <new>
-
-#include "Platform/Drawing/Regions.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PointSelection.h"
+#include "Source/Shapes/ShapeGeometry.h"
+
+#include <new>
 
 namespace {
 
-// The selected items that the layer palette shows, frontmost first: closed groups count as one.
-std::vector<cruiser*> selected_items(canvas* doc) {
-    std::vector<cruiser*> found;
-    const auto look = [&](auto& self, cruiser_group* group) -> void {
-        for (queue* q = group->children.prev; q != &group->children; q = q->prev) {
-            auto* item = static_cast<cruiser*>(q);
-            if (item->selected) found.push_back(item);
-            cruiser_group* container = as_container(item);
-            if (container && (item->kind != CruiserKind::Group || item->open)) self(self, container);
+bool is_group(const cruiser* item) { return item && item->kind == CruiserKind::Group; }
+
+// False when the callback has stopped it.
+bool walk_list(cruiser_group* group, const walk_callback& callback, int16_t depth, bool deep, layer_walk& walk) {
+    for (queue *at = group->children.prev, *behind; at != &group->children; at = behind) {
+        behind = at->prev;
+        auto* item = static_cast<cruiser*>(at);
+        item->level = depth;
+        if (callback && !callback(group, item, walk.count, depth)) {
+            walk.stopped_at = item;
+            walk.containing = group;
+            return false;
         }
+        ++walk.count;
+        cruiser_group* container = as_container(item);
+        if (!container || (is_group(item) && !item->open && !deep)) continue;
+        if (walk_list(container, callback, static_cast<int16_t>(depth + 1), deep, walk)) continue;
+        walk.outermost = item;
+        return false;
+    }
+    return true;
+}
+
+layer_walk walk_from(cruiser_group* root, const walk_callback& callback, int16_t depth, bool deep) {
+    layer_walk walk;
+    if (root) walk_list(root, callback, depth, deep, walk);
+    return walk;
+}
+
+layer_walk walk_to(const cruiser* wanted) {
+    return flo_list_traverse(canvas::main_buffer, [wanted](auto, cruiser* item, auto, auto) { return item != wanted; });
+}
+
+// Frontmost first.
+std::vector<cruiser*> selected_items(cruiser_group* root, bool deep) {
+    std::vector<cruiser*> found;
+    const auto note = [&](auto, cruiser* item, auto, auto) {
+        if (item->selected) found.push_back(item);
+        return true;
     };
-    look(look, doc);
+    walk_from(root, note, 1, deep);
     return found;
 }
 
-Rect screen_rect(const canvas& doc, const cruiser& item) {
+// Unlike the walks, these leave the items' levels alone.
+template <typename Test>
+bool any_member(cruiser_group* group, const Test& test) {
+    for (cruiser* item : listed<cruiser>(group->children)) {
+        cruiser_group* container = as_container(item);
+        if (test(item) || (container && any_member(container, test))) return true;
+    }
+    return false;
+}
+
+bool group_has(cruiser* group, int16_t kind) {
+    return is_group(group) && any_member(as_container(group), [kind](cruiser* item) { return item->kind == kind; });
+}
+
+bool group_is_all(cruiser* group, int16_t kind) {
+    const auto is_other = [kind](cruiser* item) { return !is_group(item) && item->kind != kind; };
+    return is_group(group) && !any_member(as_container(group), is_other);
+}
+
+bool is_locked(const cruiser* item) { return item->flags & kCruiserLocked; }
+
+void add_screen_rect(const cruiser* item, Rect* all) {
     Rect r;
-    doc._screen_bounding_rect(&item.bounds, &r);
-    return r;
+    canvas::main_buffer->_screen_bounding_rect(&item->bounds, &r);
+    constexpr int16_t kHandles = 4;
+    InsetRect(&r, -kHandles, -kHandles);
+    UnionRect(all, &r, all);
+}
+
+shape* shape_near(shape* item, const Fixed* point) {
+    const auto is_near = [point](shape* path) {
+        return IsShapeInDistance(path, point, shapes_preferences.snap_distance, shapes_preferences.snap_hidden);
+    };
+    if (!point || is_near(item)) return item;
+    for (shape* component : listed<shape>(item->children))
+        if (is_near(component)) return component;
+    return nullptr;
+}
+
+void count_group(cruiser* group, selection_stats& stats) {
+    ++stats.groups;
+    stats.has_shapes |= group_has_shapes(group);
+    stats.has_pictures |= group_has_real_pictures(group);
+    stats.has_plugin_layers |= group_has_pfloaters(group);
+    stats.shapes_only &= is_group_of_all_shapes(group) && stats.has_shapes;
+    stats.pictures_only &= is_group_of_all_real_pictures(group) && stats.has_pictures;
+    stats.plugin_layers_only &= is_group_of_all_pfloaters(group) && stats.has_plugin_layers;
+    stats.all_writable &= !group_has_lock(group);
+    stats.has_open_group |= group->open;
+}
+
+void set_hidden(cruiser* item, bool hidden) {
+    item->flags = hidden ? item->flags | kCruiserHidden : item->flags & ~kCruiserHidden;
+    if (!is_group(item)) inval_floating_selection(canvas::main_buffer, item);
 }
 
 } // namespace
 
-bool floating_picture_selection(Rect* bounds, int16_t* count, cruiser** first) {
+layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback, int16_t depth) {
+    return walk_from(root, callback, depth, false);
+}
+layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth) {
+    return walk_from(root, callback, depth, true);
+}
+
+int16_t number_of_floating_pictures(picture* p) { return flo_list_traverse(p, nullptr).count; }
+int16_t get_floating_picture_index(cruiser* item) { return walk_to(item).count; }
+
+cruiser* get_indexed_floating_picture(int16_t row) {
     canvas* doc = canvas::main_buffer;
-    if (!doc) return false;
-    const std::vector<cruiser*> items = selected_items(doc);
+    const layer_walk walk = flo_list_traverse(doc, [row](auto, auto, int16_t index, auto) { return index != row; });
+    return walk.stopped_at ? walk.stopped_at : doc;
+}
+
+cruiser_group* containing_group_of(cruiser* item) { return walk_to(item).containing; }
+cruiser* outermost_enclosing_group(cruiser* item) { return walk_to(item).outermost; }
+
+cruiser* find_layer(canvas* root, int16_t kind, const Fixed* point) {
+    cruiser* found = nullptr;
+    flo_list_traverse(root, [&](auto, cruiser* item, auto, auto) {
+        if (item->kind != kind) return true;
+        if (item->has_pixels()) found = item;
+        if (kind == CruiserKind::Shape) found = shape_near(static_cast<shape*>(item), point);
+        return !found;
+    });
+    return found;
+}
+
+bool floating_picture_selection(Rect* bounds, int16_t* count, cruiser** first) {
+    const std::vector<cruiser*> items = selected_items(canvas::main_buffer, false);
+    *count = static_cast<int16_t>(items.size());
     if (items.empty()) return false;
     *bounds = {};
-    for (const cruiser* item : items) {
-        const Rect r = screen_rect(*doc, *item);
-        UnionRect(bounds, &r, bounds);
-    }
-    *count = static_cast<int16_t>(items.size());
+    for (const cruiser* item : items)
+        add_screen_rect(item, bounds);
     *first = items.front();
     return true;
+}
+
+cruiser* first_selected_floater() {
+    const auto goes_on = [](auto, cruiser* item, auto, auto) { return !item->selected; };
+    return flo_list_traverse(canvas::main_buffer, goes_on).stopped_at;
+}
+
+std::vector<cruiser*> selected_floaters() {
+    static std::vector<cruiser*> found;
+    for_all_selected_floaters([](cruiser* item) {
+        // What floats on a layer goes with it.
+        const auto holds = [item](cruiser* other) {
+            return as_container(other) && real_find_enclosing_group(as_container(other), item);
+        };
+        if (std::ranges::none_of(found, holds)) found.push_back(item);
+    });
+    return std::exchange(found, {});
+}
+
+cruiser* get_lowest_selected_floater(picture* p, cruiser* item) {
+    const selection_stats stats = floating_selection_stats(canvas::main_buffer);
+    if (stats.pictures == 1 && !stats.groups && !stats.shapes && !stats.has_plugin_layers) return item;
+    int16_t lowest = 0;
+    for (cruiser* selected : selected_items(p, true))
+        lowest = std::max(lowest, get_floating_picture_index(selected));
+    return get_indexed_floating_picture(lowest);
 }
 
 queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds) {
     canvas* doc = canvas::main_buffer;
     queue* place = nullptr;
     Rect all;
-    undo_stack_entry* step = newest_undo_step(doc);
-    for (cruiser* item : selected_items(doc)) {
+    undo_stack_entry* step = open_undo_step;
+    for (cruiser* item : selected_items(doc, false)) {
         // Selected layers may lie in one that has moved already.
         if (real_find_enclosing_group(group, item)) continue;
-        layer_move* record = nullptr;
         if (step && step->kind == kUndoGrouped) {
-            record = new (std::nothrow) layer_move;
+            auto* record = new (std::nothrow) layer_move;
             if (!record) break;
             record->item = item;
             record->predecessor = item->prev;
             insqueue(&step->moves, record); // undo puts the last one back first
         }
-        const Rect r = screen_rect(*doc, *item);
-        UnionRect(&all, &r, &all);
+        add_screen_rect(item, &all);
         if (!place || place == item) place = item->next;
         remqueue(item);
         insqueue(&group->children, item);
         item->selected = false;
+        deselect_all_control_points_in(item);
     }
     if (!EmptyRect(&all)) *bounds = all;
     return place ? place->prev : nullptr;
 }
 
-namespace {
-
-bool ConsistsOf(cruiser* item, int16_t kind) {
-    if (item->kind != CruiserKind::Group) return item->kind == kind;
-    for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(item)->children))
-        if (!ConsistsOf(member, kind)) return false;
-    return true;
-}
-
-} // namespace
-
-bool is_group_of_all_real_pictures(cruiser* item) { return ConsistsOf(item, CruiserKind::Layer); }
-bool is_group_of_all_shapes(cruiser* item) { return ConsistsOf(item, CruiserKind::Shape); }
-
-namespace {
-
-template <typename Visit>
-void visit_items(cruiser_group* group, const Visit& visit) {
-    for (cruiser* item : listed<cruiser>(group->children)) {
-        visit(item);
-        if (cruiser_group* container = as_container(item)) visit_items(container, visit);
-    }
-}
-
-struct group_contents {
-    bool shapes = false, pictures = false, plugin_layers = false, others = false, locked = false;
-};
-group_contents contents_of(cruiser_group* group) {
-    group_contents c;
-    visit_items(group, [&](const cruiser* item) {
-        if (item->flags & kCruiserLocked) c.locked = true;
-        switch (item->kind) {
-        case CruiserKind::Group:
-            break;
-        case CruiserKind::Layer:
-            c.pictures = true;
-            break;
-        case CruiserKind::Shape:
-            c.shapes = true;
-            break;
-        case CruiserKind::Plugin:
-            c.plugin_layers = true;
-            break;
-        default:
-            c.others = true;
-        }
+void select_all_floating_selections() {
+    canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    flo_list_traverse(doc, [doc](auto, cruiser* item, auto, auto) {
+        if (std::exchange(item->selected, true)) return true;
+        select_all_control_points_in(item);
+        inval_floating_selection(doc, item);
+        return true;
     });
-    return c;
+    redo_floating_picture();
+    if (!doc->current_layer) return;
+    show_layer_adjuster_state();
+    rec_item_selection_path(true);
 }
 
-void count_group(cruiser_group* group, selection_stats& stats) {
-    const group_contents c = contents_of(group);
-    ++stats.groups;
-    stats.has_shapes |= c.shapes;
-    stats.has_pictures |= c.pictures;
-    stats.has_plugin_layers |= c.plugin_layers;
-    stats.shapes_only &= c.shapes && !c.pictures && !c.plugin_layers && !c.others;
-    stats.pictures_only &= c.pictures && !c.shapes && !c.plugin_layers && !c.others;
-    stats.plugin_layers_only &= c.plugin_layers && !c.shapes && !c.pictures && !c.others;
-    stats.all_writable &= !c.locked;
-    stats.has_open_group |= group->open;
+void deselect_all_floating_selections(canvas* doc) {
+    const std::vector<cruiser*> items = selected_items(doc, true);
+    for (cruiser* item : items) {
+        item->selected = false;
+        deselect_all_control_points_in(item);
+    }
+    if (!items.empty()) update_void_dispatcher(UpdateCategory::LayerList, true);
 }
-
-} // namespace
 
 selection_stats floating_selection_stats(canvas* doc) {
     selection_stats stats;
-    if (!doc) return stats;
-    visit_items(doc, [&](cruiser* item) {
-        if (!item->selected) return;
+    for (cruiser* item : selected_items(doc, true)) {
         ++stats.selected;
-        if (item->flags & kCruiserLocked) stats.all_writable = false;
+        stats.all_writable &= !is_locked(item);
         switch (item->kind) {
         case CruiserKind::Group:
-            count_group(static_cast<cruiser_group*>(item), stats);
+            count_group(item, stats);
             break;
         case CruiserKind::Shape:
             ++stats.shapes;
@@ -169,11 +263,28 @@ selection_stats floating_selection_stats(canvas* doc) {
             stats.has_pictures = true;
             stats.shapes_only = stats.plugin_layers_only = false;
         }
-    });
+    }
     return stats;
 }
 
-bool GetAllLayersUnlocked() {
-    canvas* doc = canvas::main_buffer;
-    return !doc || !contents_of(doc).locked;
+bool GetAllLayersUnlocked() { return !canvas::main_buffer || !any_member(canvas::main_buffer, is_locked); }
+
+bool is_group_of_all_shapes(cruiser* item) { return group_is_all(item, CruiserKind::Shape); }
+bool is_group_of_all_real_pictures(cruiser* item) { return group_is_all(item, CruiserKind::Layer); }
+bool is_group_of_all_pfloaters(cruiser* item) { return group_is_all(item, CruiserKind::Plugin); }
+bool group_has_shapes(cruiser* item) { return group_has(item, CruiserKind::Shape); }
+bool group_has_real_pictures(cruiser* item) { return group_has(item, CruiserKind::Layer); }
+bool group_has_pfloaters(cruiser* item) { return group_has(item, CruiserKind::Plugin); }
+bool group_has_lock(cruiser* item) { return is_group(item) && any_member(as_container(item), is_locked); }
+
+bool consists_of_shapes(cruiser* item) {
+    return item && (item->kind == CruiserKind::Shape || is_group_of_all_shapes(item));
 }
+bool consists_of_image_layers(cruiser* item) {
+    return item && (item->kind == CruiserKind::Layer || is_group_of_all_real_pictures(item));
+}
+
+void set_visible_proc(cruiser* item) { set_hidden(item, false); }
+void set_invisible_proc(cruiser* item) { set_hidden(item, true); }
+void set_lock_proc(cruiser* item) { item->flags |= kCruiserLocked; }
+void set_unlock_proc(cruiser* item) { item->flags &= ~kCruiserLocked; }

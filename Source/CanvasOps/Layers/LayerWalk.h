@@ -1,21 +1,55 @@
-// Questions about the selected layers.
+// Walking the layer tree in the order of the layer panel, front to back, and the questions that are asked of it. Queries
+// without a root are about the active document.
 #pragma once
 
 #include "Platform/Basics/Types.h"
 
+#include <functional>
+#include <vector>
+
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct picture;
 
-// The screen rectangle, number and first of the selected layers of the active document; false when there are none.
+// --- Walks. A group comes before its members. The callback may unlink its item or start a walk of its own, and answers
+// false to stop. Each item's `level` is set on the way.
+
+using walk_callback = std::function<bool(cruiser_group* group, cruiser* item, int16_t index, int16_t depth)>;
+struct layer_walk {
+    int16_t count = 0;                   // of the items before the walk ended or stopped
+    cruiser* stopped_at = nullptr;       // null when it ran to its end
+    cruiser_group* containing = nullptr; // whose list holds that item
+    cruiser* outermost = nullptr;        // the child of the root in which it lies
+};
+layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback, int16_t depth = 1); // not closed groups
+layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth = 1);
+
+// --- Rows of the panel: one for each item outside closed groups, and the document's own after them.
+
+int16_t number_of_floating_pictures(picture* p);
+int16_t get_floating_picture_index(cruiser* item); // the document's row for an item without one
+cruiser* get_indexed_floating_picture(int16_t row); // the document for a row without an item
+
+cruiser_group* containing_group_of(cruiser* item); // null inside closed groups
+cruiser* outermost_enclosing_group(cruiser* item); // null at the top level too
+// The frontmost image, watercolour or liquid ink layer or shape; with a 16.16 point, a shape that is near it.
+cruiser* find_layer(canvas* root, int16_t kind, const Fixed* point);
+
+// --- The selected items
+
+// The screen rectangle, number and first of those that have a row; false when there are none.
 bool floating_picture_selection(Rect* bounds, int16_t* count, cruiser** first);
+cruiser* first_selected_floater(); // or null
+// Those that commands act on, from the bottom up; see for_all_selected_floaters.
+std::vector<cruiser*> selected_floaters();
+cruiser* get_lowest_selected_floater(picture* p, cruiser* item); // the item itself when it is the only one
 // Moves them into a group and returns the item after which the group is to be linked.
 struct queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds);
-// A single item counts as a group of one.
-bool is_group_of_all_real_pictures(cruiser* item);
-bool is_group_of_all_shapes(cruiser* item);
+void select_all_floating_selections();
+void deselect_all_floating_selections(canvas* doc);
 
-// What the selected items are, those inside closed groups too.
+// What they are, those inside closed groups too.
 struct selection_stats {
     int16_t groups = 0;
     int16_t shapes = 0;
@@ -33,5 +67,24 @@ struct selection_stats {
     bool has_open_group = false;
 };
 selection_stats floating_selection_stats(canvas* doc);
-// No item of the current document is locked.
 bool GetAllLayersUnlocked();
+
+// --- Groups, at any depth. All are false for what is no group; an empty group consists of anything.
+
+bool is_group_of_all_shapes(cruiser* item);
+bool is_group_of_all_real_pictures(cruiser* item);
+bool is_group_of_all_pfloaters(cruiser* item);
+bool group_has_shapes(cruiser* item);
+bool group_has_real_pictures(cruiser* item);
+bool group_has_pfloaters(cruiser* item);
+bool group_has_lock(cruiser* item);
+
+// The same for a single item too.
+bool consists_of_shapes(cruiser* item);
+bool consists_of_image_layers(cruiser* item);
+
+// For for_all_floaters_including_group.
+void set_visible_proc(cruiser* item);
+void set_invisible_proc(cruiser* item);
+void set_lock_proc(cruiser* item);
+void set_unlock_proc(cruiser* item);

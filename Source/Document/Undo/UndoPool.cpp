@@ -11,17 +11,16 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shapes/Shape.h"
 
 int16_t max_undo_vector = 5;
 int32_t undo_errors_in_operation = 0;
 undo_stack_entry* undo_plugin_limit = nullptr;
 undo_stack_entry* redo_plugin_limit = nullptr;
 undo_stack_entry* open_undo_step = nullptr;
-
-saved_picture::saved_picture() {
-    for (queue* list : {&blocks, &friskets, &mosaic_tiles, &mosaic_attributes})
-        initqueue(list);
-}
 
 namespace {
 
@@ -31,7 +30,7 @@ uint32_t last_stamp = 0;
 
 void empty_entry(undo_stack_entry& entry) {
     entry = undo_stack_entry();
-    for (queue* list : {&entry.friskets, &entry.removed, &entry.moves, &entry.pictures, &entry.items, &entry.shape_data,
+    for (queue* list : {&entry.friskets, &entry.removed, &entry.moves, &entry.items, &entry.shape_data,
                         &entry.shape_attributes, &entry.mosaic_tiles, &entry.mosaic_attributes})
         initqueue(list);
 }
@@ -40,15 +39,6 @@ void put_into_service(undo_stack_entry& entry) {
     empty_entry(entry);
     entry.in_pool = true;
     insqueue(undo_free_list.prev, &entry);
-}
-
-void free_saved_picture(saved_picture* saved) {
-    free_records<annotation>(saved->blocks);
-    free_frisket_queue(&saved->friskets);
-    free_records<queue>(saved->mosaic_tiles, free_mosaic_tile);
-    free_records<queue>(saved->mosaic_attributes, free_mosaic_attributes);
-    delete saved->digital_wet;
-    delete saved;
 }
 
 // Steps may name layers that other steps own, so they go from the far ends of their queues: a document's oldest step
@@ -112,7 +102,6 @@ void dispose_undo_stack_entry(undo_stack_entry* entry) {
     free_frisket_queue(&entry->friskets);
     free_records<layer_move>(entry->moves);
     free_records<cruiser>(entry->removed, dispose_cruiser);
-    free_records<saved_picture>(entry->pictures, free_saved_picture);
     free_records<mosaic_record>(entry->mosaic_tiles);
     free_records<queue>(entry->mosaic_attributes, free_mosaic_attributes);
     free_undo_items(entry);

@@ -12,7 +12,6 @@
 #include "Platform/Basics/Types.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/Core/Queue.h"
-#include "Source/Document/Grids.h"
 
 class DigitalWet;
 struct canvas;
@@ -39,8 +38,7 @@ enum undo_kind : int16_t {
     kUndoOpacity = 18,
     kUndoFeather = 19,
     kUndoMethod = 20,
-    kUndoCanvasSize = 21,
-    kUndoResize = 22,
+    kUndoReshaped = 21, // new sizes, flips and turns, see GeometryUndo.h
     kUndoResolution = 23,
     kUndoTilesLaid = 24,   // 25
     kUndoTilesErased = 25, // 24
@@ -56,32 +54,6 @@ enum undo_kind : int16_t {
     kUndoMaskCreated = 36, // 37
     kUndoMaskDeleted = 37, // 36
     kUndoMaskApplied = 40,
-    kUndoRotated = 41,
-    kUndoFlipped = 42,
-};
-
-// A picture saved as a whole: the document for flips, rotations and changes of size, or one of its channels.
-struct saved_picture : queue {
-    saved_picture();
-
-    bool whole = false;
-    ::picture* picture = nullptr; // not followed when the record is released: it may be gone by then
-    user_mask* channel = nullptr;
-    int16_t height = 0;
-    int16_t width = 0;
-    picture_database color, plugin, depth, wet, digital_wet_plane;
-    queue blocks, friskets, mosaic_tiles, mosaic_attributes;
-    Rect saved_rect;
-    Fixed view_centre[2] = {};
-    int16_t delta_h = 0;
-    int16_t delta_v = 0;
-    int16_t offset_h = 0;
-    int16_t offset_v = 0;
-    Rect bounds;
-    Rect mask_bounds;
-    DigitalWet* digital_wet = nullptr; // owned
-    GoldenGridParam golden_grid;
-    LayoutGridParam layout_grid;
 };
 
 // A layer and what stood before it in its list: an item or the list's head.
@@ -135,7 +107,6 @@ struct undo_stack_entry : queue {
     std::optional<saved_selection> selection; // with the paths in `friskets`
     queue removed;
     queue moves;            // layer_move
-    queue pictures;         // saved_picture
     queue items;            // item records, see UndoItems.h
     queue shape_data;       // shape_data_record
     queue shape_attributes; // shape_attribute_record

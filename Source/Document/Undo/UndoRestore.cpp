@@ -5,7 +5,7 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
-#include "Source/CanvasOps/CanvasSizeEngine.h"
+#include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Document/Cruiser.h"
@@ -38,6 +38,11 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Scripting/RectFields.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Text/TextLayer.h"
 
 #include <algorithm>
 #include <utility>
@@ -164,6 +169,7 @@ void put_dropped_layers_back(step& entry) {
         relink(move.item, std::exchange(move.predecessor, nullptr));
         move.item->selected = false;
     });
+    recompute_group_rects(doc);
     cruiser* current = item_at(entry.position);
     set_floating_picture(doc, current);
     if (auto* pixels = dynamic_cast<layer*>(current); pixels && pixels->floating) {
@@ -176,6 +182,8 @@ void put_dropped_layers_back(step& entry) {
 void drop_layers_again(step& entry) {
     deselect(entry.canvas);
     for_moves(entry, false, [&](layer_move& move) { move.predecessor = relink(move.item, entry.removed.prev); });
+    recompute_group_rects(entry.canvas);
+    if (entry.layer_step) entry.target->selected = true;
     redo_floating_picture();
 }
 
@@ -312,107 +320,28 @@ void replay_operations(step& entry) {
     }
     if (!entry.undone && !(now && now->kind == CruiserKind::Text)) deselect(doc);
     set_floating_picture(doc, before);
-    recompute_group(before);
+    recompute_group_rects(doc);
     mask_list_reset();
     flo_reset(true);
     undo_friskets(&entry, entry.mask_only);
 }
 
-void restore_shape_attributes(step& entry) { replay_shape_attributes(&entry, !entry.undone); }
+void restore_shape_attributes(step& entry) {
+    replay_shape_attributes(&entry, !entry.undone);
+    replay_undo_items(&entry, !entry.undone);
+}
 
 // --- Whole pictures
 
-void exchange_planes(saved_picture& saved) {
-    picture& p = *saved.picture;
-    std::swap(saved.height, p.height);
-    std::swap(saved.width, p.width);
-    std::swap(saved.bounds, p.bounds);
-    std::swap(saved.offset_h, p.offset_h);
-    std::swap(saved.offset_v, p.offset_v);
-    std::swap(saved.digital_wet, p.digital_wet);
-    for (auto [copy, live] :
-         {std::pair(&saved.color, &p.color_plane), std::pair(&saved.depth, &p.depth_plane),
-          std::pair(&saved.digital_wet_plane, &p.digital_wet_plane), std::pair(&saved.wet, &p.wet_plane)}) {
-        std::swap(*copy, *live);
-        database_new_picture(*live, &p);
-    }
-    if (p.kind != CruiserKind::Plugin) return;
-    auto& plugin = static_cast<cruiser_plugin&>(p);
-    if (plugin.plugin_flags & cruiser_plugin::kSavedPlane && plugin.rendered)
-        std::swap(saved.plugin, plugin.rendered->color_plane);
-}
-
-void show_new_size(canvas* doc) {
-    if (!doc->selection_pixels)
-        render_frisket_queue(doc, &doc->friskets, &doc->selection_bounds);
-    else
-        dirty_selection(nullptr);
-    if (doc->thumbnails) doc->thumbnails->Empty();
-    update_void_dispatcher(UpdateCategory::DocumentSize, true);
-}
-
-void restore_pictures(step& entry) {
-    for (saved_picture* saved : listed<saved_picture>(entry.pictures)) {
-        saved->delta_h = static_cast<int16_t>(-saved->delta_h);
-        saved->delta_v = static_cast<int16_t>(-saved->delta_v);
-        if (saved->channel) {
-            std::swap(saved->color, saved->channel->pixels);
-            continue;
-        }
-        exchange_planes(*saved);
-        if (!emptyqueue(&entry.items)) replay_records(entry);
-        if (!saved->whole) continue;
-        auto* doc = static_cast<canvas*>(saved->picture);
-        if (UmbrEditArea* area = doc->GetEditArea())
-            canvas_size_picture_translate(*area, *doc, saved->delta_h, saved->delta_v, entry.kind == kUndoRotated);
-        if (saved->golden_grid.on) {
-            std::swap(saved->golden_grid, doc->golden_grid);
-            update_golden_grid_controls(true);
-        }
-        if (saved->layout_grid.on) {
-            std::swap(saved->layout_grid, doc->layout_grid);
-            update_layout_grid_controls(true);
-        }
-    }
-    show_new_size(entry.canvas);
-}
-
-void restore_resized_picture(saved_picture& saved) {
-    picture& p = *saved.picture;
-    if (saved.channel) {
-        std::swap(saved.color, saved.channel->pixels);
-        if (auto* mask = dynamic_cast<layer_mask*>(saved.channel)) {
-            std::swap(mask->mask_rect, saved.bounds);
-            std::swap(mask->placement, saved.mask_bounds);
-            p.SetCacheDirty(true);
-        }
-        return;
-    }
-    exchange_planes(saved);
-    exchange_lists(saved.blocks, p.annotations);
-    exchange_lists(saved.friskets, p.friskets);
-    if (p.digital_wet) p.digital_wet->SetWetRect(&p);
-    if (!p.is_document) {
-        p.origin_h = static_cast<int16_t>(p.bounds.left - p.offset_h);
-        p.origin_v = static_cast<int16_t>(p.bounds.top - p.offset_v);
-        return;
-    }
-    auto& doc = static_cast<canvas&>(p);
-    exchange_lists(saved.mosaic_tiles, doc.mosaic_tiles);
-    exchange_lists(saved.mosaic_attributes, doc.mosaic_attributes);
-    std::swap_ranges(saved.view_centre, saved.view_centre + 2, doc.picture_centre);
-    std::swap(saved.saved_rect, doc.effect_rect);
+void restore_geometry(step& entry) {
+    replay_records(entry);
+    show_geometry(*entry.canvas);
 }
 
 void restore_resolution(step& entry) {
     exchange(entry.canvas->resolution, entry.resolution);
+    text_res_update(entry.canvas);
     update_void_dispatcher(UpdateCategory::DocumentSize, true);
-}
-
-void restore_size(step& entry) {
-    exchange_resized_pictures(entry);
-    replay_shape_data(&entry, !entry.undone);
-    restore_resolution(entry);
 }
 
 // --- Pixels
@@ -555,8 +484,7 @@ constexpr kind_entry kKinds[] = {
     {kUndoOpacity, kUndoOpacity, restore_opacity},
     {kUndoFeather, kUndoFeather, restore_feather},
     {kUndoMethod, kUndoMethod, restore_methods},
-    {kUndoCanvasSize, kUndoCanvasSize, restore_pictures},
-    {kUndoResize, kUndoResize, restore_size},
+    {kUndoReshaped, kUndoReshaped, restore_geometry},
     {kUndoResolution, kUndoResolution, restore_resolution},
     {kUndoTilesLaid, kUndoTilesErased, restore_mosaic},
     {kUndoTilesErased, kUndoTilesLaid, restore_mosaic},
@@ -572,23 +500,9 @@ constexpr kind_entry kKinds[] = {
     {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask, true},
     {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask, true},
     {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask, true},
-    {kUndoRotated, kUndoRotated, restore_pictures},
-    {kUndoFlipped, kUndoFlipped, restore_pictures},
 };
 
 } // namespace
-
-void exchange_resized_pictures(undo_stack_entry& entry) {
-    canvas* doc = entry.canvas;
-    for (saved_picture* saved : listed<saved_picture>(entry.pictures))
-        restore_resized_picture(*saved);
-    for (cruiser* item : listed<cruiser>(doc->children))
-        recompute_group(item);
-    dirty_selection(nullptr);
-    mask_list_reset();
-    if (doc->thumbnails) doc->thumbnails->Empty();
-    if (UmbrEditArea* area = doc->GetEditArea()) show_canvas_size(*area, *doc);
-}
 
 void undo_redo_inner(undo_stack_entry* entry) {
     const auto* kind = std::ranges::find(kKinds, entry->kind, &kind_entry::kind);

@@ -5,6 +5,3 @@ struct undo_stack_entry;
 
 void undo_redo_inner(undo_stack_entry* entry);
 void undo_friskets(undo_stack_entry* entry, bool keep_pixels);
-
-// For a change of scale: its step holds every picture in its other size.
-void exchange_resized_pictures(undo_stack_entry& entry);

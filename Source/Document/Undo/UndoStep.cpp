@@ -32,8 +32,6 @@
 
 namespace {
 
-constexpr int16_t kCannotUndo = 249;
-
 void discard_step(undo_stack_entry* step) {
     remqueue(step);
     dispose_undo_stack_entry(step);
@@ -121,23 +119,6 @@ bool copy_plane(picture_database& copy, canvas* doc, const picture_database& liv
             copy->GetTileControl(r * columns + c)->ClearUndone(); // it is a plane of its own
         }
     return true;
-}
-
-std::unique_ptr<saved_picture> new_saved_picture(canvas* doc) {
-    auto saved = std::make_unique<saved_picture>();
-    saved->picture = doc;
-    saved->height = doc->height;
-    saved->width = doc->width;
-    saved->bounds = doc->bounds;
-    saved->offset_h = doc->offset_h;
-    saved->offset_v = doc->offset_v;
-    return saved;
-}
-
-bool cannot_save(undo_stack_entry* step) {
-    discard_step(step);
-    stop_alert(kCannotUndo);
-    return false;
 }
 
 } // namespace
@@ -287,51 +268,6 @@ saved_selection::saved_selection(const canvas& doc)
       pixels(doc.selection_pixels), rect(doc.rect_selection), active(doc.selection_active),
       drawing_mode(get_pencil_value()) {}
 
-bool save_user_masks_for_undo(canvas* doc) {
-    undo_stack_entry* step = newest_undo_step(doc);
-    if (!step) return false;
-    const KeepUndoStep keep(step);
-    std::vector<std::unique_ptr<saved_picture>> all;
-    for (user_mask* channel : listed<user_mask>(doc->user_masks)) {
-        all.push_back(new_saved_picture(doc));
-        all.back()->channel = channel;
-        if (!copy_plane(all.back()->color, doc, channel->pixels)) return cannot_save(step);
-    }
-    for (auto& saved : all) {
-        std::swap(saved->color, saved->channel->pixels);
-        insqueue(step->pictures.prev, saved.release());
-    }
-    return true;
-}
-
-bool save_flip_undo(canvas* doc) {
-    undo_stack_entry* step = newest_undo_step(doc);
-    if (!step || doc->height < 1 || doc->width < 1) return false;
-    const KeepUndoStep keep(step);
-    const WaitCursor wait;
-    std::unique_ptr<saved_picture> saved = new_saved_picture(doc);
-    saved->whole = true;
-    const std::pair<picture_database*, picture_database*> planes[] = {
-        {&saved->color, &doc->color_plane},
-        {&saved->depth, &doc->depth_plane},
-        {&saved->digital_wet_plane, &doc->digital_wet_plane},
-    };
-    for (auto [copy, live] : planes)
-        if (live->valid() && !copy_plane(*copy, doc, *live)) return cannot_save(step);
-    if (!save_user_masks_for_undo(doc)) return false;
-
-    for (auto [copy, live] : planes)
-        std::swap(*copy, *live);
-    if (saved->digital_wet_plane.valid() && doc->digital_wet) saved->digital_wet = new DigitalWet(*doc->digital_wet);
-    saved->golden_grid.on = saved->layout_grid.on = false;
-    if (doc->golden_grid.on) saved->golden_grid = doc->golden_grid;
-    if (doc->layout_grid.on) saved->layout_grid = doc->layout_grid;
-    doc->mosaic_plane.release();
-    doc->bounds = doc->whole();
-    insqueue(&step->pictures, saved.release());
-    return true;
-}
-
 int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {
     if (!save) {
         live->load_tile(column, row, true, false);
@@ -347,6 +283,20 @@ int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, I
     }
     ++undo_errors_in_operation;
     return 1;
+}
+
+void add_undo_dropped(cruiser* item) {
+    auto* record = new layer_move;
+    record->item = item;
+    record->predecessor = item->prev;
+    insqueue(&open_undo_step->moves, record); // the last one goes back first
+    remqueue(item);
+    insqueue(open_undo_step->removed.prev, item);
+    item->selected = false;
+}
+
+void discard_open_step() {
+    if (open_undo_step) discard_step(open_undo_step);
 }
 
 void done_with_undo() {

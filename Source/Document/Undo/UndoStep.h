@@ -32,13 +32,13 @@ void save_selection_undo(canvas* doc, const Rect* rect, int16_t command);
 void save_pixels_for_undo(canvas* doc, picture* target, const Rect* rect, bool mask_only);
 void background_undo_save(canvas* doc, const Rect* rect, bool mask_only);
 void save_frisket_undo(canvas* doc);
-// Save all channels, or the whole document, which goes on with copies. When memory runs out they say so, discard the
-// open step and return false; nothing has changed then.
-bool save_user_masks_for_undo(canvas* doc);
-bool save_flip_undo(canvas* doc);
 // Before a tile is written; returns 1 when it could not be saved. Without a copy, the open step's colour copy.
 int touch_tile(IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy = nullptr);
 
+// Takes an item out of the document into an open step of dropped layers, which owns it from then on.
+void add_undo_dropped(cruiser* item);
+
+void discard_open_step(); // when nothing has come of it
 void done_with_undo();
 bool check_last_undo(int16_t kind, int16_t command);
 

@@ -105,6 +105,11 @@ bool ChangeOverlays(UmbrEditArea& area, int16_t from, int16_t to) {
 
 } // namespace
 
+void show_layer_adjuster_state() {
+    const Controls& shown = *std::ranges::find(kControls, int16_t{ToolNumber::LayerAdjuster}, &Controls::tool);
+    if (CToolSelector::CurrentTool() == shown.tool) show_tool_controls(shown.state, shown.choice);
+}
+
 void set_tool(int16_t id) {
     if (const auto shown = std::ranges::find(kControls, id, &Controls::tool); shown != std::end(kControls))
         show_tool_controls(shown->state, shown->choice);

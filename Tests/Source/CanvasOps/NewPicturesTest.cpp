@@ -1,4 +1,4 @@
-#include "Source/CanvasOps/ResizeImage.h"
+#include "Source/CanvasOps/Scale.h"
 
 #include "Platform/Basics/Text.h"
 #include "Source/Document/Undo/UndoCommands.h"

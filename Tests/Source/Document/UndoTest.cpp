@@ -304,38 +304,7 @@ TEST_F(UndoTest, WhatCannotBeSavedLeavesTheDocumentAndItsMasksAlone) {
     EXPECT_EQ(Kept(doc->undo_queue), 0);
     EXPECT_EQ(item->layer_mask, mask);
     item->color_plane = plane;
-
-    user_mask* whole = new_user_mask(doc, doc, nullptr);
-    user_mask* broken = new_user_mask(doc, doc, nullptr);
-    broken->pixels.release();
-    const IPictureDatabase* colors = doc->color_plane;
-    const IPictureDatabase* channel = whole->pixels;
-    ASSERT_TRUE(init_other_undo(doc, kUndoFlipped, 45, false));
-    EXPECT_FALSE(save_flip_undo(doc));
-    EXPECT_EQ(Kept(doc->undo_queue), 0);
-    EXPECT_EQ(doc->color_plane, colors);
-    EXPECT_EQ(whole->pixels, channel);
     NoAlerts = false;
-}
-
-TEST_F(UndoTest, FlipsBringBackPixelsAndChannels) {
-    canvas* doc = Open(50, 300, 0x112233);
-    user_mask* channel = new_user_mask(doc, doc, nullptr);
-    const uint32_t old_value = 0x44556677, new_value = 0;
-    channel->pixels->pb_put(3, 3, 1, &old_value);
-    ASSERT_TRUE(init_other_undo(doc, kUndoFlipped, 45, false));
-    ASSERT_TRUE(save_flip_undo(doc));
-    EXPECT_EQ(doc->color_plane->GetPixel(1, 1) & 0xFFFFFF, 0x112233u) << "the document goes on with copies";
-    doc->color_plane->pb_put(1, 1, 1, &new_value);
-    channel->pixels->pb_put(3, 3, 1, &new_value);
-    for (int i = 0; i < 2; ++i) {
-        undo(false);
-        EXPECT_EQ(doc->color_plane->GetPixel(1, 1) & 0xFFFFFF, 0x112233u);
-        EXPECT_EQ(channel->pixels->GetPixel(3, 3), old_value);
-        redo();
-        EXPECT_EQ(doc->color_plane->GetPixel(1, 1), new_value);
-        EXPECT_EQ(channel->pixels->GetPixel(3, 3), new_value);
-    }
 }
 
 TEST_F(UndoTest, UndoingANewLayerLeavesTheMaskOfTheOneBelow) {

@@ -1,0 +1,305 @@
+#include "Source/CanvasOps/GeometryUndo.h"
+
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/DocumentView/DocumentWindow.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Distortion/Mosaic.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Annotations.h"
+#include "Source/DocumentView/Overlays/GoldenGrid.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/LayoutGrid.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Marquee.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/SelectionPath.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+
+namespace {
+
+void exchange_lists(queue& a, queue& b) {
+    std::swap(a, b);
+    for (auto [head, other] : {std::pair(&a, &b), std::pair(&b, &a)}) {
+        if (head->next == other)
+            initqueue(head);
+        else
+            head->next->prev = head->prev->next = head;
+    }
+}
+
+template <typename Record>
+void copy_records(queue& to, const queue& from) {
+    for (const Record* record : listed<const Record>(from))
+        insqueue(to.prev, new Record(*record));
+}
+
+// The picture may be gone by the time that the record is released.
+struct picture_geometry : undo_item {
+    picture& live;
+    picture other; // the state that it does not have now
+    std::vector<std::pair<user_mask*, picture_database>> channels;
+    bool mask_on = false;
+
+    explicit picture_geometry(picture& p) : live(p) {
+        for (const picture_plane plane : kPicturePlanes)
+            other.*plane = p.*plane;
+        for (const auto field : {&picture::height, &picture::width, &picture::origin_h, &picture::origin_v})
+            other.*field = p.*field;
+        for (const auto flag : kFlags)
+            other.*flag = p.*flag;
+        other.offset_h = p.offset_h;
+        other.offset_v = p.offset_v;
+        other.bounds = p.bounds;
+        other.floating = p.floating;
+        other.selection_bounds = p.selection_bounds;
+        other.effect_rect = p.effect_rect;
+        if (p.digital_wet) other.digital_wet = new DigitalWet(*p.digital_wet);
+        copy_frisket_queue(&other.friskets, &p.friskets);
+        copy_records<annotation>(other.annotations, p.annotations);
+        for (user_mask* channel : listed<user_mask>(p.user_masks))
+            channels.emplace_back(channel, channel->pixels);
+        if (const auto* item = dynamic_cast<layer*>(&p)) mask_on = item->mask_on;
+    }
+    static constexpr bool picture::*kFlags[] = {&picture::selection_active, &picture::selection_masks,
+                                                &picture::selection_pixels, &picture::selection_inverted};
+
+    void replay(undo_stack_entry&, bool) override { Exchange(); }
+    void Exchange() {
+        exchange_planes_and_place(live, other);
+        for (const auto flag : kFlags)
+            std::swap(live.*flag, other.*flag);
+        std::swap(live.selection_bounds, other.selection_bounds);
+        std::swap(live.effect_rect, other.effect_rect);
+        std::swap(live.digital_wet, other.digital_wet);
+        exchange_lists(live.friskets, other.friskets);
+        exchange_lists(live.annotations, other.annotations);
+        for (auto& [channel, pixels] : channels)
+            std::swap(channel->pixels, pixels);
+        if (auto* item = dynamic_cast<layer*>(&live)) std::swap(item->mask_on, mask_on);
+    }
+};
+
+struct document_geometry : undo_item {
+    canvas& doc;
+    Fixed centre[2];
+    float resolution;
+    bool rect_selection;
+    GoldenGridParam golden_grid;
+    LayoutGridParam layout_grid;
+    guide_lists_rec guides;
+    queue mosaic_tiles, mosaic_attributes;
+
+    explicit document_geometry(canvas& doc)
+        : doc(doc), centre{doc.picture_centre[0], doc.picture_centre[1]}, resolution(doc.resolution),
+          rect_selection(doc.rect_selection), golden_grid(doc.golden_grid), layout_grid(doc.layout_grid) {
+        copy_records<one_guide_rec>(guides.vertical_guides, doc.guides->vertical_guides);
+        copy_records<one_guide_rec>(guides.horizontal_guides, doc.guides->horizontal_guides);
+        initqueue(&mosaic_tiles);
+        initqueue(&mosaic_attributes);
+        copy_mosaic(&doc, &mosaic_tiles, &mosaic_attributes);
+    }
+    ~document_geometry() override {
+        free_records<queue>(mosaic_tiles, free_mosaic_tile);
+        free_records<queue>(mosaic_attributes, free_mosaic_attributes);
+    }
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(centre, doc.picture_centre);
+        std::swap(resolution, doc.resolution);
+        std::swap(rect_selection, doc.rect_selection);
+        if (golden_grid.on) std::swap(golden_grid, doc.golden_grid);
+        if (layout_grid.on) std::swap(layout_grid, doc.layout_grid);
+        exchange_lists(guides.vertical_guides, doc.guides->vertical_guides);
+        exchange_lists(guides.horizontal_guides, doc.guides->horizontal_guides);
+        exchange_lists(mosaic_tiles, doc.mosaic_tiles);
+        exchange_lists(mosaic_attributes, doc.mosaic_attributes);
+        update_golden_grid_controls(true);
+        update_layout_grid_controls(true);
+    }
+};
+
+struct mask_geometry : undo_item {
+    layer_mask& mask;
+    picture_database pixels;
+    Rect placement, mask_rect;
+
+    explicit mask_geometry(layer_mask& mask)
+        : mask(mask), pixels(mask.pixels), placement(mask.placement), mask_rect(mask.mask_rect) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(pixels, mask.pixels);
+        std::swap(placement, mask.placement);
+        std::swap(mask_rect, mask.mask_rect);
+    }
+};
+
+Fixed to_fixed_place(double value) { return RoundHalfUp(value * kFixedOne); }
+
+Point mapped_point(Point p, const place_map& map) {
+    const Place to = map({p.h + 0.5, p.v + 0.5});
+    return {Truncate<int16_t>(std::floor(to.y)), Truncate<int16_t>(std::floor(to.x))};
+}
+
+// Guides stay where they are when the picture turns by less than a quarter.
+void map_guides(guide_lists_rec& guides, const place_map& map) {
+    const Place origin = map({0, 0}), across = map({1, 0});
+    const bool level = across.y == origin.y;
+    if (!level && across.x != origin.x) return;
+    if (!level) exchange_lists(guides.vertical_guides, guides.horizontal_guides);
+    for (queue* list : {&guides.vertical_guides, &guides.horizontal_guides}) {
+        for (one_guide_rec* guide : listed<one_guide_rec>(*list)) {
+            const double at = guide->position / double{kFixedOne};
+            const Place to = map({at, at});
+            guide->position = to_fixed_place(list == &guides.vertical_guides ? to.x : to.y);
+        }
+        const auto position = [](queue* guide) { return static_cast<one_guide_rec*>(guide)->position; };
+        if (!emptyqueue(list) && position(list->next) > position(list->prev)) invertqueue(list);
+    }
+}
+
+void map_selection(canvas& doc, const place_map& map) {
+    const Place origin = map({0, 0}), across = map({1, 0});
+    if (across.x != origin.x && across.y != origin.y) doc.rect_selection = false;
+    for (Rect* r : {&doc.effect_rect, &doc.selection_bounds}) {
+        const Rect moved = mapped_rect(*r, map);
+        if (EmptyRect(r) || !SectRect(&moved, &doc.bounds, r)) *r = {};
+    }
+}
+
+void map_view(canvas& doc, const place_map& map) {
+    const Place centre = map({doc.picture_centre[0] / double{kFixedOne}, doc.picture_centre[1] / double{kFixedOne}});
+    doc.picture_centre[0] = to_fixed_place(centre.x);
+    doc.picture_centre[1] = to_fixed_place(centre.y);
+    map_guides(*doc.guides, map);
+}
+
+} // namespace
+
+GeometryChange::GeometryChange(canvas& doc) : doc(doc) {
+    done_with_undo();
+    aborted = false;
+}
+
+GeometryChange::~GeometryChange() {
+    if (records.empty()) return;
+    undo_stack_entry no_step;
+    for (; !records.empty(); records.pop_back())
+        records.back()->replay(no_step, true);
+    recompute_group_rects(&doc);
+}
+
+void GeometryChange::Keep(picture& p) {
+    records.push_back(std::make_unique<picture_geometry>(p));
+    if (p.is_document) records.push_back(std::make_unique<document_geometry>(doc));
+}
+
+void GeometryChange::KeepMask(cruiser& item) {
+    if (item.layer_mask) records.push_back(std::make_unique<mask_geometry>(*item.layer_mask));
+}
+
+void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool moves_selection) {
+    Keep(p);
+    const Place before{double(p.offset_h), double(p.offset_v)};
+    exchange_planes_and_place(p, *made);
+    dispose_cruiser(made);
+    if (p.digital_wet) p.digital_wet->SetWetRect(&p);
+
+    const place_map own = [&](Place at) {
+        const Place to = map({at.x + before.x, at.y + before.y});
+        return Place{to.x - p.offset_h, to.y - p.offset_v};
+    };
+    moves_selection = moves_selection || !p.is_document;
+    for (frisket* path : listed<frisket>(p.friskets))
+        if (moves_selection) process_frisket(path, [&](CFixedPoint2 point) {
+            const Place to = own({point.x / double{kFixedOne}, point.y / double{kFixedOne}});
+            return CFixedPoint2{to_fixed_place(to.x), to_fixed_place(to.y)};
+        });
+    frisket_bounds_queue(&p.friskets, false);
+    for (annotation* label : listed<annotation>(p.annotations)) {
+        label->source = mapped_point(label->source, own);
+        label->destination = mapped_point(label->destination, own);
+    }
+    if (!p.is_document) return void(p.selection_bounds = own_rect(p, p.bounds));
+    if (moves_selection) map_selection(doc, map);
+    map_view(doc, map);
+}
+
+bool GeometryChange::Commit(int16_t kind, int16_t command) {
+    if (!init_other_undo(&doc, kind, command, false)) return Fail();
+    for (std::unique_ptr<undo_item>& record : std::exchange(records, {}))
+        add_undo_item(std::move(record));
+    return true;
+}
+
+void GeometryChange::Finish() {
+    done_with_undo();
+    show_geometry(doc);
+    doc.dirty = true;
+    menu_update();
+}
+
+bool GeometryChange::Fail() {
+    if (!std::exchange(aborted, false)) stop_alert(kCannotUndoMessage);
+    return false;
+}
+
+void show_geometry(canvas& doc) {
+    flo_list_traverse_deep(&doc, [](auto, cruiser* item, auto, auto) {
+        item->SetCacheDirty(true);
+        if (auto* water = dynamic_cast<water_color_layer*>(item)) water->FindWater();
+        if (item->has_pixels()) normalize_layer_border(static_cast<layer*>(item));
+        return true;
+    });
+    recompute_group_rects(&doc);
+    gray_border(&doc);
+    if (doc.thumbnails) doc.thumbnails->Empty();
+    doc.InvalidateEmbeddedCloneSource();
+
+    if (doc.selection_active) dirty_selection(nullptr);
+    inval_marquee_bits();
+    if (UmbrEditArea* area = doc.GetEditArea()) {
+        area->set_view_transform();
+        area->screen_bounding_rect(&doc.effect_rect, &doc.effect_screen_rect);
+        area->GetDocWindow()->UpdateScrollBarPositions();
+        area->GetDocWindow()->UpdateZoomControls();
+    }
+    mask_list_reset();
+    flo_reset(true);
+    update_void_dispatcher(UpdateCategory::DocumentSize, true);
+}
+
+Rect mapped_rect(const Rect& r, const place_map& map) {
+    double left = INFINITY, top = INFINITY, right = -INFINITY, bottom = -INFINITY;
+    for (const double x : {r.left, r.right})
+        for (const double y : {r.top, r.bottom}) {
+            const Place to = map({x, y});
+            left = std::min(left, to.x), right = std::max(right, to.x);
+            top = std::min(top, to.y), bottom = std::max(bottom, to.y);
+        }
+    return {RoundHalfUp<int16_t>(top), RoundHalfUp<int16_t>(left), RoundHalfUp<int16_t>(bottom), RoundHalfUp<int16_t>(right)};
+}
+
+void place_layer_mask(cruiser& item, const Rect& extent) {
+    layer_mask& mask = *item.layer_mask;
+    mask.placement = item.bounds;
+    mask.mask_rect = extent;
+    OffsetRect(&mask.mask_rect, -item.bounds.left, -item.bounds.top);
+}

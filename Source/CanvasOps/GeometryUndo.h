@@ -1,0 +1,48 @@
+// Changes of a picture's size or placement make new planes and keep the old ones for undo. They are all or nothing: the
+// step of undo is opened only when everything has been made.
+#pragma once
+
+#include "Source/Document/Undo/UndoItems.h"
+
+#include <functional>
+#include <vector>
+
+struct canvas;
+struct layer;
+
+// A change of places, in pixels.
+struct Place {
+    double x, y;
+};
+using place_map = std::function<Place(Place)>;
+
+class GeometryChange {
+public:
+    explicit GeometryChange(canvas& doc);
+    GeometryChange(const GeometryChange&) = delete;
+    GeometryChange& operator=(const GeometryChange&) = delete;
+    ~GeometryChange(); // puts back all that was kept, unless it is committed
+
+    // Before they change. What they keep is shared with them: they must get new planes, not write into the old ones.
+    void Keep(picture& p); // with its channels, paths and annotations; a document with its grids, guides and view
+    void KeepMask(cruiser& item);
+    // Keeps the first and gives it the planes and the place of the second, which is disposed of. Its paths and annotations
+    // follow a change of the document's places.
+    void Replace(picture& p, layer* made, const place_map& map, bool moves_selection);
+
+    // Opens the step, to which more may be added until Finish. False, after a message, when there can be none.
+    bool Commit(int16_t kind, int16_t command);
+    void Finish();
+    bool Fail(); // says that memory is short, unless the user has stopped it; false
+
+private:
+    canvas& doc;
+    std::vector<std::unique_ptr<undo_item>> records;
+};
+
+// After the change, and after each undo and redo of it.
+void show_geometry(canvas& doc);
+
+Rect mapped_rect(const Rect& r, const place_map& map); // around its corners, to the nearest pixels
+// A layer mask's pixels lie over this rectangle of the document from now on.
+void place_layer_mask(cruiser& item, const Rect& extent);

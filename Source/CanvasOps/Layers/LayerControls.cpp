@@ -1,0 +1,53 @@
+// What the controls of the layer panel, the layer adjuster and the crop tool do.
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Dialogs/DialogSliders.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Preferences.h"
+
+void add_layer_controls(ControlTables& t) {
+    add_layer_list_rows(t);
+    t.choice("Set Floater Composite Method", [](int16_t method) {
+        set_composite_method(method);
+        respond_composite_menu();
+    });
+    t.choice("Set Floater Composite Depth", [](int16_t method) {
+        set_composite_depth_method(method);
+        respond_composite_depth_menu();
+    });
+    t.fixed("Set Floater Opacity", [](Fixed opacity) {
+        set_floater_opacity(opacity);
+        opacity_floating_respond_proc();
+    });
+    t.slider("Set Floater Opacity", nullptr, [](slider* s) { s->value = &floater_opacity; });
+    t.onOff("Toggle Preserve Transparency", preserve_transparency_changeproc);
+    t.onOff("Toggle Pick Up Underlying Color", pick_up_underlying_color_changeproc);
+
+    t.onOff("Toggle Auto Select Layer", auto_select_layer_changeproc);
+    t.button("Move Plugin Floater To Front", front_btn_proc);
+    t.button("Move Plugin Floater Forwards One Layer", forwards_btn_proc);
+    t.button("Move Plugin Floater Back One Layer", backwards_btn_proc);
+    t.button("Move Plugin Floater To Back", back_btn_proc);
+    t.button("Trim Floater", trim_btn_proc);
+    t.button("Expand Floater", expand_btn_proc);
+
+    t.onOff("Toggle Crop Aspect Ratio", toggle_crop_aspect_ratio);
+    t.fixed("Set Crop Ratio Width", set_crop_ratio_width);
+    t.fixed("Set Crop Ratio Height", set_crop_ratio_height);
+    t.button("Reset Crop", [] {
+        toggle_crop_aspect_ratio(false);
+        set_crop_ratio_width(kFixedOne);
+        set_crop_ratio_height(kFixedOne);
+    });
+
+    t.atStart([] {
+        update_bool_dispatcher(UpdateCategory::PreserveTransparency, prefs.preserve_transparency, false);
+        update_bool_dispatcher(UpdateCategory::PickUpUnderlyingColor, prefs.pick_up_underlying_color, false);
+        update_bool_dispatcher(UpdateCategory::AutoSelectLayer, prefs.auto_select_layer, false);
+        update_crop_info();
+        flo_reset(false);
+    });
+}

@@ -1,0 +1,370 @@
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+
+#include "RIPLib/Source/Combine/CombineSetup.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shell/Commands/MenuFacts.h"
+#include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Menus/Menus.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/Layers/LayerMoveTokens.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/SoftShadows.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PointSelection.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPanel.h"
+#include "Source/Selections/Masks/ChannelList.h"
+
+namespace {
+
+using Tessary::Umbrane::Tools::CToolSelector;
+
+constexpr int kEyeWidth = 22, kMargin = 3, kIconSide = 16, kIndent = 12, kSmallestThumbnail = 21;
+
+int16_t gnFloListHeight = 0;
+
+int16_t thumbnail_size() { return CThumbListSettings::GetThumbListSettings()->GetFloaterThumbnailSize(); }
+int16_t row_height() { return static_cast<int16_t>(thumbnail_size() + 2 * kMargin); }
+int16_t visible_rows() { return static_cast<int16_t>(std::max(gnFloListHeight / row_height(), 1)); }
+int16_t row_count() { return canvas::main_buffer ? number_of_floating_pictures(canvas::main_buffer) + 1 : 0; }
+int16_t first_row() { return canvas::main_buffer ? canvas::main_buffer->first_visible_row : 0; }
+void redraw_list() { update_void_dispatcher(UpdateCategory::LayerList, true); }
+
+void scroll_to(int row) {
+    row = std::max(std::min(row, row_count() - visible_rows()), 0);
+    if (row == first_row()) return;
+    canvas::main_buffer->first_visible_row = static_cast<int16_t>(row);
+    redraw_list();
+}
+
+std::string name_of(const cruiser* item) {
+    constexpr int16_t kLabels = 400, kCanvasLabel = 123;
+    Str255 label;
+    if (item->is_document) GetIndString(label, kLabels, kCanvasLabel);
+    return std::string(TextOf(item->is_document ? label : item->name));
+}
+
+const char* icon_of(cruiser* item) {
+    switch (item->kind) {
+    case CruiserKind::Group:
+        return item->open ? "group-open" : "group";
+    case CruiserKind::WaterColor:
+        return "layer-water";
+    case CruiserKind::LiquidInk:
+        return "layer-ink";
+    case CruiserKind::Text:
+        return "text";
+    case CruiserKind::Shape:
+        return "pen";
+    case CruiserKind::Layer:
+        break;
+    default:
+        return "layer-dynamic";
+    }
+    if (is_reference_layer(item)) return "layer-reference";
+    if (item->flags & kCruiserCloneReference) return "cloner";
+    if (!item->is_document && static_cast<layer*>(item)->method == kCombineDye) return "layer-gel";
+    return "layer";
+}
+
+// Where the parts of a row lie.
+struct RowParts {
+    Rect eye, thumbnail, mask, kind, lock, name;
+
+    RowParts(const cruiser* item, Rect row) {
+        row.right -= CListBuddy::kScrollStrip;
+        const int side = thumbnail_size(), top = row.top + kMargin;
+        const int left = row.left + kEyeWidth + (item->is_document ? 0 : std::max(item->level - 1, 0) * kIndent);
+        eye = make_rect(row.top, row.left, row.bottom, row.left + kEyeWidth - kMargin);
+        mask = thumbnail = make_rect(top, left, top + side, left + side);
+        if (item->layer_mask) OffsetRect(&mask, side + 2 * kMargin, 0);
+        const int corner = row.right - kIconSide - 2;
+        kind = make_rect(row.top + 2, corner, row.top + 2 + kIconSide, corner + kIconSide);
+        lock = make_rect(row.bottom - 2 - kIconSide, corner, row.bottom - 2, corner + kIconSide);
+        name = make_rect(row.top, mask.right + 2 * kMargin, row.bottom, corner);
+    }
+};
+
+void show_context_menu(WindowRef window, Point where) {
+    enum { kMenu = 1513, kAttributes = 1, kDuplicate = 3, kDelete = 4 };
+    const MenuRef menu = GetMenu(kMenu);
+    if (!menu) return;
+    canvas* doc = canvas::main_buffer;
+    const bool selected = doc->current_layer && get_update_cat_value(MenuFact::LayerSelected);
+    const bool unlocked = get_update_cat_value(MenuFact::SelectedLayersUnlocked), closed = get_update_cat_value(MenuFact::NoOpenGroup);
+    if (!selected || !unlocked) DisableMenuItem(menu, kAttributes);
+    if (!selected || !closed) DisableMenuItem(menu, kDuplicate);
+    if (!selected || !unlocked || !closed) DisableMenuItem(menu, kDelete);
+    InsertMenu(menu, kInsertHierarchicalMenu);
+    const Rect at = global_rect(window, make_rect(where.v, where.h, where.v, where.h));
+    const int choice = PopUpMenuSelect(menu, at.top, at.left, 1) & 0xFFFF;
+    DeleteMenu(kMenu);
+    DisposeMenu(menu);
+    if (choice == kAttributes) do_item_options(doc->current_layer);
+    if (choice == kDuplicate) duplicate_selected_floaters(doc);
+    if (choice == kDelete) delete_btn_proc(true);
+}
+
+// Painting goes to the layer's mask, or to its pixels again.
+void choose_mask(canvas* doc, bool layer_mask) {
+    for (int n = 0; mask_entry* entry = get_nth_mask(doc, n); ++n) {
+        if (entry->kind != (layer_mask ? MaskKind::LayerMask : MaskKind::Image)) continue;
+        if (entry->selected) return;
+        select_mask(doc, entry);
+        if (layer_mask) set_mask_visibility(doc, entry, false);
+        rec_select_mask(*entry);
+        return mask_list_reset();
+    }
+}
+
+void select_alone(canvas* doc, cruiser* item) {
+    if (const auto selected = selected_floaters(); item->selected && selected.size() == 1 && selected[0] == item) return;
+    dont_flo_reset = true;
+    deselect_floater(doc, false);
+    dont_flo_reset = false;
+    item->selected = true;
+    if (item != doc) select_all_control_points_in(item);
+}
+
+void toggle_selected(cruiser* item) {
+    item->selected = !item->selected;
+    item->selected ? select_all_control_points_in(item) : deselect_all_control_points_in(item);
+}
+
+// The first selected item becomes the current layer.
+void adopt_selection(canvas* doc) {
+    cruiser* first = first_selected_floater();
+    doc->selected = !first;
+    set_floating_picture(doc, first);
+    rec_item_selection_path(true);
+    if (first && CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster) show_layer_adjuster_state();
+    if (auto* text = dynamic_cast<text_cruiser*>(first)) update_text_state(text);
+    if (UmbrEditArea* area = doc->GetEditArea()) area->Invalidate();
+    mask_list_reset();
+    flo_reset(false);
+}
+
+// Behind what an item goes to come into another row; null when it can't.
+queue* place_for_row(canvas* doc, cruiser* item, int row) {
+    const int now = get_floating_picture_index(item);
+    if (row == now) return nullptr;
+    if (row == row_count() - 2) return &doc->children;
+    cruiser* destination = get_indexed_floating_picture(static_cast<int16_t>(row < now ? row : row + 1));
+    const cruiser* holder = containing_group_of(destination);
+    if (holder && holder != doc && holder->kind == CruiserKind::Layer) return nullptr;
+    return std::ranges::count(with_members(item), destination) ? nullptr : destination;
+}
+
+class CFloThumbList : public CThumbListUmbrane {
+public:
+    int16_t GetItemHeight() override { return row_height(); }
+    int16_t GetStartIndex() override { return first_row(); }
+    int16_t GetLastIndex() override { return row_count(); }
+    void OnResizeHeight(int16_t height) override {
+        gnFloListHeight = height;
+        if (canvas* doc = canvas::main_buffer)
+            doc->first_visible_row = static_cast<int16_t>(std::max(std::min<int>(first_row(), row_count() - visible_rows()), 0));
+    }
+    bool IsItemThumbDirty(int16_t index) override;
+    void OnDrawItem(int16_t index, Rect area, WindowRef window) override;
+    bool OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) override;
+    bool OnToolTip(const Rect& area, Point where, unsigned char* text) override;
+    std::vector<NamedPlace> NamedPlaces(const Rect& area) override;
+
+private:
+    int16_t RowAt(const Rect& area, int v) { return static_cast<int16_t>(first_row() + (std::clamp<int>(v, area.top, area.bottom - 1) - area.top) / row_height()); }
+    void DrawThumbnails(cruiser* item, const RowParts& parts);
+    void SweepEyes(WindowRef window, const Rect& area, int16_t row);
+    void Reorder(WindowRef window, const Rect& area, cruiser* item);
+    void HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend);
+};
+
+bool CFloThumbList::IsItemThumbDirty(int16_t index) {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->thumbnails) return true;
+    const cruiser* item = get_indexed_floating_picture(index);
+    if (item->kind == CruiserKind::Group) return false;
+    return doc->thumbnails->IsDirty(item, thumbnail_size()) || (item->layer_mask && doc->thumbnails->IsDirty(item->layer_mask, thumbnail_size()));
+}
+
+void CFloThumbList::DrawThumbnails(cruiser* item, const RowParts& parts) {
+    const canvas* doc = canvas::main_buffer;
+    const int16_t size = thumbnail_size();
+    const bool pictures = size >= kSmallestThumbnail && doc->thumbnails;
+    if (pictures && item->kind != CruiserKind::Group) {
+        DrawPixMap(doc->thumbnails->Get(item, size), size, {parts.thumbnail.top, parts.thumbnail.left});
+        if (std::string_view(icon_of(item)) != "layer") draw_icon(icon_of(item), parts.kind);
+    } else {
+        draw_icon(icon_of(item), parts.thumbnail);
+    }
+    if (!item->layer_mask) return;
+    if (pictures)
+        DrawPixMap(doc->thumbnails->Get(item->layer_mask, size), size, {parts.mask.top, parts.mask.left});
+    else
+        draw_icon("layer-mask", parts.mask);
+    if (!item->layer_mask->enabled) draw_icon("layer-mask-off", parts.mask);
+    if (item != doc->current_layer) return;
+    Rect chosen = layer_mask::IsLayerMaskSelected(item, doc) ? parts.mask : parts.thumbnail;
+    InsetRect(&chosen, -2, -2);
+    DrawBox(chosen, true, true, false);
+}
+
+void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
+    cruiser* item = get_indexed_floating_picture(index);
+    Rect row = RowOf(index, area);
+    const RowParts parts(item, row);
+    const bool selected = item->is_document ? !canvas::main_buffer->current_layer : item->selected;
+    DrawItemBackground(selected, row);
+    DrawEyeBox(window, row, selected, !item->is_hidden());
+    DrawThumbnails(item, parts);
+    if (item->is_document || item->flags & kCruiserLocked) draw_icon("lock", parts.lock, !item->is_document);
+    DrawTextLabel(PStr(name_of(item)), parts.name);
+}
+
+// All rows between the press and the release follow the first.
+void CFloThumbList::SweepEyes(WindowRef window, const Rect& area, int16_t row) {
+    const bool were_hidden = get_indexed_floating_picture(row)->is_hidden();
+    int16_t last = row;
+    follow_pointer(window, [&](Point at) { last = std::min<int16_t>(RowAt(area, at.v), row_count() - 1); });
+    for (int16_t i = std::min(row, last); i <= std::max(row, last); ++i) {
+        cruiser* item = get_indexed_floating_picture(i);
+        if (item->is_hidden() != were_hidden) continue;
+        show_item(canvas::main_buffer, item, were_hidden);
+        rec_floater_list_attributes(item);
+    }
+}
+
+// The row follows the pointer; the move is made for good from where it began.
+void CFloThumbList::Reorder(WindowRef window, const Rect& area, cruiser* item) {
+    canvas* doc = canvas::main_buffer;
+    queue* const start = item->prev;
+    const auto link = [item](queue* place) {
+        if (place == item) return;
+        remqueue(item);
+        insqueue(place, item);
+    };
+    redraw_list();
+    follow_pointer(window, [&](Point at) {
+        scroll_to(first_row() + (at.v >= area.bottom) - (at.v < area.top));
+        queue* place = place_for_row(doc, item, std::min<int>(RowAt(area, at.v), row_count() - 2));
+        if (!place) return;
+        link(place);
+        redraw_list();
+    });
+    queue* const end = item->prev;
+    if (end == start) return;
+    link(start);
+    do_floater_move(item, end == &doc->children ? nullptr : static_cast<cruiser*>(end));
+}
+
+void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int16_t row, bool extend) {
+    canvas* doc = canvas::main_buffer;
+    cruiser* item = get_indexed_floating_picture(row);
+    const RowParts parts(item, RowOf(row, area));
+    if (PtInRect(where, &parts.eye)) return SweepEyes(window, area, row);
+    if (item != doc && PtInRect(where, &parts.lock)) {
+        std::ranges::for_each(with_members(item), item->flags & kCruiserLocked ? set_unlock_proc : set_lock_proc);
+        doc->dirty = true;
+        return flo_reset(false);
+    }
+    const bool folds = item->kind == CruiserKind::Group && PtInRect(where, &parts.thumbnail);
+    if (folds) {
+        item->open = !item->open;
+        recompute_group_rects(doc);
+        rec_floater_list_attributes(item);
+    }
+    if (extend && item != doc) toggle_selected(item);
+    if (!extend) select_alone(doc, item);
+    adopt_selection(doc);
+    if (extend || folds || item == doc) return;
+    if (item->layer_mask && PtInRect(where, &parts.mask)) choose_mask(doc, true);
+    if (item->layer_mask && PtInRect(where, &parts.thumbnail)) choose_mask(doc, false);
+    if (IsDoubleClick(where, row)) return do_item_options(item);
+    if (item->kind != CruiserKind::Group || !item->open) Reorder(window, area, item);
+}
+
+bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !PtInRect(where, &area)) return false;
+    const int16_t row = RowAt(area, where.v);
+    if (row >= row_count()) {
+        if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);
+    } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
+        show_context_menu(window, where);
+    } else {
+        HitRow(window, area, where, row, modifiers & shiftKey);
+    }
+    redo_flo_list();
+    menu_update();
+    return true;
+}
+
+bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
+    if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
+    SetPascal(text, name_of(get_indexed_floating_picture(RowAt(area, where.v))));
+    return text[0] != 0;
+}
+
+std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& area) {
+    std::vector<NamedPlace> places;
+    for (int16_t row = first_row(); row < row_count() && RowOf(row, area).top < area.bottom; ++row) {
+        const cruiser* item = get_indexed_floating_picture(row);
+        const RowParts parts(item, RowOf(row, area));
+        const std::string name = name_of(item);
+        places.insert(places.end(), {{name, parts.name}, {name + " eye", parts.eye}, {name + " lock", parts.lock}, {name + " thumbnail", parts.thumbnail}});
+        if (item->layer_mask) places.push_back({name + " mask", parts.mask});
+    }
+    return places;
+}
+
+} // namespace
+
+void add_layer_list_rows(ControlTables& t) {
+    t.buddy("Floater List", [](quickdraw_rect_object* area) {
+        gnFloListHeight = static_cast<int16_t>(RectHeightOf(area->hit_rect));
+        return std::make_unique<CFloThumbList>();
+    });
+    t.scrollBar(
+        "Floater List", [](scroll_bar_object* bar, const EventRecord& event) { return bar->track(event, 1, std::max(visible_rows() - 1, 1), scroll_to); },
+        [](scroll_bar_object*) { return ScrollMetrics{0, row_count(), first_row(), visible_rows()}; });
+}
+
+void refresh_flo_list() {
+    const canvas* doc = canvas::main_buffer;
+    const quickdraw_rect_object* area = get_qdraw_rect_object(UpdateCategory::LayerList);
+    auto* list = area ? dynamic_cast<CFloThumbList*>(area->buddy.get()) : nullptr;
+    if (!doc || !list || thumbnail_size() < kSmallestThumbnail) return;
+    for (int16_t row = first_row(); row < std::min<int>(row_count(), first_row() + visible_rows() + 1); ++row)
+        if (list->IsItemThumbDirty(row)) return redraw_list();
+}
+
+void init_flo_list() { scroll_to(first_row()); }
+
+void flo_accomodate() {
+    if (!canvas::main_buffer) return;
+    const int row = get_floating_picture_index(canvas::main_buffer->current_layer);
+    scroll_to(std::clamp<int>(first_row(), row - visible_rows() + 1, row));
+}

@@ -1,0 +1,171 @@
+#include "Source/CanvasOps/Place.h"
+
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Controls/Controls.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/OutlineDialog.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NumericFields.h"
+#include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+
+namespace {
+
+constexpr double kLeastPercent = 0.1, kMostPercent = 1000;
+
+// In percent: as large as nine tenths of the view allow, but not enlarged.
+double fitting_scale(const UmbrEditArea& area, const canvas& source) {
+    Rect view;
+    area.window_rect_to_picture_rect(&area.GetCanvas()->image_rect, &view);
+    const double fits = std::min(RectWidthOf(view) * 90.0 / source.width, RectHeightOf(view) * 90.0 / source.height);
+    return std::clamp(std::floor(fits * 10) / 10, kLeastPercent, 100.0);
+}
+
+class PlaceDialog : public OutlineDialog {
+public:
+    static inline std::optional<Point> position; // where it was confirmed last
+
+    PlaceDialog(UmbrEditArea& area, const canvas& source)
+        : OutlineDialog(65, area, position ? &*position : nullptr), size{double(source.width), double(source.height)} {
+        if (!Dialog()) return;
+        const Rect& view = area.GetCanvas()->image_rect;
+        centre = middle = InPicture({static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
+        percent[0] = percent[1] = fitting_scale(area, source);
+        ShowNumber(kAcross, percent[0]);
+        ShowNumber(kDown, percent[1]);
+        SetControlValue(kProportional, proportional);
+        AddHandler(kBox);
+        SelectDialogItemText(Dialog(), kAcross, 0, INT16_MAX);
+    }
+
+    // Its corner lies on a whole pixel, so that a picture at its own size is not blurred.
+    ref_trans Transform() const {
+        ref_trans t;
+        t.forwards_xx = RoundHalfUp(percent[0] / 100 * kFixedOne);
+        t.forwards_yy = RoundHalfUp(percent[1] / 100 * kFixedOne);
+        t.dest_x = RoundHalfUp<int16_t>(centre.x - size.x * percent[0] / 200) * kFixedOne;
+        t.dest_y = RoundHalfUp<int16_t>(centre.y - size.y * percent[1] / 200) * kFixedOne;
+        return t;
+    }
+    bool retain_mask = false, use_pyramid = false;
+
+private:
+    enum Item : int16_t { kAcross = 4, kDown = 7, kProportional = 9, kRetainMask, kPyramid, kBox = 13 };
+
+    void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
+    void OnNullEvent(const EventRecord& event) override {
+        if (UmbrEditArea::GetFromPoint(event.where) == &area) return;
+        Show({});
+        centre = middle;
+    }
+    void NullEventEditWindow(const EventRecord&, Point local) override {
+        centre = InPicture(local);
+        const double dx = size.x * percent[0] / 200, dy = size.y * percent[1] / 200, x = centre.x, y = centre.y;
+        Show({{x - dx, y - dy}, {x + dx, y - dy}, {x + dx, y + dy}, {x - dx, y + dy}}, false);
+    }
+    void OnEventEditWindow(const EventRecord&, Point local) override {
+        centre = InPicture(local);
+        clicked = true;
+        EndWith(DialogChoice::Ok);
+    }
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kProportional) SetControlValue(item, proportional = !proportional);
+        if (item == kRetainMask) SetControlValue(item, retain_mask = !retain_mask);
+        if (item == kPyramid) SetControlValue(item, use_pyramid = !use_pyramid);
+        if (item >= kProportional) return DialogChoice::None;
+        const int axis = item > kAcross + 1;
+        if (item != kAcross && item != kDown)
+            SelectDialogItemText(Dialog(), axis ? kDown : kAcross, 0, INT16_MAX);
+        else if (TypedNumber(item, kLeastPercent, kMostPercent, &percent[axis]) && proportional)
+            ShowNumber(axis ? kAcross : kDown, percent[!axis] = percent[axis]);
+        return DialogChoice::None;
+    }
+    bool OnOk() override {
+        if (!std::exchange(clicked, false)) {
+            position.emplace();
+            GetDialogPosition(Dialog(), &position->h, &position->v);
+        }
+        return GetDoubleIText(GetHandle(kAcross), &percent[0], kLeastPercent, kMostPercent, true) &&
+               GetDoubleIText(GetHandle(kDown), &percent[1], kLeastPercent, kMostPercent, true);
+    }
+
+    Place size, middle{}, centre{};
+    double percent[2] = {100, 100};
+    bool proportional = true, clicked = false;
+};
+
+// As the document shows.
+layer* flattened(canvas& source, const user_mask* transparency) {
+    layer* flat = make_picture_scrap(source.height, source.width, kClearPixel);
+    if (!flat) return nullptr;
+    flat->bounds = flat->whole();
+    std::vector<uint32_t> row(source.width);
+    composite_start();
+    for (int16_t y = 0; y < source.height; ++y) {
+        pb_get_composited(&source, y, 0, source.width, row.data(), false);
+        for (uint32_t& pixel : row)
+            pixel &= kColourBits;
+        if (transparency) transparency->pixels->pb_get_mask(y, 0, source.width, row.data(), 3, false);
+        flat->color_plane->pb_put(y, 0, source.width, row.data());
+    }
+    return flat;
+}
+
+} // namespace
+
+bool place_image_reference(canvas* source, const unsigned char* path) {
+    std::optional<ref_trans> t;
+    bool retain_mask = false, use_pyramid = false;
+    if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {
+        ParamText(source->name, nullptr, nullptr, nullptr);
+        if (PlaceDialog asking(*area, *source); asking.Run())
+            std::tie(t, retain_mask, use_pyramid) = std::tuple(asking.Transform(), asking.retain_mask, asking.use_pyramid);
+    }
+    if (t) return do_place(*t, source, retain_mask, use_pyramid, path);
+    dispose_cruiser(source);
+    return false;
+}
+
+bool do_place(ref_trans t, canvas* source, bool retain_mask, bool use_pyramid, const unsigned char* path) {
+    canvas* doc = canvas::main_buffer;
+    const WaitCursor wait;
+    retain_mask = retain_mask && !emptyqueue(&source->user_masks);
+    const bool fits = invert_transform(&t) && transform_fits(t, source->bounds);
+    layer* flat = fits ? flattened(*source, retain_mask ? static_cast<user_mask*>(source->user_masks.next) : nullptr) : nullptr;
+    layer* item = flat ? create_reference(flat, t, retain_mask, use_pyramid) : nullptr;
+    if (item) p32strcpy(item->name, source->name);
+    dispose_cruiser(source);
+    if (!item) {
+        dispose_cruiser(flat);
+        return stop_alert(fits ? kNoMemoryMessage : kTooLargeMessage), false;
+    }
+    if (init_operations_undo(token_place)) add_undo_insert(item, nullptr);
+    insqueue(doc->children.prev, item);
+    done_with_undo();
+    select_floater(doc, item, true, false, false);
+    rec_place(path, t, retain_mask, use_pyramid);
+    set_tool(ToolNumber::LayerAdjuster);
+    flo_reset(true);
+    return true;
+}

@@ -1,0 +1,167 @@
+#include "Source/CanvasOps/Reshaping.h"
+
+#include "Source/Document/Undo/UndoPool.h"
+#include "Platform/Basics/Rounding.h"
+#include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/NewPlanes.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Collapse.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/PluginHost/PluginLayers.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shell/Cursors.h"
+
+layer* Reshaping::Planes(picture& source) {
+    return make_new_planes(source, NewBounds(source.bounds, source), [&](const plane_work& work) { return Fill(&source, work); });
+}
+
+bool Reshaping::ApplyToPicture(GeometryChange& change, picture& p) {
+    const Rect old_planes = document_rect(p, p.whole());
+    layer* made = Planes(p);
+    if (!made) return false;
+    change.Replace(p, made, [this](Place at) { return Map(at); }, MovesSelection());
+    const auto fill = [this](const plane_work& work) { return Fill(nullptr, work); };
+    for (user_mask* channel : listed<user_mask>(p.user_masks))
+        if (!make_new_mask(*channel, old_planes, NewBounds(old_planes, p), fill)) return false;
+    return true;
+}
+
+bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item) {
+    change.KeepMask(item);
+    const Rect from = item.layer_mask->GetFullRect(), to = NewBounds(from, item);
+    const auto fill = [this](const plane_work& work) { return Fill(nullptr, work); };
+    if (EmptyRect(&to) || !make_new_mask(*item.layer_mask, from, to, fill)) return false;
+    const Rect bounds = item.bounds;
+    if (!item.has_pixels()) item.bounds = mapped_rect(bounds, [this](Place at) { return Map(at); }); // as they will be
+    place_layer_mask(item, to);
+    item.bounds = bounds;
+    return true;
+}
+
+bool Reshaping::Apply(GeometryChange& change, cruiser* item) {
+    for (cruiser* each : with_members(item)) {
+        Begin(*each);
+        auto* pixels = dynamic_cast<picture*>(each);
+        if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each))) return false;
+    }
+    return true;
+}
+
+void Reshaping::ApplyToShapes(cruiser* item) const {
+    for (cruiser* each : with_members(item)) {
+        if (each->kind != CruiserKind::Shape) continue;
+        transform_shape(each, [this](fixed_pair point) {
+            const Place to = Map({point[0] / double{kFixedOne}, point[1] / double{kFixedOne}});
+            return fixed_pair{RoundHalfUp(to.x * kFixedOne), RoundHalfUp(to.y * kFixedOne)};
+        });
+    }
+}
+
+namespace {
+
+std::vector<cruiser*> reshaped_items(canvas& doc) {
+    std::vector<cruiser*> items = selected_floaters();
+    if (items.empty() && doc.current_layer) items = {doc.current_layer}; // an open group
+    const bool of_shapes = consists_of_shapes(doc.current_layer);
+    std::erase_if(items, [of_shapes](cruiser* item) {
+        if (item->flags & kCruiserLocked || group_has_lock(item)) return true;
+        return of_shapes ? !consists_of_shapes(item) : !consists_of_image_layers(item) || group_needs_commit(item);
+    });
+    return items;
+}
+
+void fit_to_pixels(layer& item) {
+    item.mask_on = true; // uncovered corners are clear
+    layer_mask* mask = std::exchange(item.layer_mask, nullptr); // it stays where it is
+    recompute_mask_bounds(&item, true);
+    if ((item.layer_mask = mask)) place_layer_mask(item, mask->GetFullRect());
+}
+
+bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, Reshaping& reshaping, int16_t command,
+                   int16_t title) {
+    const WaitCursor wait;
+    const auto apply_all = [&] {
+        const ProgressScope progress(title);
+        return std::ranges::all_of(items, [&](cruiser* item) { return reshaping.Apply(change, item); });
+    };
+    if (!apply_all()) return change.Fail();
+    if (!change.Commit(kUndoReshaped, command)) return false;
+    for (cruiser* item : items) {
+        reshaping.ApplyToShapes(item);
+        for (cruiser* each : with_members(item))
+            if (each->kind == CruiserKind::Layer && !each->is_document && reshaping.UncoversCorners())
+                fit_to_pixels(*static_cast<layer*>(each));
+    }
+    return true;
+}
+
+} // namespace
+
+bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
+    const std::vector<cruiser*> items = reshaped_items(doc);
+    if (items.empty()) return false;
+    GeometryChange change(doc);
+    if (!reshape_items(change, items, reshaping, command, title)) return false;
+    change.Finish();
+    return true;
+}
+
+bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
+    return reshape_items(change, {&doc}, reshaping, command, title);
+}
+
+Place centre_of_selected(canvas& doc) {
+    if (!consists_of_shapes(doc.current_layer)) return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
+    Place sum{0, 0};
+    const std::vector<cruiser*> items = selected_floaters();
+    for (cruiser* item : items) {
+        Place centre = centre_of(item->bounds);
+        if (const auto* path = dynamic_cast<shape*>(item))
+            centre = {(double(path->bounds_fixed[0]) + path->bounds_fixed[2]) / 2 / kFixedOne,
+                      (double(path->bounds_fixed[1]) + path->bounds_fixed[3]) / 2 / kFixedOne};
+        sum = {sum.x + centre.x / double(items.size()), sum.y + centre.y / double(items.size())};
+    }
+    return items.empty() ? centre_of(doc.current_layer->bounds) : sum;
+}
+
+bool prepare_reshaping(canvas& doc, bool floats_whole_canvas) {
+    if (!doc.current_layer) {
+        if (is_selection(&doc, nullptr)) return float_current_selection(&doc, false);
+        if (!floats_whole_canvas) return false;
+        const bool was_rect = std::exchange(doc.rect_selection, true);
+        doc.effect_rect = doc.bounds;
+        const bool floated = float_current_selection(&doc, false);
+        doc.rect_selection = was_rect;
+        return floated;
+    }
+    if (consists_of_shapes(doc.current_layer) || !group_needs_commit(doc.current_layer)) return true;
+    return commit_to_floater_dialog(doc.current_layer);
+}
+
+void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
+    const CMetaUndo one_step(&doc, L"Undo", undo_name);
+    const bool floats = !doc.current_layer;
+    if (!prepare_reshaping(doc, true) || ask_and_reshape() || !floats) return;
+    undo(true);
+    rec_undo();
+    doc.Invalidate();
+}
+
+Rect selected_floaters_rect() {
+    const canvas& doc = *canvas::main_buffer;
+    Rect all = doc.current_layer ? doc.current_layer->bounds : Rect{};
+    for (const cruiser* item : selected_floaters())
+        UnionRect(&all, &item->bounds, &all);
+    return all;
+}

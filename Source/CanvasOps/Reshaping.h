@@ -1,0 +1,44 @@
+// What flips, turns, scalings and distortions of pictures have in common.
+#pragma once
+
+#include "Source/CanvasOps/NewPlanes.h"
+
+class Reshaping {
+public:
+    virtual ~Reshaping() = default;
+
+    // Gives the item and all that it holds new planes, channels and layer masks; shapes and text keep their points. False
+    // when memory is short or the user has stopped it.
+    bool Apply(GeometryChange& change, cruiser* item);
+    bool ApplyToPicture(GeometryChange& change, picture& p); // without its members and its layer mask
+    // The planes alone, as a layer that is linked nowhere; or null.
+    layer* Planes(picture& source);
+    // The points of the shapes among an item and its members, with records in the open step.
+    void ApplyToShapes(cruiser* item) const;
+
+    virtual Place Map(Place at) const = 0;
+    virtual bool UncoversCorners() const { return false; }
+
+protected:
+    virtual Rect NewBounds(const Rect& r, const cruiser& of) const = 0;
+    virtual bool Fill(const picture* source, const plane_work& work) = 0; // the source is null for masks
+
+    virtual void Begin(const cruiser&) {} // before each item
+    virtual bool MovesSelection() const { return true; }
+
+private:
+    bool ApplyToMask(GeometryChange& change, cruiser& item);
+};
+
+// The selected layers when the current one has pixels, or else the selected shapes, as one step of undo.
+bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
+// The document with everything in it; the step stays open for what is to be added until the change is finished.
+bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
+// The middle about which they turn and grow.
+Place centre_of_selected(canvas& doc);
+// Floats the selection when no layer is current, and asks to commit a layer that has no plain pixels. False when there is
+// nothing to work on then.
+bool prepare_reshaping(canvas& doc, bool floats_whole_canvas);
+// The same before a dialog, as one step of undo with what that does. When it answers false, what was floated goes back.
+void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape);
+Rect selected_floaters_rect();

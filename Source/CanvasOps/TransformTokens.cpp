@@ -1,0 +1,144 @@
+// Reference layers in scripts.
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/FixMath.h"
+#include "Platform/Basics/Rounding.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Source/CanvasOps/Place.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/Document/Picture.h"
+#include "Source/FileIO/DocumentKinds.h"
+#include "Source/FileIO/OpenAndSave.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RectFields.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/Shape.h"
+
+namespace {
+
+struct transform_values {
+    int16_t retain_mask = 0;
+    int16_t option = 0; // the interpolation, or whether there is a pyramid
+    ref_trans t;
+    Str255 path = {};
+};
+
+#define TRANSFORM_FIELD(name) {#name, kFixedField, offsetof(transform_values, t.name), 1, 0, {0, list_row::kNone}, false, "%8.5f"}
+constexpr token_field kTransform[] = {
+    TRANSFORM_FIELD(source_x),     TRANSFORM_FIELD(source_y),     TRANSFORM_FIELD(forwards_xx),  TRANSFORM_FIELD(forwards_xy),
+    TRANSFORM_FIELD(forwards_yx),  TRANSFORM_FIELD(forwards_yy),  TRANSFORM_FIELD(backwards_xx), TRANSFORM_FIELD(backwards_xy),
+    TRANSFORM_FIELD(backwards_yx), TRANSFORM_FIELD(backwards_yy), TRANSFORM_FIELD(dest_x),       TRANSFORM_FIELD(dest_y)};
+#undef TRANSFORM_FIELD
+
+// In text each has three lines, with four values of the transform on each.
+struct transform_token {
+    int16_t token;
+    const char* option;
+    const char* further_lines[2];
+
+    std::vector<token_field> Fields(size_t transform_values_count) const {
+        std::vector<token_field> fields{{"retain_mask", kShortField, offsetof(transform_values, retain_mask), 0, 1},
+                                        {option, kShortField, offsetof(transform_values, option)}};
+        fields.insert(fields.end(), kTransform, kTransform + transform_values_count);
+        if (token == token_place) fields.push_back({nullptr, kStringField, offsetof(transform_values, path), 1, 0, {}, false, nullptr, true});
+        return fields;
+    }
+    static std::span<const token_field> Line(size_t further) { return std::span(kTransform).subspan(4 * further + 4, 4); }
+
+    void Record(const transform_values& values, session_channel* channel = nullptr) const {
+        rec_fields(token, Fields(std::size(kTransform)), &values, false, channel);
+    }
+    bool Handle(transform_values& values, int16_t mode, session_channel* channel, char** cursor) const {
+        if (mode == kParseMode) {
+            char buffer[257];
+            if (!parse_fields(Fields(4), &values, cursor)) return false;
+            for (const size_t i : {0, 1})
+                if (!continuation_line(cursor, buffer, further_lines[i]) || !parse_fields(Line(i), &values, cursor)) return false;
+            return Record(values, channel), true;
+        }
+        if (!read_fields(Fields(std::size(kTransform)), &values, channel, false)) return false;
+        if (mode != kPrintMode) return true;
+        print_line(keyword_of_token(token, false), Fields(4), &values);
+        for (const size_t i : {0, 1})
+            print_line(further_lines[i], Line(i), &values);
+        return true;
+    }
+};
+constexpr transform_token kSetTransform{token_set_transform, "interpolation", {"settransform2", "settransform3"}};
+constexpr transform_token kPlace{token_place, "pyramid", {"place2", "place3"}};
+
+layer* current_reference() {
+    cruiser* item = canvas::main_buffer->current_layer;
+    return is_reference_layer(item) ? static_cast<layer*>(item) : nullptr;
+}
+
+struct duplication {
+    double h_offset = 0, v_offset = 0;
+    Fixed h_scale = kFixedOne, v_scale = kFixedOne;
+    double slant = 0, angle = 0; // degrees
+};
+constexpr token_field kDuplication[] = {
+    {"h_offset", kDoubleField, offsetof(duplication, h_offset), 1, 0, {172}, false, "%4.2f"},
+    {"v_offset", kDoubleField, offsetof(duplication, v_offset), 1, 0, {173}, false, "%4.2f"},
+    {"h_scale", kFixedField, offsetof(duplication, h_scale), 0.01, 10, {372}, false, "%8.3f"},
+    {"v_scale", kFixedField, offsetof(duplication, v_scale), 0.01, 10, {373}, false, "%8.3f"},
+    {"slant", kDoubleField, offsetof(duplication, slant), -90, 90, {371}, false, "%4.2f"},
+    {"angle", kDoubleField, offsetof(duplication, angle), -360, 360, {264}, false, "%4.2f"}};
+
+} // namespace
+
+// The source point is always the corner of the source's bounds, and is not told.
+void rec_set_transform(const layer& item) {
+    transform_values values{item.ref_retain_mask, item.ref_interpolation, item.ref_transform};
+    values.t.source_x = values.t.source_y = 0;
+    kSetTransform.Record(values);
+}
+
+void rec_place(const unsigned char* path, const ref_trans& t, bool retain_mask, bool use_pyramid) {
+    transform_values values{retain_mask, use_pyramid, t};
+    pstrcpy(values.path, path);
+    kPlace.Record(values);
+}
+
+bool proc_free_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_free_transform, mode, channel, header, cursor, alternate, floater_to_reference); }
+bool proc_commit_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_commit_transform, mode, channel, header, cursor, alternate, [] { reference_to_floater(current_reference()); });
+}
+
+bool proc_set_transform(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    transform_values values;
+    if (!kSetTransform.Handle(values, mode, channel, cursor)) return false;
+    layer* item = mode == kPlayMode ? current_reference() : nullptr;
+    if (!item) return true;
+    values.t.source_x = reference_source(item)->bounds.left * kFixedOne;
+    values.t.source_y = reference_source(item)->bounds.top * kFixedOne;
+    if (set_reference_transform(item, values.t, values.retain_mask, values.option, token_set_transform)) rec_set_transform(*item);
+    return true;
+}
+
+bool proc_place(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
+    transform_values values;
+    if (!kPlace.Handle(values, mode, channel, cursor)) return false;
+    if (mode != kPlayMode) return true;
+    FSSpec file;
+    OSType type = 0;
+    pathname_to_cfs(values.path, &file);
+    if (canvas* source = get_cfs_type(&file, &type, true) ? read_file(&file, {.although_open = true, .placing = true}) : nullptr)
+        do_place(values.t, source, values.retain_mask, values.option, values.path);
+    return true;
+}
+
+bool proc_set_duplicate_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    duplication values;
+    if (!handle_fields(token_set_duplicate_transform, kDuplication, &values, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    const auto radians = [](double degrees) { return FixedProduct(Truncate(degrees / 180 * kFixedOne + 0.5), kFixedTurn / 2); };
+    const standard_xform matrix{values.h_scale, values.v_scale, radians(values.angle), radians(values.slant)};
+    if (!standard_xform_to_transform(&matrix, &dup_transform)) return true;
+    dup_transform.dest_x = Truncate(values.h_offset * kFixedOne + 0.5);
+    dup_transform.dest_y = Truncate(values.v_offset * kFixedOne + 0.5);
+    rec_fields(token_set_duplicate_transform, kDuplication, &values);
+    return true;
+}

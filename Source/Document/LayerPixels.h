@@ -1,0 +1,26 @@
+// Moving selected pixels between pictures. Rectangles are the document's unless their name says otherwise.
+#pragma once
+
+#include "Source/Document/Picture.h"
+
+using picture_plane = picture_database picture::*;
+inline constexpr picture_plane kPicturePlanes[] = {&picture::color_plane, &picture::depth_plane, &picture::wet_plane,
+                                                   &picture::digital_wet_plane, &picture::mosaic_plane};
+inline constexpr uint32_t kClearPixel = 0xFF000000;
+
+Rect own_rect(const picture& p, Rect in_document);
+Rect document_rect(const picture& p, Rect own);
+bool is_reference_layer(const cruiser* item);
+
+// An empty layer with these bounds and a margin, linked nowhere; null when memory is short or it would be too large.
+layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill = kClearPixel);
+// Gives a picture a plane like another's, unless it has one. False when memory is short.
+bool assure_plane(picture& p, picture_plane plane, const picture& model);
+void exchange_planes_and_place(picture& a, picture& b);
+void copy_plane_area(const picture_database& from, const Rect& own_area, const picture_database& to, Point corner);
+
+// Fills a layer within its bounds from all planes of a picture; masked, only as far as the document is selected, and with
+// the selection's paths. False when memory is short.
+bool copy_selected_planes(canvas* doc, picture& source, layer& target, bool masked);
+// Paper takes the place of the document's pixels. A layer becomes clear, or the paper's colour where it is not.
+void erase_selected_pixels(picture& p, const Rect& area, bool masked, bool keep_transparency);

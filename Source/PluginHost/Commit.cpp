@@ -1,0 +1,161 @@
+// Making plain image layers of the other kinds, for commands that work on pixels.
+#include "Source/PluginHost/PluginLayers.h"
+
+#include "Platform/Controls/Controls.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Preferences.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Platform/Basics/Resources.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/Collapse.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/Shape.h"
+
+namespace {
+
+bool commit_group(cruiser_group* group) {
+    std::vector<cruiser*> members;
+    for (cruiser* member : listed<cruiser>(group->children))
+        if (group_needs_commit(member)) members.push_back(member);
+    return !members.empty() && std::ranges::all_of(members, commit_to_floater);
+}
+
+// The work adds its records to a step that is taken back when it fails.
+template <typename Work>
+bool in_undo_step(int16_t failure, Work work) {
+    const bool opened = init_operations_undo(token_commit_to_floater);
+    const bool made = work();
+    if (!made && opened) discard_open_step();
+    done_with_undo();
+    if (!made) stop_alert(failure);
+    return made;
+}
+
+bool commit_by_kind(canvas* doc, cruiser* item) {
+    constexpr int16_t kCannotCommit = 568, kCannotCommitShape = 573;
+    if (item->kind == CruiserKind::Group) return commit_group(as_container(item));
+    if (item != doc->current_layer) select_floater(doc, item, false, false, false);
+    switch (item->kind) {
+    case CruiserKind::Shape:
+        return in_undo_step(kCannotCommitShape, [item] { return shape_to_floater(static_cast<shape*>(item)); });
+    case CruiserKind::Plugin:
+        return in_undo_step(kCannotCommit, [item] { return pf_to_floater(static_cast<cruiser_plugin*>(item), true); });
+    case CruiserKind::WaterColor:
+        return in_undo_step(kCannotCommit, [item] { return static_cast<water_color_layer*>(item)->Commit(); });
+    case CruiserKind::LiquidInk:
+        return in_undo_step(kCannotCommit, [item] { return static_cast<liquid_ink_layer*>(item)->Commit(); });
+    case CruiserKind::Text:
+        convert_text_to_layers(static_cast<text_cruiser*>(item), true);
+        break;
+    default:
+        reference_to_floater(static_cast<layer*>(item));
+    }
+    return !real_find_enclosing_group(doc, item);
+}
+
+int16_t message_for(const cruiser* item) {
+    constexpr int16_t kDynamic = 59, kShape = 60, kGroup = 61, kReference = 104;
+    switch (item->kind) {
+    case CruiserKind::Shape:
+        return kShape;
+    case CruiserKind::Group:
+        return kGroup;
+    case CruiserKind::Layer:
+        return kReference;
+    default:
+        return kDynamic;
+    }
+}
+
+class CommitDialog : public CDialogHandler {
+public:
+    explicit CommitDialog(const cruiser* item) : CDialogHandler(155, nullptr) {
+        if (!Dialog()) return;
+        Str255 message;
+        GetIndString(message, 400, message_for(item));
+        SetText(kMessage, message);
+    }
+
+private:
+    static constexpr int16_t kMessage = 3, kDontAsk = 4;
+
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        if (item == kDontAsk) SetControlValue(kDontAsk, dont_ask = !dont_ask);
+        return DialogChoice::None;
+    }
+    bool OnOk() override {
+        prefs.commit_without_asking = dont_ask;
+        return true;
+    }
+
+    bool dont_ask = false;
+};
+
+// A script was recorded with the answer yes.
+bool user_agrees(const cruiser* item) { return prefs.commit_without_asking || global_pbs || CommitDialog(item).DoModal(); }
+
+cruiser* item_to_commit(cruiser* item) {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return nullptr;
+    if (!item) item = doc->current_layer;
+    return group_needs_commit(item) ? item : nullptr;
+}
+
+} // namespace
+
+bool commit_to_floater(cruiser* item) {
+    canvas* doc = canvas::main_buffer;
+    if (!(item = item_to_commit(item))) return false;
+    const bool is_group = item->kind == CruiserKind::Group;
+    if (const RecordingPause pause; is_group) {
+        const CMetaUndo one_step(doc, L"Undo", L"Commit");
+        if (!commit_by_kind(doc, item)) return false;
+        select_floater(doc, item, false, false, false);
+    } else if (!commit_by_kind(doc, item)) {
+        return false;
+    }
+    doc->dirty = true;
+    redo_floating_picture();
+    rec_token(token_commit_to_floater);
+    return true;
+}
+
+bool commit_to_floater_dialog(cruiser* item) {
+    item = item_to_commit(item);
+    return item && user_agrees(item) && commit_to_floater(item);
+}
+
+bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
+    std::vector<cruiser*> items;
+    flo_list_traverse_deep(canvas::main_buffer, [&](auto, cruiser* item, auto, auto) {
+        if (item->kind != CruiserKind::Group && group_needs_commit(item) && wanted(item)) items.push_back(item);
+        return true;
+    });
+    if (items.empty()) return true;
+    const RecordingPause pause;
+    return user_agrees(items.front()) && std::ranges::all_of(items, commit_to_floater);
+}
+
+bool proc_commit_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                            bool alternate) {
+    return handle_command(token_commit_to_floater, mode, channel, header, cursor, alternate,
+                          [] { commit_to_floater(nullptr); });
+}
+
+void CMDCommitPluginFloater(const CMDParams&) { commit_to_floater(nullptr); }

@@ -1,0 +1,319 @@
+#include "Source/Selections/FloatingSelection.h"
+
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/Patterns.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/strokes/StrokeDriver.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Document/LayerPixels.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+
+bool drop_store_mask = false;
+bool kill_floater_undo_save = false;
+
+namespace {
+
+constexpr uint32_t kTopByte = 0xFF000000;
+
+// Rows of two pictures over one rectangle of the document.
+class Overlap {
+public:
+    Overlap(picture& target, layer& source) : target(target), source(source) {
+        const Rect planes = document_rect(target, target.whole());
+        if (!SectRect(&planes, &source.bounds, &area)) area = {};
+        for (auto* row : {&from, &to, &depth_from, &depth_to})
+            row->resize(RectWidthOf(area));
+    }
+    Span At(int row) const { return {false, row, area.left, RectWidthOf(area)}; }
+    static Span In(const picture& p, const Span& at) { return at.moved(-p.offset_h, -p.offset_v); }
+
+    void Read(const Span& at) {
+        read_wet_combined(&source, In(source, at), from.data());
+        read_span(target.color_plane, In(target, at), to.data());
+    }
+    void Write(const Span& at) {
+        const Span there = In(target, at);
+        target.color_plane->pb_put(there.row, there.col, there.count, to.data());
+    }
+    // Wet layers keep other things in their depth planes.
+    void CombineDepth(const Span& at) {
+        const bool has_relief = source.kind == CruiserKind::Layer || source.kind == CruiserKind::Plugin;
+        if (!has_relief || !source.depth_plane.valid() || !target.depth_plane.valid()) return;
+        const Span there = In(target, at);
+        read_span(source.depth_plane, In(source, at), depth_from.data());
+        read_span(target.depth_plane, there, depth_to.data());
+        Renderer::depth_combine_setup(source.depth_method);
+        Renderer::call_depth_combine_proc(depth_to.data(), depth_from.data(), from.data(), 0, at.count);
+        for (uint32_t& depth : depth_to)
+            depth = (depth & kTopByte) | std::min<uint32_t>(depth & ~kTopByte, UINT16_MAX);
+        target.depth_plane->pb_put(there.row, there.col, there.count, depth_to.data());
+    }
+
+    picture& target;
+    layer& source;
+    Rect area;
+    std::vector<uint32_t> from, to, depth_from, depth_to;
+};
+
+void select_coverage(const std::vector<uint32_t>& source, std::vector<uint32_t>& document) {
+    for (size_t i = 0; i < source.size(); ++i)
+        document[i] = (document[i] & ~kTopByte) | std::min(document[i] & kTopByte, source[i] & kTopByte);
+}
+
+class Imprint {
+public:
+    explicit Imprint(picture& target) : target(target) {}
+
+    void Item(cruiser* item, Fixed from, Fixed to) {
+        if (item->is_hidden()) return;
+        const bool masked = item->layer_mask && item->layer_mask->enabled;
+        if (masked) masks.push_back(item->layer_mask);
+        if (item->kind == CruiserKind::Shape)
+            Shape(static_cast<shape*>(item), from, to);
+        else if (item->kind == CruiserKind::Text)
+            Text(static_cast<text_cruiser*>(item), from, to);
+        else if (item->kind != CruiserKind::Group)
+            Pixels(*static_cast<layer*>(item), from, to);
+        // What floats on a layer is not hidden by its mask.
+        if (masked && item->kind != CruiserKind::Group) masks.pop_back();
+        if (cruiser_group* container = as_container(item)) Members(*container, from, to);
+        if (masked && item->kind == CruiserKind::Group) masks.pop_back();
+    }
+
+    void Pixels(layer& item, Fixed from, Fixed to) {
+        const bool views_mask = std::exchange(item.view_mask, false);
+        float_combine_setup(&item, !target.is_document);
+        item.view_mask = views_mask;
+        Overlap rows(target, item);
+        std::vector<uint32_t> before;
+        for (int row = rows.area.top; row < rows.area.bottom; ++row) {
+            const Span at = rows.At(row);
+            rows.Read(at);
+            for (const layer_mask* mask : masks)
+                mask_span(*mask, at, rows.from.data());
+            before = rows.to;
+            combine_row(rows.to.data(), rows.from.data(), at.count, at.col, at.row);
+            if (target.is_document) {
+                for (size_t i = 0; i < before.size(); ++i) // its selection stays
+                    rows.to[i] = (rows.to[i] & ~kTopByte) | (before[i] & kTopByte);
+                if (drop_store_mask) select_coverage(rows.from, rows.to);
+            }
+            rows.Write(at);
+            rows.CombineDepth(at);
+            wk_fraction(from + (to - from) * (row - rows.area.top) / RectHeightOf(rows.area), false);
+        }
+    }
+
+private:
+    void Members(cruiser_group& group, Fixed from, Fixed to) {
+        const int count = std::max<int>(countqueue(&group.children), 1);
+        const Fixed step = (to - from + count / 2) / count;
+        for (cruiser* member : listed<cruiser>(group.children)) {
+            Item(member, from, from + step);
+            from += step;
+        }
+    }
+    void Rendered(bool made, layer* lower, layer* upper, Fixed from, Fixed to) {
+        if (!made) stop_alert(kNoMemoryMessage);
+        if (made && lower) Pixels(*lower, from, (from + to) / 2);
+        if (made && upper) Pixels(*upper, (from + to) / 2, to);
+        dispose_picture_scrap(lower);
+        dispose_picture_scrap(upper);
+    }
+    void Shape(shape* item, Fixed from, Fixed to) {
+        if (item->n_points < 2 || !(item->is_filled() || (item->is_stroked() && item->stroke_width > 0))) return;
+        resume_mem_with_mainbuf();
+        layer *fill = nullptr, *stroke = nullptr;
+        const bool made = rasterize_shape_into_floaters(item, &fill, &stroke);
+        Rendered(made, fill, stroke, from, to);
+    }
+    void Text(text_cruiser* item, Fixed from, Fixed to) {
+        CText* text = item->text;
+        if (!text || text->Empty()) return;
+        if (text->GetOpacity() == 0 && (text->GetShadowMethod() == 0 || text->GetShadowOpacity() == 0)) return;
+        resume_mem_with_mainbuf();
+        layer *body = nullptr, *shadow = nullptr;
+        bool body_above = true;
+        const bool made = text->RasterizeTextIntoLayers(body, shadow, body_above);
+        Rendered(made, body_above ? shadow : body, body_above ? body : shadow, from, to);
+    }
+
+    picture& target;
+    std::vector<const layer_mask*> masks;
+};
+
+// As a brush would lay it on, so that half-clear paint mixes with half-clear paint.
+uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
+    constexpr int16_t kGel = 1;
+    const int weight = static_cast<int>(((255 - (source >> 24)) * item.opacity + 256) >> 9);
+    if (weight == 0) return below;
+    if (below >= kTopByte) return source;
+    uint8_t clear, channels[3];
+    if (!trans_mask_load(below, weight >> 7, clear, channels[0], channels[1], channels[2])) return below;
+    for (int i = 0; i < 3; ++i) {
+        const int own = channels[i], laid = source >> (16 - 8 * i) & 255;
+        if (item.method == kGel) {
+            const int16_t* absorption = Renderer::getAbsorptionTable();
+            channels[i] = Renderer::getDensityTable()[absorption[own] + ((absorption[laid] * weight + 16384) >> 15)];
+        } else {
+            channels[i] = static_cast<uint8_t>(own + ((laid - own) * weight >> 15));
+        }
+    }
+    return trans_mask_encode(clear, channels[0], channels[1], channels[2]);
+}
+
+void select_coverage_of(canvas* doc, layer& item) {
+    save_selection_undo(doc, nullptr, token_drop);
+    clear_selection(doc);
+    Overlap rows(*doc, item);
+    for (int row = rows.area.top; row < rows.area.bottom; ++row) {
+        rows.Read(rows.At(row));
+        select_coverage(rows.from, rows.to);
+        rows.Write(rows.At(row));
+    }
+    done_with_undo();
+    show_dropped_selection(doc);
+}
+
+layer* holder_of(canvas* doc, cruiser* item) {
+    if (!item || item->kind != CruiserKind::Layer) return nullptr;
+    cruiser_group* holder = find_tightest_enclosing_group(doc, item);
+    return holder && holder != doc && holder->kind == CruiserKind::Layer ? static_cast<layer*>(holder) : nullptr;
+}
+
+bool is_open_group(const cruiser* item) { return item->kind == CruiserKind::Group && item->open; }
+
+} // namespace
+
+void imprint_item_subroutine(picture* destination, cruiser* item, Fixed progress_from, Fixed progress_to) {
+    Imprint(*destination).Item(item, progress_from, progress_to);
+}
+
+void imprint_floating_selection(canvas* doc) {
+    auto* item = dynamic_cast<layer*>(doc->current_layer);
+    if (!item) return;
+    const Rect own = own_rect(*item, item->bounds);
+    blit_pd(&own, item->bounds.left, item->bounds.top, ~kTopByte, item, doc);
+}
+
+void imprint_floating_selection_mask(canvas* doc) {
+    if (auto* item = dynamic_cast<layer*>(doc->current_layer)) Imprint(*doc).Pixels(*item, 0, 0);
+}
+
+bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
+    cruiser* chosen = floating ? floating : doc->current_layer;
+    layer* holder = holder_of(doc, chosen);
+    if (!holder) return false;
+    layer& item = *static_cast<layer*>(chosen);
+    const RecordingPause pause;
+    std::optional<CMetaUndo> one_step;
+    if (drop_store_mask) one_step.emplace(doc, L"Undo", L"Drop");
+
+    inval_floating_selection(doc, &item);
+    if (item.depth_plane.valid() && !holder->depth_plane.valid()) create_impasto_db(holder);
+    if (!init_floating_undo(doc, holder, false, token_drop, nullptr)) return stop_alert(kCannotUndoMessage), false;
+    Overlap rows(*holder, item);
+    const Rect changed = own_rect(*holder, rows.area);
+    save_pixels_for_undo(doc, holder, &changed, false);
+    for (int row = rows.area.top; row < rows.area.bottom; ++row) {
+        const Span at = rows.At(row);
+        rows.Read(at);
+        for (int i = 0; i < at.count; ++i)
+            rows.to[i] = merged_pixel(rows.from[i], rows.to[i], item);
+        rows.Write(at);
+        rows.CombineDepth(at);
+    }
+    if (!keep) {
+        open_undo_step->kind = kUndoLayersDropped;
+        open_undo_step->position = doc->current_layer;
+        add_undo_dropped(&item);
+        set_floating_picture(doc, holder);
+    }
+    done_with_undo();
+    recompute_mask_bounds(holder, false);
+    if (drop_store_mask) select_coverage_of(doc, item);
+    inval_floating_selection(doc, holder);
+    doc->dirty = true;
+    mask_list_reset();
+    flo_reset(true);
+    menu_update();
+    return true;
+}
+
+cruiser* settle_floaters(canvas* doc, cruiser* item) {
+    if (!item || item->is_document || item->kind != CruiserKind::Layer) return item;
+    cruiser_group* container = as_container(item);
+    if (!container) return drop_floater_on_layer(doc, static_cast<picture*>(item), false) ? doc->current_layer : item;
+    if (auto* last = dynamic_cast<picture*>(static_cast<cruiser*>(container->children.prev)))
+        drop_floater_on_layer(doc, last, false);
+    return item;
+}
+
+cruiser* find_next_floater(cruiser* item) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || item != doc->current_layer) return nullptr;
+    const cruiser_group* group = find_tightest_enclosing_group(doc, item);
+    if (!group) return nullptr;
+    return item->prev == &group->children ? undo_outermost_enclosing_group(doc, item) : static_cast<cruiser*>(item->prev);
+}
+
+void remove_floater(canvas* doc, cruiser* item, bool with_undo) {
+    if (item == clone_source) {
+        clone_source = nullptr;
+        if (picture* pattern = GetCurrentPatternFromLibrary()) set_clone_to_pattern(pattern);
+    }
+    if (item == main_drawing_picture) main_drawing_picture = nullptr;
+    cruiser* next = find_next_floater(item);
+    with_undo ? add_undo_delete(item, nullptr) : void(remqueue(item));
+    item->selected = false;
+    recompute_group_rects(doc);
+    if (doc->current_layer && !real_find_enclosing_group(doc, doc->current_layer)) set_floating_picture(doc, next);
+    doc->dirty = true;
+}
+
+void kill_floater(cruiser* item) {
+    if (!is_open_group(item)) remove_floater(canvas::main_buffer, item, kill_floater_undo_save);
+}
+
+void kill_floating_selection(canvas* doc, cruiser* item, bool record) {
+    if (is_open_group(item)) return;
+    if (record && init_other_undo(doc, kUndoLayerRemoved, token_float_kill, false)) {
+        open_undo_step->item = item;
+        open_undo_step->position = item->prev;
+        done_with_undo();
+    }
+    if (item == doc->current_layer) set_floating_picture(doc, nullptr);
+    remove_floater(doc, item, false);
+    if (record) rec_token(token_float_kill);
+}
+
+void floating_selection_inval_rect(const UmbrEditArea& area, const cruiser* item, Rect* out) {
+    const bool has_handles = item->has_pixels() ? is_reference_layer(item) : item->kind != CruiserKind::Text;
+    area.screen_bounding_rect(&item->bounds, out);
+    InsetRect(out, has_handles ? -4 : -2, has_handles ? -4 : -2);
+}

@@ -1,0 +1,174 @@
+// The layer adjuster's press: it floats, picks, copies and moves layers, also into other documents.
+#include "Source/Selections/SelectionTools.h"
+
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/EventQueue.h"
+#include "Platform/Windows/Windows.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/CanvasOps/TransformHandles.h"
+#include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/DragAndDrop.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/DocumentView/Tracking.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PointSelection.h"
+#include "Source/Shapes/Shape.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Text/TextLayer.h"
+#include "Source/Text/TextPanel.h"
+#include "Source/Text/TextTokens.h"
+#include "Source/Text/TextUndo.h"
+
+using Tessary::Umbrane::CCursor;
+
+namespace {
+
+bool is_double_click(const DocEvent& e) {
+    constexpr int kNear = 4;
+    static std::optional<uint32_t> last_time;
+    static WinPoint last_place;
+    const bool twice = last_time && e.when - *last_time <= GetDblTime() &&
+                       std::abs(e.localPoint.h - last_place.h) <= kNear && std::abs(e.localPoint.v - last_place.v) <= kNear;
+    last_time = e.when;
+    last_place = e.localPoint;
+    return twice;
+}
+
+void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
+    remember_text_parameters(text);
+    Fixed last[2];
+    e.area->window_point_to_picture_fixed(e.localPoint, last);
+    track_in_area(*e.area, [&](Point local) {
+        Fixed now[2];
+        e.area->window_point_to_picture_fixed(local, now);
+        Rect changed = text->bounds;
+        move_text_shadow(text, now[0] - std::exchange(last[0], now[0]), now[1] - std::exchange(last[1], now[1]));
+        UnionRect(&changed, &text->bounds, &changed);
+        draw_picture(*e.area, &changed, nullptr);
+    });
+    update_text_state(text);
+    rec_text_parameter_change(text);
+}
+
+// Shows the selected layers moved as far as the pointer, or their outline in another document's window.
+class LayerDrag {
+public:
+    explicit LayerDrag(const DocEvent& e) : e(e) {
+        for (cruiser* item : selected_floaters()) {
+            Rect covered;
+            compute_item_rect(item, &covered);
+            UnionRect(&start, &covered, &start);
+        }
+        shown = start;
+    }
+
+    void Follow(Point local) {
+        constexpr int kDeadZone = 5;
+        Point global = local;
+        {
+            const PortGuard port(GetWindowPort(e.window));
+            LocalToGlobal(&global);
+        }
+        HideOutline();
+        other = UmbrEditArea::GetFromPoint(global);
+        if (other == e.area || (other && other->vuvudAzo)) other = nullptr;
+        if (other) return xor_other_edit_win_rect(*other, outline_at = global, start);
+
+        moves = moves || std::abs(local.h - e.localPoint.h) > kDeadZone || std::abs(local.v - e.localPoint.v) > kDeadZone;
+        if (!moves) return;
+        Point now;
+        e.area->window_point_to_picture_point(local, &now);
+        snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(now.h - e.docPoint.h), static_cast<int16_t>(now.v - e.docPoint.v));
+        e.area->window_point_to_picture_point(local, &now);
+        Show(static_cast<int16_t>(now.h - e.docPoint.h), static_cast<int16_t>(now.v - e.docPoint.v));
+    }
+
+    void Finish(bool part_of_copy) {
+        HideOutline();
+        const int16_t dh = std::exchange(drag_delta_x, 0), dv = std::exchange(drag_delta_y, 0);
+        inval_picture_rect(e.canvas, &shown);
+        inval_picture_rect(e.canvas, &start);
+        if (other)
+            copy_all_selected_floaters(e.canvas, other->GetCanvas());
+        else if (dh || dv)
+            move_selected_floaters(e.canvas, dh, dv, !part_of_copy);
+    }
+
+private:
+    void HideOutline() {
+        if (other) xor_other_edit_win_rect(*other, outline_at, start);
+    }
+    void Show(int16_t dh, int16_t dv) {
+        if (dh == drag_delta_x && dv == drag_delta_y) return;
+        Rect moved = start, changed;
+        OffsetRect(&moved, drag_delta_x = dh, drag_delta_y = dv);
+        update_floater_rect_info(moved, true);
+        UnionRect(&shown, &moved, &changed);
+        const int margin = 4 * screen_pixel_picture_width(*e.area);
+        InsetRect(&changed, -margin, -margin);
+        draw_picture(*e.area, &changed, nullptr);
+        shown = moved;
+    }
+
+    const DocEvent& e;
+    Rect start, shown;
+    bool moves = false;
+    UmbrEditArea* other = nullptr;
+    Point outline_at;
+};
+
+} // namespace
+
+int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
+    canvas* doc = e.canvas;
+    if (int16_t active = 0; !via && floater_handles_proc(e, &active)) return active;
+    if (!via) CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor, false, nullptr);
+    if (!via && is_double_click(e)) {
+        if (doc->current_layer && doc->current_layer->kind == CruiserKind::Shape) set_tool(ToolNumber::WholeShapeSelection);
+        return 0;
+    }
+    const bool floats = force_float || in_a_selection(doc, e.docPoint, nullptr);
+    if (floats && !float_current_selection(doc, copy)) return 0;
+
+    const bool extend = e.modifiers & shiftKey && !floats;
+    bool on_shadow = false;
+    cruiser* target = via || floats ? doc->current_layer : floater_hit_test(e, &on_shadow);
+    if (!target) {
+        if (!extend) activate_canvas(doc, true);
+        if (!via) floaters_rt_select_down(e);
+        return 0;
+    }
+    if (target->flags & kCruiserLocked) return 0;
+    if (extend || target != doc->current_layer) select_floater(doc, target, true, extend, true);
+    if (!target->selected) return deselect_all_control_points_in(target), 0;
+    for_all_selected_floaters(select_all_control_points_in);
+
+    // A floating selection leaves its copy on the layer below.
+    const bool duplicates = copy && !floats && !drop_floater_on_layer(doc, nullptr, true);
+    if (duplicates && !duplicate_selected_floaters(doc)) return 0;
+    if (via) return 0;
+    CCursor::set_cursor(kMoveLayerCursor, false, nullptr);
+    if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
+
+    LayerDrag drag(e);
+    if (track_in_area(*e.area, [&](Point local) { drag.Follow(local); })) drag.Finish(duplicates);
+    drag_delta_x = drag_delta_y = 0;
+    return 0;
+}
+
+int16_t new_layer_via(const DocEvent& e, bool copy) {
+    if (in_a_selection(e.canvas, e.docPoint, nullptr)) set_frisket_hotspot_display(*e.area, false);
+    return ptr_down(e, copy, true, true);
+}
