@@ -102,7 +102,6 @@ void water_color_layer::draw_icon() {}
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
-PENDING_COMMAND(CMDCommitPluginFloater)
 PENDING_COMMAND(CMDFineArtPrints)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDRevertToOriginal)

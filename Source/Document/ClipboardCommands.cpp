@@ -255,7 +255,7 @@ void cut() {
         if (!copy()) return;
         if (const std::optional<SelectedPixels> selected = selected_pixels(doc)) {
             erase(doc, *selected, token_cut, true);
-            do_selection_none(doc);
+            remove_selection_with_undo(doc);
         } else if (init_operations_undo(token_cut)) {
             inval_floating_selection(doc, doc->current_layer);
             remove_floater(doc, doc->current_layer, true);
@@ -308,7 +308,7 @@ void insert_pasted_floater(cruiser* item, Point corner) {
     recompute_group_rects(doc);
     if (init_other_undo(doc, kUndoLayerInserted, token_paste, false)) open_undo_step->position = item;
     done_with_undo();
-    do_selection_none(doc);
+    remove_selection_with_undo(doc);
     set_tool(ToolNumber::LayerAdjuster);
     redo_floating_picture();
 }

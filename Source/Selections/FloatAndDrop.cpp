@@ -44,6 +44,7 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Scripting/RectFields.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Selections/MaskedPixels.h"
 
 int16_t tran_xoff = 0;
 int16_t tran_yoff = 0;
@@ -204,8 +205,7 @@ bool float_current_selection(canvas* doc, bool copy) {
     const bool of_layer = current && current->kind == CruiserKind::Layer && !is_reference_layer(current);
     if (!float_selection(doc, of_layer ? static_cast<picture*>(current) : doc, doc->rect_selection, copy, true, true))
         return false;
-    const RecordingPause pause;
-    do_selection_none(doc);
+    remove_selection_with_undo(doc);
     return true;
 }
 

@@ -164,6 +164,13 @@ void delete_selected_pixels(canvas* doc, const PixelTarget& target) {
 
 } // namespace
 
+void remove_selection_with_undo(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return;
+    const RecordingPause pause;
+    if (!doc->undo_off && newest_undo_step(doc)) add_undo_item(std::make_unique<selection_dropped>());
+    do_selection_remove(doc);
+}
+
 void fill_picture_rect_mask(picture* p, const Rect* area, uint32_t colour, bool blend, bool progress) {
     Rect r = p->whole();
     if (!SectRect(&r, area, &r)) return;

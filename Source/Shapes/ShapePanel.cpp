@@ -195,6 +195,7 @@ void set_pb_shape_default(ShapeAttribute which, int32_t value) {
 }
 
 void UpdateShapePB() {
+    if (!shape_defaults) return; // before the tools are set up
     shape_values values;
     attribute_set shared;
     const bool any = scan_selected_shapes(values, shared);

@@ -407,11 +407,11 @@ bool proc_shape_fill(int16_t mode, session_channel* channel, token_header* heade
 
 bool proc_compositing_method(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
     static constexpr parameter_field kField{parameter_compositing_method, kNumber, {132, list_row::kPopup, 1}};
-    constexpr int16_t kCountsFromZero = 5; // older scripts hold the menu's item
     int32_t method = 0;
     if (!handle_parameter(kField, &method, mode, channel, cursor)) return false;
     if (mode != kPlayMode) return true;
-    set_composite_method(static_cast<int16_t>(method - (played_state(cursor).version < kCountsFromZero)));
+    // Older scripts hold the menu's item.
+    set_composite_method(static_cast<int16_t>(method - (played_state(cursor).version < kScriptVersion)));
     respond_composite_menu();
     return true;
 }

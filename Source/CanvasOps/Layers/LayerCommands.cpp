@@ -276,7 +276,7 @@ void CMDTightestEnclosingGroup(const CMDParams& params) {
     menu_update();
 }
 void CMDSelectAllLayers(const CMDParams& params) {
-    if (params.mayRun) do_selection_all(true);
+    if (params.mayRun) select_all_floating_selections();
 }
 void CMDPluginFloaterOptions(const CMDParams&) {
     const canvas* doc = with_layer();

@@ -48,6 +48,6 @@ void add_layer_controls(ControlTables& t) {
         update_bool_dispatcher(UpdateCategory::PickUpUnderlyingColor, prefs.pick_up_underlying_color, false);
         update_bool_dispatcher(UpdateCategory::AutoSelectLayer, prefs.auto_select_layer, false);
         update_crop_info();
-        flo_reset(false);
+        flo_reset(true);
     });
 }

@@ -103,6 +103,7 @@ void deselect(canvas* doc) {
 }
 
 void take_layer_out(step& entry) {
+    replay_undo_items(&entry, !entry.undone);
     canvas* doc = entry.canvas;
     cruiser* item = item_at(entry.position);
     cruiser* group = undo_outermost_enclosing_group(doc, item);
@@ -117,6 +118,7 @@ void take_layer_out(step& entry) {
 }
 
 void put_layer_back(step& entry) {
+    replay_undo_items(&entry, !entry.undone);
     canvas* doc = entry.canvas;
     set_floating_picture(doc, entry.item);
     doc->floater_mask_on = entry.mask_flags[0];
@@ -318,7 +320,7 @@ void replay_operations(step& entry) {
             entry.mask_moved = !entry.undone;
         }
     }
-    if (!entry.undone && !(now && now->kind == CruiserKind::Text)) deselect(doc);
+    if (!entry.undone && !(now && now->kind == CruiserKind::Text)) deselect_all_floaters(doc); // points stay as they were
     set_floating_picture(doc, before);
     recompute_group_rects(doc);
     mask_list_reset();
