@@ -181,8 +181,9 @@ void do_generate_mask(bool playback) {
     if (!doc) return;
     mask_entry* entry = is_channel(doc->get_selected_mask()) ? doc->get_selected_mask() : nullptr;
     cruiser* item = entry && entry->kind == MaskKind::DocumentChannel ? nullptr : doc->current_layer;
-    if (item &&
-        (item->kind == CruiserKind::Group || (item->kind != CruiserKind::Layer && !commit_to_floater_dialog(item))))
+    if (item && item->kind == CruiserKind::Group) return;
+    if (item && (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()) &&
+        !(playback ? commit_to_floater(item) : commit_to_floater_dialog(item)))
         return;
     if (!is_available(generating.source)) generating.source = kLuminance;
     if (!playback) {
@@ -228,7 +229,13 @@ void invert_the_mask() {
         });
     } else {
         save_selection_undo(doc, nullptr, token_invert_mask);
-        invert_selection(false);
+        aborted = !invert_top_bytes(doc, doc->whole());
+        if (!aborted) {
+            dirty_selection(nullptr);
+            doc->rect_selection = false;
+            delete_all_friskets(doc);
+            fri_reset(true);
+        }
     }
     if (conclude(doc)) rec_token(token_invert_mask);
 }

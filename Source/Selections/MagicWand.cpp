@@ -3,6 +3,7 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Files.h"
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
@@ -22,6 +23,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
+#include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -53,8 +55,13 @@ int whole_number(Fixed value) { return (value + kFixedOne / 2) >> 16; }
 void sample_around(picture& target, Point p) {
     const PictureView view = view_picture(&target);
     const LayerReading reading = target.is_document ? LayerReading::stored : LayerReading::over_white;
-    for (const auto& [dx, dy] : {std::pair(0, 0), {-1, 0}, {1, 0}, {0, -1}, {0, 1}})
-        sample_cube.add_to_set(as_compared(load_pixel(view, p.h + dx, p.v + dy), reading));
+    const auto add = [&](int x, int y) { sample_cube.add_to_set(as_compared(load_pixel(view, x, y), reading)); };
+    add(p.h, p.v);
+    // A picture that wraps around would give the colours of its opposite side.
+    if (p.h > 0) add(p.h - 1, p.v);
+    if (p.h < target.width - 1) add(p.h + 1, p.v);
+    if (p.v > 0) add(p.h, p.v - 1);
+    if (p.v < target.height - 1) add(p.h, p.v + 1);
 }
 
 bool start_sample(picture& target, Point seed) {
@@ -83,13 +90,12 @@ void fillmaskbitset(canvas& doc, const FillRegion& region, const Color_cube& map
         });
 }
 
-// Selected pixels beside unselected ones get a mean of their neighbours and of what their colour deserves.
+// Selected pixels beside unselected ones get a mean of their neighbours and of what their colour deserves. The
+// rectangle's own rim goes on beyond it, so straight sides stay sharp.
 void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
     constexpr int kSmoothing = 3;
     map.smooth(kSmoothing);
-    const Rect whole = doc.whole(), found = r;
-    InsetRect(&r, -1, -1);
-    SectRect(&r, &whole, &r);
+    if (const Rect whole = doc.whole(); !SectRect(&r, &whole, &r)) return;
     const int width = RectWidthOf(r);
     std::vector<uint32_t> row(width);
     std::vector<uint8_t> above(width + 2), here(width + 2), below(width + 2), on_edge(width);
@@ -98,9 +104,9 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
         std::transform(row.begin(), row.end(), bytes.begin() + 1, top_byte);
         bytes.front() = bytes[1], bytes.back() = bytes[width];
     };
-    read(found.top - 1, here);
-    read(found.top, below);
-    for (int y = found.top; y < found.bottom; ++y) {
+    read(r.top - 1, here);
+    read(r.top, below);
+    for (int y = r.top; y < r.bottom; ++y) {
         above.swap(here), here.swap(below);
         read(y + 1, below);
         const uint8_t *a = above.data(), *h = here.data(), *b = below.data();
@@ -113,7 +119,7 @@ void antialias_mask_edge(canvas& doc, Rect r, Color_cube& map) {
         }
         if (!any) continue;
         doc.color_plane->pb_get(y, r.left, width, row.data());
-        for (int x = found.left - r.left; x < found.right - r.left; ++x) {
+        for (int x = 0; x < width; ++x) {
             if (!edge[x]) continue;
             const uint32_t sides = a[x + 1] + h[x] + h[x + 2] + b[x + 1], corners = a[x] + a[x + 2] + b[x] + b[x + 2];
             row[x] = with_top_byte(row[x], (48 * map_cube_to_mask(map, row[x]) + 30 * sides + 22 * corners) >> 8);
@@ -141,7 +147,7 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     doc->reselect.reset();
     fillmaskbitset(*doc, region, map);
     const Rect& changed = region.totrect;
-    if (wand.antialias && !EmptyRect(&changed)) antialias_mask_edge(*doc, changed, map);
+    if (wand.antialias) antialias_mask_edge(*doc, changed, map);
     dirty_selection(&changed);
     delete_all_friskets(doc);
     frisket_draw_select(kDrawInside);
@@ -168,6 +174,26 @@ constexpr token_field kSeedFields[] = {
     {"h", kLongField, offsetof(DocPoint, h), 0, 100000000, {0, list_row::kNone}},
     {"v", kLongField, offsetof(DocPoint, v), 0, 100000000, {0, list_row::kNone}},
 };
+
+// What is too large for a setting is its 16.16 form, as older texts have it.
+bool parse_setting(char** cursor, const char* keyword, Fixed& setting) {
+    double number = 0;
+    if (!kw_double(cursor, keyword, &number, 0, kLargestSetting)) return false;
+    setting = Truncate(number > whole_number(kLargestSetting) ? number : number * kFixedOne + 0.5);
+    return true;
+}
+
+bool parse_options(session_channel* channel, char** cursor) {
+    wand_options read;
+    int16_t style = 0;
+    if (!parse_setting(cursor, "tolerance", read.tolerance) || !parse_setting(cursor, "feather", read.feather) ||
+        !kw_short(cursor, "antialias", &read.flags, 0, kAntialias | kContiguous) ||
+        !kw_short(cursor, "sel_style", &style, 0, 2) || !assure_eol(cursor))
+        return false;
+    read.style = static_cast<SelectionStyle>(style);
+    rec_fields(token_magic_wand_options, kOptionFields, &read, false, channel);
+    return true;
+}
 
 void rec_magic_wand_down() {
     const auto flags = static_cast<int16_t>((wand.antialias ? kAntialias : 0) | (wand.contiguous ? kContiguous : 0));
@@ -249,6 +275,7 @@ void magic_wand_mouse_down(const DocEvent& e, SelectionStyle style, bool new_sam
 
 bool proc_magic_wand_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                              bool alternate) {
+    if (mode == kParseMode) return parse_options(channel, cursor);
     wand_options read;
     if (!handle_fields(token_magic_wand_options, kOptionFields, &read, mode, channel, header, cursor, alternate))
         return false;

@@ -165,6 +165,7 @@ void invert_selection(bool record) {
         if (record) roll_back_open_step();
         return;
     }
+    inval_marquee(doc); // also when nothing is left selected
     dirty_selection(nullptr);
     doc->rect_selection = false;
     doc->dirty = true;

@@ -119,7 +119,7 @@ public:
     mask_attributes chosen;
 
 private:
-    enum Item : int16_t { kName = 4, kSelectedAreas = 9, kMaskedAreas };
+    enum Item : int16_t { kNameLabel = 3, kName, kSelectedAreas = 9, kMaskedAreas };
 
     void ShowPolarity() {
         SetControlValue(kSelectedAreas, !chosen.view_masked);
@@ -135,6 +135,7 @@ private:
             chosen.colour = colour;
             RedrawItem(Dialog(), swatch);
         }
+        if (named && item == kNameLabel) SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
         if (item == kSelectedAreas || item == kMaskedAreas) {
             chosen.view_masked = item == kMaskedAreas;
             ShowPolarity();

@@ -261,7 +261,10 @@ bool proc_new_mask(int16_t mode, session_channel* channel, token_header* header,
 bool proc_delete_mask(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     mask_places read;
     if (!handle_fields(token_delete_mask, kMaskFields, &read, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) do_delete_this_mask(get_scripted_mask(read.kind, read.index));
+    if (mask_entry* entry = mode == kPlayMode ? get_scripted_mask(read.kind, read.index) : nullptr) {
+        select_mask(canvas::main_buffer, entry);
+        do_delete_mask();
+    }
     return true;
 }
 
