@@ -201,7 +201,9 @@ void do_generate_mask(bool playback) {
     set_mask_visibility(doc, entry, true);
     constexpr int16_t kGenerating = 228;
     std::vector<uint32_t> pixels, cloned;
-    change_mask(doc, *entry, doc->whole(), kGenerating, [&](int y, int x, std::span<uint8_t> row) {
+    Rect r = doc->whole();
+    if (item && !is_selection(doc, nullptr)) SectRect(&r, &source.pixels().bounds, &r);
+    change_mask(doc, *entry, r, kGenerating, [&](int y, int x, std::span<uint8_t> row) {
         const auto count = static_cast<int16_t>(row.size());
         pixels.resize(count), cloned.resize(count);
         source.read(y, x, std::span(pixels));
@@ -260,15 +262,18 @@ void feather_mask(bool no_dialog, bool selection) {
     canvas* doc = canvas::main_buffer;
     if (!doc || (!selection && !is_channel(doc->get_selected_mask()))) return;
     if (!no_dialog && !FeatherDialog(selection).DoModal()) return;
-    Rect r = selection ? doc->selection_bounds : mask_extent(doc, *doc->get_selected_mask());
     if (selection) {
+        Rect r = doc->selection_bounds;
         save_selection_undo(doc, nullptr, token_feather_mask);
         delete_all_friskets(doc);
         feather_frisket_rendering(&r, feather_amount, doc, false, false);
         doc->rect_selection = false;
         if (!aborted) dirty_selection(&r);
-    } else {
-        save_mask_for_undo(doc, doc->get_selected_mask(), r, token_feather_mask);
+    }
+    if (mask_entry* entry = doc->get_selected_mask(); is_channel(entry) && !aborted) {
+        if (selection) done_with_undo();
+        Rect r = mask_extent(doc, *entry);
+        save_mask_for_undo(doc, entry, r, token_feather_mask);
         feather_user_mask(doc, &r, feather_amount);
     }
     if (conclude(doc)) rec_fields(token_feather_mask, kFeatherField, &feather_amount, !selection);

@@ -119,7 +119,7 @@ public:
     mask_attributes chosen;
 
 private:
-    enum Item : int16_t { kNameLabel = 3, kName, kSelectedAreas = 9, kMaskedAreas };
+    enum Item : int16_t { kOk = 1, kNameLabel = 3, kName, kSelectedAreas = 9, kMaskedAreas };
 
     void ShowPolarity() {
         SetControlValue(kSelectedAreas, !chosen.view_masked);
@@ -143,6 +143,13 @@ private:
         return DialogChoice::None;
     }
 
+    void OnNullEvent(const EventRecord&) override {
+        if (!named) return;
+        Str255 typed;
+        GetText(kName, typed);
+        if (std::exchange(has_name, typed[0] > 0) != (typed[0] > 0)) has_name ? Enable(kOk) : Disable(kOk);
+    }
+
     bool OnOk() override {
         constexpr int16_t kTooLong = 335, kLongest = 31;
         chosen.opacity = static_cast<uint16_t>(std::clamp(opacity, 0, UINT16_MAX));
@@ -152,7 +159,7 @@ private:
         return chosen.name[0] > 0 && chosen.name[0] <= kLongest;
     }
 
-    bool named;
+    bool named, has_name = true;
     int16_t swatch;
     Fixed opacity;
 };

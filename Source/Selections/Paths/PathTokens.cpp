@@ -29,6 +29,7 @@
 #include "Source/Scripting/TokenRegistry.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathTransform.h"
@@ -273,6 +274,7 @@ bool play_selection(const path_token& token, const playback_state& state) {
     if (token.create_undo) save_frisket_only_undo(doc, kMovePathsCommand);
     doc->feather = state.mapping ? ZFixMul(token.feather, state.scale_x) : token.feather;
     doc->feather_state = token.feather > 0;
+    if (token.feather != feather_radius) frisket_new_file();
     if (state.version_seen) token.Record();
     if (state.mapping) xform_frisket_queue(&state, &paths);
     if (!state.version_seen) move_inverted_to_end(paths);
