@@ -80,7 +80,7 @@ int16_t ProblemWith(const BmpHeader& header) {
     if (header.width <= kTooSmall || header.height <= kTooSmall) return kTiny;
     const bool known = header.depth == 4 || header.depth == 8 || header.depth == 24;
     if (header.planes != 1 || !known || header.compression != 0) return kOtherKind;
-    return header.width > kLargestSide || header.height > kLargestSide ? kTooLargeMessage : int16_t{0};
+    return header.width > kLargestSide || header.height > kLargestSide ? kTooLargeFileMessage : int16_t{0};
 }
 
 using Palette = std::array<uint32_t, 256>;

@@ -37,7 +37,7 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
     if (file.GetState() == JpegReader::State::damaged) return Tell(kDamaged, file.Problem()), nullptr;
     if (file.GetState() == JpegReader::State::unknownColours) return stop_alert(kOtherColours), nullptr;
     const int width = file.Width(), height = file.Height();
-    if (width > kLargestSide || height > kLargestSide) return stop_alert(kTooLargeMessage), nullptr;
+    if (width > kLargestSide || height > kLargestSide) return stop_alert(kTooLargeFileMessage), nullptr;
     canvas* doc =
         make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file, 0xFFFFFFFF, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;

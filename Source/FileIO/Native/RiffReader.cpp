@@ -235,7 +235,7 @@ canvas* document_reader::Read(const FSSpec* file, bool with_resources, bool drop
     if (!section || !section->has_rows()) return stop_alert(kDamaged), nullptr;
     const RIFF_Header& head = section->header();
     if (head.kind != RiffKind::Grey && head.kind != RiffKind::Pixels) return stop_alert(kUnknownKind), nullptr;
-    if (head.rows > kLargestSide || head.columns > kLargestSide) return stop_alert(kTooLargeMessage), nullptr;
+    if (head.rows > kLargestSide || head.columns > kLargestSide) return stop_alert(kTooLargeFileMessage), nullptr;
 
     if (!section->ri_GetResources(records)) Report(kDamaged);
     const stored_record* paper = find_record(records, 'PCOL');

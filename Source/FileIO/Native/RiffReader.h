@@ -1,7 +1,6 @@
 // Reading native documents.
 #pragma once
 
-#include "Source/Dialogs/Alerts.h"
 #include "Platform/Basics/Files.h"
 
 #include <iosfwd>
@@ -19,6 +18,7 @@ canvas* open_RIFF(std::istream& in, const FSSpec* file, bool with_resources, boo
 bool read_resources(canvas* doc, const FSSpec* file, std::vector<stored_record>& records);
 
 // Messages of several readers.
+inline constexpr int16_t kTooLargeFileMessage = 1910, kLargeVariantMessage = 1912;
 
 // What is to happen to the paths of a file: see convert_paths_reply. The user is asked unless it is to be quiet.
 int16_t answer_about_paths(bool quiet);

@@ -501,7 +501,7 @@ canvas* PsdReader::Read() {
         if (wishes.report_errors) say_of_file(kOtherDepth, PathFromSpec(wishes.file).c_str());
         return nullptr;
     }
-    if (height > kLargestSide || width > kLargestSide) return Fail(kTooLargeMessage);
+    if (height > kLargestSide || width > kLargestSide) return Fail(kTooLargeFileMessage);
     BigReader info(layers.Left() ? layers.Bytes(std::min<size_t>(layers.UInt(), layers.Left()))
                                  : std::span<const uint8_t>());
     if (info.Left() && !ReadRecords(info)) return Fail(kDamaged);

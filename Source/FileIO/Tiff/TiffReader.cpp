@@ -156,7 +156,7 @@ int16_t Describe(File& file, const Directory& tags, Image& image) {
     image.predictor = value(kPredictor, 1);
     image.planes = value(kPlanar, 1);
     if (!image.width || !image.height) return kNoImage;
-    if (image.width > kLargestSide || image.height > kLargestSide) return kTooLargeMessage;
+    if (image.width > kLargestSide || image.height > kLargestSide) return kTooLargeFileMessage;
     if (tags.Count(kTileWidth)) return kTiles;
     image.lowest_bit_first = value(kFillOrder, 1) == 2;
 
