@@ -7,6 +7,8 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Document/LayerTree.h"
+#include "Source/Document/Picture.h"
 
 void add_layer_controls(ControlTables& t) {
     add_layer_list_rows(t);
@@ -33,6 +35,20 @@ void add_layer_controls(ControlTables& t) {
     t.button("Move Plugin Floater To Back", back_btn_proc);
     t.button("Trim Floater", trim_btn_proc);
     t.button("Expand Floater", expand_btn_proc);
+    t.button("Reset Layer Adjuster", [] { auto_select_layer_changeproc(false); });
+    t.button("Drop Floaters", drop_btn_proc);
+    t.button("Toggle Drop Floater With Mask", toggle_drop_with_mask);
+    t.button("Toggle Display Floater Marquee", toggle_display_item_marquee);
+    t.button("Unlock Floater", [] {
+        if (!canvas::main_buffer || !canvas::main_buffer->current_layer) return;
+        canvas::main_buffer->current_layer->flags &= ~kCruiserLocked;
+        redo_flo_list();
+    });
+    t.onOff("Toggle Shape Fill", shape_fill_changeproc);
+    t.fixed("Set Shape Stroke Width", [](Fixed width) {
+        set_shape_linewidth(width);
+        linewidth_shape_respond_proc();
+    });
 
     t.onOff("Toggle Crop Aspect Ratio", toggle_crop_aspect_ratio);
     t.fixed("Set Crop Ratio Width", set_crop_ratio_width);

@@ -20,6 +20,7 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 // --- Keys for size and opacity
 
@@ -27,7 +28,12 @@ void CMDIncreaseMaxRadius(const CMDParams&) { change_brush_size(prefs.brush_size
 void CMDDecreaseMaxRadius(const CMDParams&) { change_brush_size(-prefs.brush_size_step); }
 
 static void SetOpacityTo(int percent) {
-    if (!Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsBrushingTool()) return;
+    using Tessary::Umbrane::Tools::CToolSelector;
+    if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster) {
+        set_floater_opacity(FixRatio(percent, 100));
+        return opacity_floating_respond_proc();
+    }
+    if (!CToolSelector::GetCurrentTool()->IsBrushingTool()) return;
     set_brush_opacity(FixRatio(percent, 100), BrushSubstitution::instance().getSubstitution() != nullptr);
     brush_opacity_released();
 }

@@ -44,6 +44,7 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
+#include "Source/Selections/FloatingSelection.h"
 
 #include <algorithm>
 #include <optional>
@@ -302,6 +303,8 @@ std::optional<int> program_fact(int16_t category) {
         return canvas::main_buffer ? int{can_use_tracing_paper(nullptr) && clone_tracing} : kDoesNotApply;
     case MenuFact::LayerMarqueeShown:
         return display_item_marquee;
+    case MenuFact::DropKeepsMask:
+        return drop_store_mask;
     case MenuFact::ShapeMarqueeShown:
         return display_shape_marquee;
     case MenuFact::CanConvertShapes:

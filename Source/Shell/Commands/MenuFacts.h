@@ -45,6 +45,7 @@ enum : int16_t {
     PluginHasSelection = 42,   // what the chosen kind of plug-in layer works on
     LayerHasOptions = 43,
     LayerMarqueeShown = 44,
+    DropKeepsMask = 45,
     ShapesSelected = 46,
     OnlyShapesSelected = 47,
     CanConvertShapes = 48,
