@@ -1,20 +1,20 @@
 #include "Source/BrushLibrary/NewBrush.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
-#include "Platform/Dialogs/Dialogs.h"
-#include "Source/BrushLibrary/ContentPaths.h"
-#include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Workspaces/ContentFiles.h"
 
@@ -39,9 +39,12 @@ ImagePixels icon_of(canvas& doc) {
     const Rect& r = doc.effect_rect;
     const int width = r.right - r.left, height = r.bottom - r.top;
     ImagePixels icon{.width = kSide, .height = kSide};
-    resize_pixels(height, width, kSide, kSide, [&](int row, uint32_t* out) { doc.color_plane->pb_get(r.top + row, r.left, width, out); },
+    resize_pixels(
+        height, width, kSide, kSide,
+        [&](int row, uint32_t* out) { doc.color_plane->pb_get(r.top + row, r.left, width, out); },
         [&](int, const uint32_t* in) {
-            for (int h = 0; h < kSide; ++h) icon.pixels.push_back(in[h] & 0xFFFFFF);
+            for (int h = 0; h < kSide; ++h)
+                icon.pixels.push_back(in[h] & 0xFFFFFF);
         });
     return icon;
 }

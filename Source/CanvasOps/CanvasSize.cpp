@@ -1,6 +1,5 @@
 #include "Source/CanvasOps/CanvasSize.h"
 
-#include "Source/Document/Undo/UndoPool.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
@@ -15,6 +14,7 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
@@ -168,7 +168,8 @@ bool trim_proc(cruiser* item) {
         if (each->kind != CruiserKind::Layer || !compute_minimum_picture_bounds(each, &seen)) continue;
         const Rect& all = each->bounds;
         const side_amounts by{static_cast<int16_t>(all.top - seen.top), static_cast<int16_t>(all.left - seen.left),
-                              static_cast<int16_t>(seen.bottom - all.bottom), static_cast<int16_t>(seen.right - all.right)};
+                              static_cast<int16_t>(seen.bottom - all.bottom),
+                              static_cast<int16_t>(seen.right - all.right)};
         if (!do_canvas_size_on_floater(change, *each, by)) return false;
     }
     if (!change.Commit(kUndoReshaped, token_trim)) return false;

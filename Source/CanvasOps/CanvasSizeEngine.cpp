@@ -1,7 +1,5 @@
 #include "Source/CanvasOps/CanvasSizeEngine.h"
 
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
@@ -11,8 +9,10 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Shapes/Shape.h"
@@ -22,7 +22,8 @@ namespace {
 // A document's corner stays the origin, so that its content moves; a layer's content stays.
 class Padding : public Reshaping {
 public:
-    Padding(const side_amounts& by, bool of_document) : by(by), dh(of_document ? by.left : 0), dv(of_document ? by.top : 0) {}
+    Padding(const side_amounts& by, bool of_document)
+        : by(by), dh(of_document ? by.left : 0), dv(of_document ? by.top : 0) {}
     Place Map(Place at) const override { return {at.x + dh, at.y + dv}; }
 
 private:
@@ -36,7 +37,8 @@ private:
         if (!SectRect(&kept, &work.to_place, &kept)) return true;
         const Point corner{static_cast<int16_t>(work.to_area.top + kept.top - work.to_place.top),
                            static_cast<int16_t>(work.to_area.left + kept.left - work.to_place.left)};
-        OffsetRect(&kept, work.from_area.left - work.from_place.left - dh, work.from_area.top - work.from_place.top - dv);
+        OffsetRect(&kept, work.from_area.left - work.from_place.left - dh,
+                   work.from_area.top - work.from_place.top - dv);
         copy_plane_area(work.from, kept, work.to, corner);
         return true;
     }
@@ -77,7 +79,8 @@ bool do_canvas_size_on_background(GeometryChange& change, canvas& doc, const sid
 }
 
 bool do_canvas_size_on_floater(GeometryChange& change, layer& item, const side_amounts& by) {
-    if (RectWidthOf(item.bounds) + by.left + by.right < 1 || RectHeightOf(item.bounds) + by.top + by.bottom < 1) return true;
+    if (RectWidthOf(item.bounds) + by.left + by.right < 1 || RectHeightOf(item.bounds) + by.top + by.bottom < 1)
+        return true;
     if (!Padding(by, false).ApplyToPicture(change, item)) return change.Fail();
     if (!item.layer_mask) return true;
     change.KeepMask(item);

@@ -2,25 +2,25 @@
 
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/CanvasSize.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Redraw.h"
-#include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/SelectionCommands.h"
-#include "Source/Shell/StartUp.h"
-#include "Platform/Events/EventQueue.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tracking.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/StartUp.h"
 
 struct crop_info {
     Rect kept; // empty: none chosen
@@ -56,11 +56,15 @@ void DrawOutline(UmbrEditArea& area, const Rect& r, int16_t mode, const uint8_t*
 Fixed ratio_width = kFixedOne, ratio_height = kFixedOne;
 bool uses_ratio = false;
 
-double AspectRatio() { return ratio_width > 0 && ratio_height > 0 ? static_cast<double>(ratio_width) / ratio_height : 1; }
+double AspectRatio() {
+    return ratio_width > 0 && ratio_height > 0 ? static_cast<double>(ratio_width) / ratio_height : 1;
+}
 
 void ShowRect(const Rect& r, bool redraw) {
-    const std::pair<int16_t, int> values[] = {{UpdateCategory::CropRectWidth, RectWidthOf(r)}, {UpdateCategory::CropRectHeight, RectHeightOf(r)}, {UpdateCategory::CropRectLeft, r.left},
-                                              {UpdateCategory::CropRectTop, r.top}, {UpdateCategory::CropRectRight, r.right}, {UpdateCategory::CropRectBottom, r.bottom}};
+    const std::pair<int16_t, int> values[] = {
+        {UpdateCategory::CropRectWidth, RectWidthOf(r)}, {UpdateCategory::CropRectHeight, RectHeightOf(r)},
+        {UpdateCategory::CropRectLeft, r.left},          {UpdateCategory::CropRectTop, r.top},
+        {UpdateCategory::CropRectRight, r.right},        {UpdateCategory::CropRectBottom, r.bottom}};
     for (const auto& [category, value] : values)
         update_short_dispatcher(category, static_cast<int16_t>(value), redraw);
     update_selection_rect_info(r, redraw);
@@ -82,7 +86,8 @@ Point PixelAt(const UmbrEditArea& area, Point local) {
     if (grid_tracing && grid_snapping) {
         Fixed place[2], snapped[2];
         doc->SnapToGrid(&local, place, snapped);
-        pixel = {static_cast<int16_t>((snapped[1] + kFixedOne / 2) >> 16), static_cast<int16_t>((snapped[0] + kFixedOne / 2) >> 16)};
+        pixel = {static_cast<int16_t>((snapped[1] + kFixedOne / 2) >> 16),
+                 static_cast<int16_t>((snapped[0] + kFixedOne / 2) >> 16)};
     } else {
         snap_to_guides(doc, &local);
         area.window_point_to_picture_point(local, &pixel);
@@ -152,17 +157,23 @@ void crop(canvas* doc) {
     const Rect r = crop_rect(doc);
     if (!Prepare(*doc) || EmptyRect(&r)) return;
     ShowRect(InfoOf(*doc).kept = {}, false);
-    canvas_size({static_cast<int16_t>(-r.top), static_cast<int16_t>(-r.left), static_cast<int16_t>(r.bottom - doc->height),
-                 static_cast<int16_t>(r.right - doc->width)});
+    canvas_size({static_cast<int16_t>(-r.top), static_cast<int16_t>(-r.left),
+                 static_cast<int16_t>(r.bottom - doc->height), static_cast<int16_t>(r.right - doc->width)});
 }
 
 void crop_tool_cancel(canvas* doc) {
     if (Prepare(*doc)) ShowRect(InfoOf(*doc).kept = {}, false);
 }
 
-void set_crop_ratio_width(Fixed width) { update_fixed_dispatcher(UpdateCategory::CropRatioWidth, ratio_width = width, false); }
-void set_crop_ratio_height(Fixed height) { update_fixed_dispatcher(UpdateCategory::CropRatioHeight, ratio_height = height, false); }
-void toggle_crop_aspect_ratio(bool on) { update_bool_dispatcher(UpdateCategory::CropAspectRatio, uses_ratio = on, false); }
+void set_crop_ratio_width(Fixed width) {
+    update_fixed_dispatcher(UpdateCategory::CropRatioWidth, ratio_width = width, false);
+}
+void set_crop_ratio_height(Fixed height) {
+    update_fixed_dispatcher(UpdateCategory::CropRatioHeight, ratio_height = height, false);
+}
+void toggle_crop_aspect_ratio(bool on) {
+    update_bool_dispatcher(UpdateCategory::CropAspectRatio, uses_ratio = on, false);
+}
 
 void update_crop_info() {
     set_crop_ratio_width(ratio_width);

@@ -75,15 +75,18 @@ private:
     Rect NewBounds(const Rect& r, const cruiser& of) const override {
         const Rect mapped = r == of.bounds ? mapped_rect(r, [this](Place at) { return Map(at); }) : of.bounds;
         constexpr int kRoom = 2;
-        return rect_around(centre_of(mapped), double(mapped.right) - mapped.left + 2 * kRoom, double(mapped.bottom) - mapped.top + 2 * kRoom);
+        return rect_around(centre_of(mapped), double(mapped.right) - mapped.left + 2 * kRoom,
+                           double(mapped.bottom) - mapped.top + 2 * kRoom);
     }
 
     uint32_t Sample(const PictureView* view, const plane_work& work, Place at) const {
         const Place unit = project(backwards, at);
         const double x = from.left + unit.x * RectWidthOf(from) - work.from_place.left;
         const double y = from.top + unit.y * RectHeightOf(from) - work.from_place.top;
-        if (!(x >= 0 && y >= 0 && x < RectWidthOf(work.from_area) && y < RectHeightOf(work.from_area))) return work.from->GetConstValue();
-        const Fixed h = RoundHalfUp((x + work.from_area.left) * kFixedOne), v = RoundHalfUp((y + work.from_area.top) * kFixedOne);
+        if (!(x >= 0 && y >= 0 && x < RectWidthOf(work.from_area) && y < RectHeightOf(work.from_area)))
+            return work.from->GetConstValue();
+        const Fixed h = RoundHalfUp((x + work.from_area.left) * kFixedOne),
+                    v = RoundHalfUp((y + work.from_area.top) * kFixedOne);
         if (view && work.plane == &picture::depth_plane) return pb_get_tmap_dd(*view, h, v);
         if (!view || work.plane != &picture::color_plane) return work.from->GetPixel(v >> 16, h >> 16);
         return oversample ? pb_get_tmap_alpha(*view, h, v) : pb_get_cubic_tmap_alpha(*view, h, v);
@@ -97,7 +100,8 @@ private:
             for (int byte = 0; byte < 4; ++byte)
                 sums[byte] += whole ? cell : cell >> 8 * byte & 255;
         }
-        return static_cast<uint32_t>(whole ? sums[0] / 9 : sums[0] / 9 | sums[1] / 9 << 8 | sums[2] / 9 << 16 | sums[3] / 9 << 24);
+        return static_cast<uint32_t>(whole ? sums[0] / 9
+                                           : sums[0] / 9 | sums[1] / 9 << 8 | sums[2] / 9 << 16 | sums[3] / 9 << 24);
     }
 
     bool Fill(const picture* source, const plane_work& work) override {
@@ -164,7 +168,8 @@ constexpr points_line kLines[] = {{"quad1", {"p0X", "p0Y", "p1X", "p1Y", "p2X", 
 std::vector<token_field> fields_of(const points_line& line) {
     std::vector<token_field> fields;
     for (size_t i = 0; i < line.names.size(); ++i)
-        fields.push_back({line.names[i], kDoubleField, (8 * (&line - kLines) + i) * sizeof(double), 1, 0, {}, false, "%8.3f"});
+        fields.push_back(
+            {line.names[i], kDoubleField, (8 * (&line - kLines) + i) * sizeof(double), 1, 0, {}, false, "%8.3f"});
     return fields;
 }
 
@@ -175,7 +180,9 @@ bool parse_distortion(session_channel* channel, char** cursor) {
     if (!assure_eol(cursor)) return false;
     char buffer[257];
     for (const points_line& line : kLines)
-        if (!continuation_line(cursor, buffer, line.keyword) || !parse_fields(fields_of(line), values.item.values, cursor)) return false;
+        if (!continuation_line(cursor, buffer, line.keyword) ||
+            !parse_fields(fields_of(line), values.item.values, cursor))
+            return false;
     put_distortion(channel, values);
     return true;
 }
@@ -186,7 +193,7 @@ void play_distortion(distortion& values, const playback_state& state) {
     const Rect now = selected_floaters_rect();
     if (state.mapping) xform_Rect(&state, &values.bounds);
     quad corners;
-    for (double* point = values.item.values; Place& corner : corners) {
+    for (double* point = values.item.values; Place & corner : corners) {
         if (state.mapping) xform_double_pnt(&state, point);
         corner = {point[0] + now.left - values.bounds.left, point[1] + now.top - values.bounds.top};
         point += 2;
@@ -217,10 +224,12 @@ bool proc_distort(int16_t mode, session_channel* channel, token_header*, char** 
         !read_fields(kRectFields, &values.bounds, channel, mode == kListMode))
         return false;
     if (mode == kListMode) add_sl_check_box(kOversampledLabel, get_session_offset(channel));
-    if (session_get_bytes(channel, &values.oversampled, sizeof values.oversampled, kItemShorts) != kSessionRead) return false;
+    if (session_get_bytes(channel, &values.oversampled, sizeof values.oversampled, kItemShorts) != kSessionRead)
+        return false;
     if (mode == kPlayMode) play_distortion(values, played_state(cursor));
     if (mode != kPrintMode) return true;
-    print_line(keyword_of_token(token_distort, false), kRectFields, &values.bounds, values.oversampled ? " oversampled" : "");
+    print_line(keyword_of_token(token_distort, false), kRectFields, &values.bounds,
+               values.oversampled ? " oversampled" : "");
     for (const points_line& line : kLines)
         print_line(line.keyword, fields_of(line), values.item.values);
     return true;

@@ -1,6 +1,5 @@
 #include "Source/CanvasOps/Flip.h"
 
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -21,6 +20,7 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -56,7 +56,9 @@ public:
     Mirror(bool sideways, const Rect& about, bool each_in_place)
         : sideways(sideways), each_in_place(each_in_place), axis(centre_of(about)) {}
 
-    Place Map(Place at) const override { return sideways ? Place{2 * axis.x - at.x, at.y} : Place{at.x, 2 * axis.y - at.y}; }
+    Place Map(Place at) const override {
+        return sideways ? Place{2 * axis.x - at.x, at.y} : Place{at.x, 2 * axis.y - at.y};
+    }
 
 private:
     void Begin(const cruiser& item) override {
@@ -116,7 +118,8 @@ bool flip_target(canvas& doc, bool sideways, int16_t command) {
     const bool selects = is_selection(&doc, &plain);
     Rect area = !selects ? doc.bounds : plain ? doc.effect_rect : doc.selection_bounds;
     SectRect(&area, &doc.bounds, &area);
-    if (mask_entry* entry = doc.get_selected_mask(); is_channel(entry)) return flip_mask(doc, *entry, area, sideways, command);
+    if (mask_entry* entry = doc.get_selected_mask(); is_channel(entry))
+        return flip_mask(doc, *entry, area, sideways, command);
     if (!doc.current_layer && (!selects || plain)) return flip_pixels(doc, area, sideways, command);
     if (!prepare_reshaping(doc, false)) return false;
     Mirror mirror(sideways, selected_floaters_rect(), true);
@@ -152,10 +155,22 @@ void do_flip_vertical() { flip(false, token_flip_vertical); }
 void do_flip_canvas_horizontal() { flip_canvas(true, token_flip_canvas_horizontal); }
 void do_flip_canvas_vertical() { flip_canvas(false, token_flip_canvas_vertical); }
 
-bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_horizontal, mode, channel, header, cursor, alternate, do_flip_horizontal); }
-bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, do_flip_vertical); }
-bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate, do_flip_canvas_horizontal); }
-bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate, do_flip_canvas_vertical); }
+bool proc_flip_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_flip_horizontal, mode, channel, header, cursor, alternate, do_flip_horizontal);
+}
+bool proc_flip_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_flip_vertical, mode, channel, header, cursor, alternate, do_flip_vertical);
+}
+bool proc_flip_canvas_horizontal(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                 bool alternate) {
+    return handle_command(token_flip_canvas_horizontal, mode, channel, header, cursor, alternate,
+                          do_flip_canvas_horizontal);
+}
+bool proc_flip_canvas_vertical(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                               bool alternate) {
+    return handle_command(token_flip_canvas_vertical, mode, channel, header, cursor, alternate,
+                          do_flip_canvas_vertical);
+}
 
 void CMDFlipHorizontal(const CMDParams&) {
     do_flip_horizontal();

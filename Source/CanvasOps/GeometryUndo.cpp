@@ -1,10 +1,9 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/DocumentView/DocumentWindow.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
@@ -17,11 +16,13 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -32,7 +33,6 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
@@ -228,10 +228,11 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
     };
     moves_selection = moves_selection || !p.is_document;
     for (frisket* path : listed<frisket>(p.friskets))
-        if (moves_selection) process_frisket(path, [&](CFixedPoint2 point) {
-            const Place to = own({point.x / double{kFixedOne}, point.y / double{kFixedOne}});
-            return CFixedPoint2{to_fixed_place(to.x), to_fixed_place(to.y)};
-        });
+        if (moves_selection)
+            process_frisket(path, [&](CFixedPoint2 point) {
+                const Place to = own({point.x / double{kFixedOne}, point.y / double{kFixedOne}});
+                return CFixedPoint2{to_fixed_place(to.x), to_fixed_place(to.y)};
+            });
     frisket_bounds_queue(&p.friskets, false);
     for (annotation* label : listed<annotation>(p.annotations)) {
         label->source = mapped_point(label->source, own);
@@ -294,7 +295,8 @@ Rect mapped_rect(const Rect& r, const place_map& map) {
             left = std::min(left, to.x), right = std::max(right, to.x);
             top = std::min(top, to.y), bottom = std::max(bottom, to.y);
         }
-    return {RoundHalfUp<int16_t>(top), RoundHalfUp<int16_t>(left), RoundHalfUp<int16_t>(bottom), RoundHalfUp<int16_t>(right)};
+    return {RoundHalfUp<int16_t>(top), RoundHalfUp<int16_t>(left), RoundHalfUp<int16_t>(bottom),
+            RoundHalfUp<int16_t>(right)};
 }
 
 void place_layer_mask(cruiser& item, const Rect& extent) {

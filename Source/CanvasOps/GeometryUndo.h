@@ -26,8 +26,8 @@ public:
     // Before they change. What they keep is shared with them: they must get new planes, not write into the old ones.
     void Keep(picture& p); // with its channels, paths and annotations; a document with its grids, guides and view
     void KeepMask(cruiser& item);
-    // Keeps the first and gives it the planes and the place of the second, which is disposed of. Its paths and annotations
-    // follow a change of the document's places.
+    // Keeps the first and gives it the planes and the place of the second, which is disposed of. Its paths and
+    // annotations follow a change of the document's places.
     void Replace(picture& p, layer* made, const place_map& map, bool moves_selection);
 
     // Opens the step, to which more may be added until Finish. False, after a message, when there can be none.

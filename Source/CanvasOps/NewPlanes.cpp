@@ -38,7 +38,8 @@ Place centre_of(const Rect& r) { return {(r.left + r.right) / 2.0, (r.top + r.bo
 
 layer* make_new_planes(picture& source, const Rect& bounds, const std::function<bool(const plane_work&)>& fill) {
     canvas* doc = canvas::main_buffer;
-    if (EmptyRect(&bounds) || (source.is_document && std::max(bounds.bottom, bounds.right) > kLargestSide)) return nullptr;
+    if (EmptyRect(&bounds) || (source.is_document && std::max(bounds.bottom, bounds.right) > kLargestSide))
+        return nullptr;
     layer* made = source.is_document
                       ? make_picture_scrap(bounds.bottom, bounds.right, with_top_byte(doc->paper_color, kUnselected))
                       : make_layer_over(doc, bounds, source.color_plane->GetConstValue());
@@ -47,11 +48,13 @@ layer* make_new_planes(picture& source, const Rect& bounds, const std::function<
 
     std::vector<picture_plane> planes;
     for (const picture_plane plane : kPicturePlanes)
-        if ((source.*plane).valid() && !(source.is_document && plane == &picture::mosaic_plane)) planes.push_back(plane);
+        if ((source.*plane).valid() && !(source.is_document && plane == &picture::mosaic_plane))
+            planes.push_back(plane);
     progress_share share{0, 1.0f / static_cast<float>(planes.size())};
     for (const picture_plane plane : planes) {
         if (!assure_plane(*made, plane, source) ||
-            !fill({plane, source.*plane, own_rect(source, source.bounds), made->*plane, own_rect(*made, bounds), share, source.bounds, bounds})) {
+            !fill({plane, source.*plane, own_rect(source, source.bounds), made->*plane, own_rect(*made, bounds), share,
+                   source.bounds, bounds})) {
             dispose_cruiser(made);
             return nullptr;
         }
@@ -62,13 +65,17 @@ layer* make_new_planes(picture& source, const Rect& bounds, const std::function<
 
 bool make_new_mask(user_mask& mask, const Rect& from_size, const Rect& to_size,
                    const std::function<bool(const plane_work&)>& fill) {
-    plane_work work{&picture::color_plane, {}, at_origin(from_size), {}, at_origin(to_size), {1, 0}, from_size, to_size};
+    plane_work work{
+        &picture::color_plane, {}, at_origin(from_size), {}, at_origin(to_size), {1, 0}, from_size, to_size};
     const uint32_t background = mask.pixels->GetConstValue();
     picture_database packed;
     const auto make = [&](picture_database& cells, int width, int height) {
-        return picture_database::new_database(cells, mask.pixels.owner(), width, height, background, kPixelData, false, 0, 0) && cells.valid();
+        return picture_database::new_database(cells, mask.pixels.owner(), width, height, background, kPixelData, false,
+                                              0, 0) &&
+               cells.valid();
     };
-    if (!make(work.from, work.from_area.right, work.from_area.bottom) || !make(work.to, work.to_area.right, work.to_area.bottom) ||
+    if (!make(work.from, work.from_area.right, work.from_area.bottom) ||
+        !make(work.to, work.to_area.right, work.to_area.bottom) ||
         !make(packed, (work.to_area.right + 3) / 4, work.to_area.bottom))
         return false;
     std::vector<uint32_t> row(std::max(work.from_area.right, work.to_area.right));
@@ -87,7 +94,8 @@ bool make_new_mask(user_mask& mask, const Rect& from_size, const Rect& to_size,
 
 std::vector<cruiser*> with_members(cruiser* item) {
     std::vector<cruiser*> all{item};
-    flo_list_traverse_deep(as_container(item), [&](auto, cruiser* member, auto, auto) { return all.push_back(member), true; },
-                           static_cast<int16_t>(item->level + 1));
+    flo_list_traverse_deep(
+        as_container(item), [&](auto, cruiser* member, auto, auto) { return all.push_back(member), true; },
+        static_cast<int16_t>(item->level + 1));
     return all;
 }

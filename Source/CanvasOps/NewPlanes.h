@@ -24,8 +24,8 @@ Rect rect_around(Place centre, double width, double height);
 Place centre_of(const Rect& r);
 
 // A layer over new bounds with planes like the picture's, each filled from the picture's bounds by the function. For a
-// document it has no margin, the paper's colour, and no mosaic plane. Null when the function answers false, the bounds are
-// empty or memory is short.
+// document it has no margin, the paper's colour, and no mosaic plane. Null when the function answers false, the bounds
+// are empty or memory is short.
 layer* make_new_planes(picture& source, const Rect& bounds, const std::function<bool(const plane_work&)>& fill);
 
 // The same for the values of a mask, in the top bytes of plain cells; new places hold the mask's own background.

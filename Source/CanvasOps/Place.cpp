@@ -1,11 +1,12 @@
 #include "Source/CanvasOps/Place.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
@@ -28,7 +29,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 namespace {
 
@@ -50,7 +50,8 @@ public:
         : OutlineDialog(65, area, position ? &*position : nullptr), size{double(source.width), double(source.height)} {
         if (!Dialog()) return;
         const Rect& view = area.GetCanvas()->image_rect;
-        centre = middle = InPicture({static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
+        centre = middle = InPicture(
+            {static_cast<int16_t>((view.top + view.bottom) / 2), static_cast<int16_t>((view.left + view.right) / 2)});
         percent[0] = percent[1] = fitting_scale(area, source);
         ShowNumber(kAcross, percent[0]);
         ShowNumber(kDown, percent[1]);
@@ -140,7 +141,8 @@ bool place_image_reference(canvas* source, const unsigned char* path) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent()) {
         ParamText(source->name, nullptr, nullptr, nullptr);
         if (PlaceDialog asking(*area, *source); asking.Run())
-            std::tie(t, retain_mask, use_pyramid) = std::tuple(asking.Transform(), asking.retain_mask, asking.use_pyramid);
+            std::tie(t, retain_mask, use_pyramid) =
+                std::tuple(asking.Transform(), asking.retain_mask, asking.use_pyramid);
     }
     if (t) return do_place(*t, source, retain_mask, use_pyramid, path);
     dispose_cruiser(source);
@@ -152,7 +154,8 @@ bool do_place(ref_trans t, canvas* source, bool retain_mask, bool use_pyramid, c
     const WaitCursor wait;
     retain_mask = retain_mask && !emptyqueue(&source->user_masks);
     const bool fits = invert_transform(&t) && transform_fits(t, source->bounds);
-    layer* flat = fits ? flattened(*source, retain_mask ? static_cast<user_mask*>(source->user_masks.next) : nullptr) : nullptr;
+    layer* flat =
+        fits ? flattened(*source, retain_mask ? static_cast<user_mask*>(source->user_masks.next) : nullptr) : nullptr;
     layer* item = flat ? create_reference(flat, t, retain_mask, use_pyramid) : nullptr;
     if (item) p32strcpy(item->name, source->name);
     dispose_cruiser(source);

@@ -1,6 +1,5 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Events/EventQueue.h"
@@ -8,6 +7,8 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -34,7 +35,6 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 struct pyramid {
     std::vector<picture*> levels; // the source first, shared; each of the others is half as large as the one before
@@ -55,7 +55,8 @@ std::array<double, 4> extents_of(const Rect& r, const ref_trans& t) {
             const double dx = x - t.source_x / double{kFixedOne}, dy = y - t.source_y / double{kFixedOne};
             const double h = (t.forwards_xx * dx + t.forwards_xy * dy + t.dest_x) / kFixedOne;
             const double v = (t.forwards_yx * dx + t.forwards_yy * dy + t.dest_y) / kFixedOne;
-            extents = {std::min(extents[0], h), std::min(extents[1], v), std::max(extents[2], h), std::max(extents[3], v)};
+            extents = {std::min(extents[0], h), std::min(extents[1], v), std::max(extents[2], h),
+                       std::max(extents[3], v)};
         }
     return extents;
 }
@@ -63,8 +64,9 @@ std::array<double, 4> extents_of(const Rect& r, const ref_trans& t) {
 layer* planes_for(const picture& source, const ref_trans& t) {
     if (!transform_fits(t, source.bounds)) return nullptr;
     const auto [left, top, right, bottom] = extents_of(source.bounds, t);
-    layer* made = make_layer_over(canvas::main_buffer, {Truncate<int16_t>(std::floor(top)), Truncate<int16_t>(std::floor(left)),
-                                                        Truncate<int16_t>(std::ceil(bottom)), Truncate<int16_t>(std::ceil(right))});
+    layer* made = make_layer_over(canvas::main_buffer,
+                                  {Truncate<int16_t>(std::floor(top)), Truncate<int16_t>(std::floor(left)),
+                                   Truncate<int16_t>(std::ceil(bottom)), Truncate<int16_t>(std::ceil(right))});
     const bool has_relief = source.kind == CruiserKind::Layer && source.depth_plane.valid();
     if (made && has_relief && !create_impasto_db(made)) dispose_cruiser(std::exchange(made, nullptr));
     return made;
@@ -72,7 +74,8 @@ layer* planes_for(const picture& source, const ref_trans& t) {
 
 // A last odd row or column is paired with itself.
 picture* halved(picture& from, progress_share progress) {
-    layer* half = make_picture_scrap(static_cast<int16_t>((from.height + 1) / 2), static_cast<int16_t>((from.width + 1) / 2), kClearPixel);
+    layer* half = make_picture_scrap(static_cast<int16_t>((from.height + 1) / 2),
+                                     static_cast<int16_t>((from.width + 1) / 2), kClearPixel);
     if (!half) return nullptr;
     std::vector<uint32_t> upper(from.width + 1), lower(upper), row(half->width);
     for (int y = 0; y < half->height; ++y) {
@@ -83,7 +86,8 @@ picture* halved(picture& from, progress_share progress) {
         for (int x = 0; x < half->width; ++x) {
             const auto mean = [&](int shift) { // of two bytes at once
                 const auto pair = [shift](uint32_t pixel) { return pixel >> shift & 0xFF00FF; };
-                const uint32_t sum = pair(upper[2 * x]) + pair(upper[2 * x + 1]) + pair(lower[2 * x]) + pair(lower[2 * x + 1]);
+                const uint32_t sum =
+                    pair(upper[2 * x]) + pair(upper[2 * x + 1]) + pair(lower[2 * x]) + pair(lower[2 * x + 1]);
                 return ((sum + 0x20002) >> 2 & 0xFF00FF) << shift;
             };
             row[x] = mean(0) | mean(8);
@@ -111,7 +115,8 @@ pyramid* multi_res_image(picture* source) {
 int level_for(const layer& item) {
     if (item.ref_kind != kOfPyramid) return 0;
     const ref_trans& t = item.ref_transform;
-    int64_t scale = std::max(FixedVectorLength(t.forwards_xx, t.forwards_yx), FixedVectorLength(t.forwards_xy, t.forwards_yy));
+    int64_t scale =
+        std::max(FixedVectorLength(t.forwards_xx, t.forwards_yx), FixedVectorLength(t.forwards_xy, t.forwards_yy));
     int level = 0;
     for (; scale < kFixedOne && level + 1 < std::ssize(item.ref_pyramid->levels); scale *= 2)
         ++level;
@@ -132,8 +137,10 @@ void render_plane(layer& item, picture_plane plane, int level) {
     for (int y = 0; y < RectHeightOf(own); ++y) {
         const int64_t dx = (int64_t{item.bounds.left} << 16) + kFixedOne / 2 - t.dest_x;
         const int64_t dy = (int64_t{item.bounds.top + y} << 16) + kFixedOne / 2 - t.dest_y;
-        int64_t across = ((t.backwards_xx * dx + t.backwards_xy * dy) >> 16) + t.source_x - (int64_t{source.offset_h} << 16);
-        int64_t down = ((t.backwards_yx * dx + t.backwards_yy * dy) >> 16) + t.source_y - (int64_t{source.offset_v} << 16);
+        int64_t across =
+            ((t.backwards_xx * dx + t.backwards_xy * dy) >> 16) + t.source_x - (int64_t{source.offset_h} << 16);
+        int64_t down =
+            ((t.backwards_yx * dx + t.backwards_yy * dy) >> 16) + t.source_y - (int64_t{source.offset_v} << 16);
         for (uint32_t& cell : row) {
             const int64_t h = across >> level, v = down >> level;
             if (h < 0 || v < 0 || h >= width || v >= height)
@@ -141,7 +148,8 @@ void render_plane(layer& item, picture_plane plane, int level) {
             else if (item.ref_interpolation != kBilinear)
                 cell = cells->GetPixel(static_cast<int>(v >> 16), static_cast<int>(h >> 16));
             else
-                cell = is_colour ? pb_get_tmap_alpha(view, Fixed(h), Fixed(v)) : pb_get_tmap_dd(view, Fixed(h), Fixed(v));
+                cell =
+                    is_colour ? pb_get_tmap_alpha(view, Fixed(h), Fixed(v)) : pb_get_tmap_dd(view, Fixed(h), Fixed(v));
             across += t.backwards_xx;
             down += t.backwards_yx;
         }
@@ -213,7 +221,8 @@ void instance_to_reference(const ref_trans* t, Fixed* point) {
 
 // The determinant stays unrounded: that of a picture at a few percent has hardly a digit in 16.16.
 bool invert_transform(ref_trans* t) {
-    const double determinant = (double(t->forwards_xx) * t->forwards_yy - double(t->forwards_xy) * t->forwards_yx) / kFixedOne;
+    const double determinant =
+        (double(t->forwards_xx) * t->forwards_yy - double(t->forwards_xy) * t->forwards_yx) / kFixedOne;
     const double largest = std::max({std::abs(double(t->forwards_xx)), std::abs(double(t->forwards_xy)),
                                      std::abs(double(t->forwards_yx)), std::abs(double(t->forwards_yy))});
     if (!(largest < std::abs(determinant) * INT16_MAX)) return false;
@@ -235,7 +244,9 @@ bool standard_xform_to_transform(const standard_xform* s, ref_trans* t) {
     const Fract shortening = FracCos(s->slant);
     if (std::abs(shortening) < kHardly) return false;
     const auto times = [](Fixed value, Fract factor) { return Truncate(double(value) * factor / kFractOne); };
-    const auto slanted = [&](Fract factor) { return Truncate(double(times(s->v_scale, factor)) / shortening * kFractOne); };
+    const auto slanted = [&](Fract factor) {
+        return Truncate(double(times(s->v_scale, factor)) / shortening * kFractOne);
+    };
     t->forwards_xx = times(s->h_scale, FracCos(turn));
     t->forwards_yx = times(s->h_scale, FracSin(turn));
     t->forwards_xy = slanted(FracCos(upright));

@@ -1,6 +1,5 @@
 #include "Source/CanvasOps/Reshaping.h"
 
-#include "Source/Document/Undo/UndoPool.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -13,6 +12,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -23,14 +23,16 @@
 #include "Source/Shell/Cursors.h"
 
 layer* Reshaping::Planes(picture& source) {
-    return make_new_planes(source, NewBounds(source.bounds, source), [&](const plane_work& work) { return Fill(&source, work); });
+    return make_new_planes(source, NewBounds(source.bounds, source),
+                           [&](const plane_work& work) { return Fill(&source, work); });
 }
 
 bool Reshaping::ApplyToPicture(GeometryChange& change, picture& p) {
     const Rect old_planes = document_rect(p, p.whole());
     layer* made = Planes(p);
     if (!made) return false;
-    change.Replace(p, made, [this](Place at) { return Map(at); }, MovesSelection());
+    change.Replace(
+        p, made, [this](Place at) { return Map(at); }, MovesSelection());
     const auto fill = [this](const plane_work& work) { return Fill(nullptr, work); };
     for (user_mask* channel : listed<user_mask>(p.user_masks))
         if (!make_new_mask(*channel, old_planes, NewBounds(old_planes, p), fill)) return false;
@@ -53,7 +55,8 @@ bool Reshaping::Apply(GeometryChange& change, cruiser* item) {
     for (cruiser* each : with_members(item)) {
         Begin(*each);
         auto* pixels = dynamic_cast<picture*>(each);
-        if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each))) return false;
+        if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each)))
+            return false;
     }
     return true;
 }
@@ -82,7 +85,7 @@ std::vector<cruiser*> reshaped_items(canvas& doc) {
 }
 
 void fit_to_pixels(layer& item) {
-    item.mask_on = true; // uncovered corners are clear
+    item.mask_on = true;                                        // uncovered corners are clear
     layer_mask* mask = std::exchange(item.layer_mask, nullptr); // it stays where it is
     recompute_mask_bounds(&item, true);
     if ((item.layer_mask = mask)) place_layer_mask(item, mask->GetFullRect());
@@ -122,7 +125,8 @@ bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping,
 }
 
 Place centre_of_selected(canvas& doc) {
-    if (!consists_of_shapes(doc.current_layer)) return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
+    if (!consists_of_shapes(doc.current_layer))
+        return centre_of(doc.current_layer ? doc.current_layer->bounds : doc.bounds);
     Place sum{0, 0};
     const std::vector<cruiser*> items = selected_floaters();
     for (cruiser* item : items) {

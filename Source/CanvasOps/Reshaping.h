@@ -7,8 +7,8 @@ class Reshaping {
 public:
     virtual ~Reshaping() = default;
 
-    // Gives the item and all that it holds new planes, channels and layer masks; shapes and text keep their points. False
-    // when memory is short or the user has stopped it.
+    // Gives the item and all that it holds new planes, channels and layer masks; shapes and text keep their points.
+    // False when memory is short or the user has stopped it.
     bool Apply(GeometryChange& change, cruiser* item);
     bool ApplyToPicture(GeometryChange& change, picture& p); // without its members and its layer mask
     // The planes alone, as a layer that is linked nowhere; or null.
@@ -36,8 +36,8 @@ bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_
 bool reshape_document(GeometryChange& change, canvas& doc, Reshaping& reshaping, int16_t command, int16_t title);
 // The middle about which they turn and grow.
 Place centre_of_selected(canvas& doc);
-// Floats the selection when no layer is current, and asks to commit a layer that has no plain pixels. False when there is
-// nothing to work on then.
+// Floats the selection when no layer is current, and asks to commit a layer that has no plain pixels. False when there
+// is nothing to work on then.
 bool prepare_reshaping(canvas& doc, bool floats_whole_canvas);
 // The same before a dialog, as one step of undo with what that does. When it answers false, what was floated goes back.
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape);

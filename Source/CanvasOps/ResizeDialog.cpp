@@ -2,27 +2,27 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Scale.h"
-#include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/DialogHandler.h"
-#include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Dialogs/NumericFields.h"
-#include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
-#include "Source/Shell/Preferences.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/CanvasOps/Scale.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/RectFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
 
 namespace {
@@ -187,7 +187,8 @@ private:
         constexpr double kLeast = 0.2, kDensest = 10000;
         double value = 0;
         for (const int16_t field : {kWidth, kHeight, kResolution})
-            if (!GetDoubleIText(GetHandle(field), &value, kLeast, field == kResolution ? kDensest : kLargestSide, true)) return false;
+            if (!GetDoubleIText(GetHandle(field), &value, kLeast, field == kResolution ? kDensest : kLargestSide, true))
+                return false;
         if (width_unit != kPercent) doc.units[1] = width_unit;
         if (height_unit != kPercent) doc.units[2] = height_unit;
         doc.units[3] = resolution_unit;

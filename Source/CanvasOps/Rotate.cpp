@@ -61,7 +61,8 @@ private:
     Place from, to;
 };
 
-constexpr token_field kAngle[] = {{nullptr, kFloatField, 0, -kMostDegrees, kMostDegrees, {251, list_row::kSlider, 5}, false, "%6.2f"}};
+constexpr token_field kAngle[] = {
+    {nullptr, kFloatField, 0, -kMostDegrees, kMostDegrees, {251, list_row::kSlider, 5}, false, "%6.2f"}};
 
 void record(int16_t token, double degrees) {
     const auto angle = static_cast<float>(degrees);
@@ -95,7 +96,9 @@ private:
     }
     void Drag(int, Place start) override {
         const Place centre = centre_of(turned);
-        const auto direction = [centre](Place at) { return std::atan2(at.y - centre.y, at.x - centre.x) / radians_of(1); };
+        const auto direction = [centre](Place at) {
+            return std::atan2(at.y - centre.y, at.x - centre.x) / radians_of(1);
+        };
         const double before = degrees;
         Follow([&](Place at) {
             degrees = std::remainder(before - (direction(at) - direction(start)), kMostDegrees);

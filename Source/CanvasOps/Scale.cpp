@@ -36,8 +36,10 @@ constexpr int16_t kScaling = 189, kResizing = 156;
 // Where no wet paint is, its cells must mix as clear white ones.
 bool resize_wet_paint(const plane_work& work) {
     picture_database copy;
-    const Rect size{0, 0, static_cast<int16_t>(RectHeightOf(work.from_area)), static_cast<int16_t>(RectWidthOf(work.from_area))};
-    if (!picture_database::new_database(copy, work.to.owner(), size.right, size.bottom, 0, kPixelData, false, 0, 0) || !copy.valid())
+    const Rect size{0, 0, static_cast<int16_t>(RectHeightOf(work.from_area)),
+                    static_cast<int16_t>(RectWidthOf(work.from_area))};
+    if (!picture_database::new_database(copy, work.to.owner(), size.right, size.bottom, 0, kPixelData, false, 0, 0) ||
+        !copy.valid())
         return false;
     std::vector<uint32_t> row(size.right);
     for (int y = 0; y < size.bottom; ++y) {
@@ -83,8 +85,8 @@ constexpr token_field kScale[] = {{"scale", kDoubleField, 0, 0.01, 100, {231, li
 class ScaleDialog : public OutlineDialog {
 public:
     ScaleDialog(UmbrEditArea& area, const Rect& r)
-        : OutlineDialog(96, area), arrows(Dialog()),
-          size{std::max(RectWidthOf(r) - 1.0, 1.0), std::max(RectHeightOf(r) - 1.0, 1.0)},
+        : OutlineDialog(96, area),
+          arrows(Dialog()), size{std::max(RectWidthOf(r) - 1.0, 1.0), std::max(RectHeightOf(r) - 1.0, 1.0)},
           centre{r.left + size[0] / 2, r.top + size[1] / 2} {
         if (!Dialog()) return;
         for (const int16_t field : {kAcross, kDown})
@@ -109,7 +111,8 @@ private:
     void ShowOutline() {
         std::vector<Place> handles;
         for (const auto& side : kSides)
-            handles.push_back({centre[0] + side[0] * size[0] * percent[0] / 200, centre[1] + side[1] * size[1] * percent[1] / 200});
+            handles.push_back(
+                {centre[0] + side[0] * size[0] * percent[0] / 200, centre[1] + side[1] * size[1] * percent[1] / 200});
         Show(handles);
     }
     void Drag(int handle, Place start) override {
@@ -119,7 +122,9 @@ private:
         const double percent_before[2] = {percent[0], percent[1]}, centre_before[2] = {centre[0], centre[1]};
         Follow([&](Place at) {
             const double moved[2] = {at.x - start.x, at.y - start.y};
-            const auto growth = [&](int axis) { return side[axis] * moved[axis] * (about_centre ? 200 : 100) / size[axis]; };
+            const auto growth = [&](int axis) {
+                return side[axis] * moved[axis] * (about_centre ? 200 : 100) / size[axis];
+            };
             for (const int axis : {0, 1}) {
                 const double grown = growth(proportional ? leading : axis);
                 percent[axis] = percent_before[axis] + grown;
@@ -168,7 +173,8 @@ void perform_scale(double x_percent, double y_percent) {
     const percentages values{static_cast<float>(x_percent), static_cast<float>(y_percent)};
     if (!doc || !(values.x > 0 && values.y > 0)) return;
     Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc));
-    if (reshape_selected(*doc, scaling, token_scale_selection, kScaling)) rec_fields(token_scale_selection, kPercentages, &values);
+    if (reshape_selected(*doc, scaling, token_scale_selection, kScaling))
+        rec_fields(token_scale_selection, kPercentages, &values);
 }
 
 bool resize_the_image(double scale, float resolution) {
@@ -178,7 +184,8 @@ bool resize_the_image(double scale, float resolution) {
     {
         const RecordingPause pause;
         const CMetaUndo one_step(doc, L"Undo", L"Resize");
-        if (!commit_layers_dialog([](const cruiser* item) { return item->kind == CruiserKind::Plugin || is_reference_layer(item); }))
+        if (!commit_layers_dialog(
+                [](const cruiser* item) { return item->kind == CruiserKind::Plugin || is_reference_layer(item); }))
             return false;
         const Rect page = doc->bounds;
         GeometryChange change(*doc);
@@ -199,7 +206,8 @@ bool resize_the_image(double scale, float resolution) {
 
 bool proc_scale_selection(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     percentages values;
-    if (!handle_fields(token_scale_selection, kPercentages, &values, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_scale_selection, kPercentages, &values, mode, channel, header, cursor, alternate))
+        return false;
     if (mode == kPlayMode) perform_scale(values.x, values.y);
     return true;
 }

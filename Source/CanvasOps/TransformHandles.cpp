@@ -1,6 +1,5 @@
 #include "Source/CanvasOps/TransformHandles.h"
 
-#include "Source/Shell/Cursors.h"
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
@@ -17,9 +16,10 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeTransforms.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Text/Geometry/FloatGeometry.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextTool.h"
-#include "Source/Text/Geometry/FloatGeometry.h"
 
 namespace {
 
@@ -30,7 +30,9 @@ using Handles = std::array<FixedPlace, 8>;
 constexpr int kSides[8][2] = {{-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
 
 FixedPlace side_of(const Fixed* bounds, int across, int down) {
-    const auto pick = [](int64_t first, int64_t last, int side) { return Fixed(((1 - side) * first + (1 + side) * last) / 2); };
+    const auto pick = [](int64_t first, int64_t last, int side) {
+        return Fixed(((1 - side) * first + (1 + side) * last) / 2);
+    };
     return {pick(bounds[0], bounds[2], across), pick(bounds[1], bounds[3], down)};
 }
 
@@ -43,7 +45,8 @@ Handles handles_around(const Fixed* bounds) {
 
 // On its outermost pixels.
 Handles handles_around(const Rect& r) {
-    const Fixed bounds[] = {r.left * kFixedOne, r.top * kFixedOne, (r.right - 1) * kFixedOne, (r.bottom - 1) * kFixedOne};
+    const Fixed bounds[] = {r.left * kFixedOne, r.top * kFixedOne, (r.right - 1) * kFixedOne,
+                            (r.bottom - 1) * kFixedOne};
     return handles_around(bounds);
 }
 
@@ -92,20 +95,23 @@ struct HandleDrag {
 
     // Against the opposite side.
     std::optional<ref_trans> Scaled(FixedPlace now) const {
-        const Fixed edges[] = {source.left * kFixedOne, source.top * kFixedOne, source.right * kFixedOne, source.bottom * kFixedOne};
+        const Fixed edges[] = {source.left * kFixedOne, source.top * kFixedOne, source.right * kFixedOne,
+                               source.bottom * kFixedOne};
         const auto& side = kSides[handle];
         const FixedPlace anchor = side_of(edges, -side[0], -side[1]);
         FixedPlace from = start, factor{kFixedOne, kFixedOne};
         instance_to_reference(&before, from.data());
         instance_to_reference(&before, now.data());
         for (const int axis : {0, 1})
-            if (side[axis] && from[axis] != anchor[axis]) factor[axis] = FixedQuotient(now[axis] - anchor[axis], from[axis] - anchor[axis]);
+            if (side[axis] && from[axis] != anchor[axis])
+                factor[axis] = FixedQuotient(now[axis] - anchor[axis], from[axis] - anchor[axis]);
         if (proportional && side[0] && side[1]) {
             const int leading = RectWidthOf(source) <= RectHeightOf(source);
             factor[!leading] = factor[!leading] < 0 ? -std::abs(factor[leading]) : std::abs(factor[leading]);
         }
         ref_trans t = before;
-        FixedPlace corner{anchor[0] + FixedProduct(t.source_x - anchor[0], factor[0]), anchor[1] + FixedProduct(t.source_y - anchor[1], factor[1])};
+        FixedPlace corner{anchor[0] + FixedProduct(t.source_x - anchor[0], factor[0]),
+                          anchor[1] + FixedProduct(t.source_y - anchor[1], factor[1])};
         reference_to_instance(&before, corner.data());
         t.dest_x = corner[0];
         t.dest_y = corner[1];
@@ -130,9 +136,11 @@ struct HandleDrag {
     }
 
     std::optional<ref_trans> Turned(FixedPlace now) const {
-        const FixedPlace centre{(bounds.left + bounds.right) * (kFixedOne / 2), (bounds.top + bounds.bottom) * (kFixedOne / 2)};
+        const FixedPlace centre{(bounds.left + bounds.right) * (kFixedOne / 2),
+                                (bounds.top + bounds.bottom) * (kFixedOne / 2)};
         if (now == centre) return {};
-        const Fixed angle = FixATan2(now[0] - centre[0], now[1] - centre[1]) - FixATan2(start[0] - centre[0], start[1] - centre[1]);
+        const Fixed angle =
+            FixATan2(now[0] - centre[0], now[1] - centre[1]) - FixATan2(start[0] - centre[0], start[1] - centre[1]);
         const auto turn = [cosine = FracCos(angle), sine = FracSin(angle)](Fixed& x, Fixed& y) {
             const auto times = [](Fixed value, Fract factor) { return Truncate(double(value) * factor / kFractOne); };
             std::tie(x, y) = std::pair(times(x, cosine) - times(y, sine), times(x, sine) + times(y, cosine));
@@ -154,7 +162,8 @@ void drag_reference(const DocEvent& e, layer* item, int handle) {
                                 kScaleRightTopCursor,   kScaleWidthCursor, kScaleRightBottomCursor, kScaleHeightCursor};
     const int16_t command = !(e.modifiers & cmdKey) ? kScaleCommand : handle % 2 ? kSlantCommand : kTurnCommand;
     Tessary::Umbrane::CCursor::set_cursor(command == kScaleCommand ? kCursors[handle] : kRotateCursor, false, nullptr);
-    HandleDrag drag{item->ref_transform, reference_source(item)->bounds, item->bounds, handle, bool(e.modifiers & shiftKey), {}};
+    HandleDrag drag{
+        item->ref_transform, reference_source(item)->bounds, item->bounds, handle, bool(e.modifiers & shiftKey), {}};
     e.area->window_point_to_picture_fixed(e.localPoint, drag.start.data());
 
     std::optional<ref_trans> shown;
@@ -163,14 +172,17 @@ void drag_reference(const DocEvent& e, layer* item, int handle) {
         if (command != kTurnCommand) snap_to_guides(e.canvas, &local);
         FixedPlace now;
         e.area->window_point_to_picture_fixed(local, now.data());
-        std::optional<ref_trans> t = command == kScaleCommand ? drag.Scaled(now) : command == kSlantCommand ? drag.Slanted(now) : drag.Turned(now);
+        std::optional<ref_trans> t = command == kScaleCommand   ? drag.Scaled(now)
+                                     : command == kSlantCommand ? drag.Slanted(now)
+                                                                : drag.Turned(now);
         if (!t || !invert_transform(&*t) || !transform_fits(*t, drag.source)) return;
         if (shown) xor_handles(*e.area, handles_of(*item, *shown));
         xor_handles(*e.area, handles_of(*item, *(shown = t)));
     });
     if (!followed || !shown) return;
     xor_handles(*e.area, handles_of(*item, *shown));
-    if (set_reference_transform(item, *shown, item->ref_retain_mask, item->ref_interpolation, command)) rec_set_transform(*item);
+    if (set_reference_transform(item, *shown, item->ref_retain_mask, item->ref_interpolation, command))
+        rec_set_transform(*item);
 }
 
 cruiser* item_with_handle(const UmbrEditArea& area, Point where, int16_t* handle) {
@@ -187,7 +199,9 @@ cruiser* item_with_handle(const UmbrEditArea& area, Point where, int16_t* handle
 
 } // namespace
 
-bool rt_floater_hotspots(UmbrEditArea& area, const WinPoint& where, int16_t* handle) { return item_with_handle(area, where, handle); }
+bool rt_floater_hotspots(UmbrEditArea& area, const WinPoint& where, int16_t* handle) {
+    return item_with_handle(area, where, handle);
+}
 
 bool draw_floater_handles(const UmbrEditArea& area, cruiser* item) {
     const std::optional<Handles> handles = handles_of(item);

@@ -25,11 +25,13 @@ struct transform_values {
     Str255 path = {};
 };
 
-#define TRANSFORM_FIELD(name) {#name, kFixedField, offsetof(transform_values, t.name), 1, 0, {0, list_row::kNone}, false, "%8.5f"}
+#define TRANSFORM_FIELD(name)                                                                                          \
+    { #name, kFixedField, offsetof(transform_values, t.name), 1, 0, {0, list_row::kNone }, false, "%8.5f" }
 constexpr token_field kTransform[] = {
-    TRANSFORM_FIELD(source_x),     TRANSFORM_FIELD(source_y),     TRANSFORM_FIELD(forwards_xx),  TRANSFORM_FIELD(forwards_xy),
-    TRANSFORM_FIELD(forwards_yx),  TRANSFORM_FIELD(forwards_yy),  TRANSFORM_FIELD(backwards_xx), TRANSFORM_FIELD(backwards_xy),
-    TRANSFORM_FIELD(backwards_yx), TRANSFORM_FIELD(backwards_yy), TRANSFORM_FIELD(dest_x),       TRANSFORM_FIELD(dest_y)};
+    TRANSFORM_FIELD(source_x),     TRANSFORM_FIELD(source_y),     TRANSFORM_FIELD(forwards_xx),
+    TRANSFORM_FIELD(forwards_xy),  TRANSFORM_FIELD(forwards_yx),  TRANSFORM_FIELD(forwards_yy),
+    TRANSFORM_FIELD(backwards_xx), TRANSFORM_FIELD(backwards_xy), TRANSFORM_FIELD(backwards_yx),
+    TRANSFORM_FIELD(backwards_yy), TRANSFORM_FIELD(dest_x),       TRANSFORM_FIELD(dest_y)};
 #undef TRANSFORM_FIELD
 
 // In text each has three lines, with four values of the transform on each.
@@ -42,10 +44,13 @@ struct transform_token {
         std::vector<token_field> fields{{"retain_mask", kShortField, offsetof(transform_values, retain_mask), 0, 1},
                                         {option, kShortField, offsetof(transform_values, option)}};
         fields.insert(fields.end(), kTransform, kTransform + transform_values_count);
-        if (token == token_place) fields.push_back({nullptr, kStringField, offsetof(transform_values, path), 1, 0, {}, false, nullptr, true});
+        if (token == token_place)
+            fields.push_back({nullptr, kStringField, offsetof(transform_values, path), 1, 0, {}, false, nullptr, true});
         return fields;
     }
-    static std::span<const token_field> Line(size_t further) { return std::span(kTransform).subspan(4 * further + 4, 4); }
+    static std::span<const token_field> Line(size_t further) {
+        return std::span(kTransform).subspan(4 * further + 4, 4);
+    }
 
     void Record(const transform_values& values, session_channel* channel = nullptr) const {
         rec_fields(token, Fields(std::size(kTransform)), &values, false, channel);
@@ -55,7 +60,8 @@ struct transform_token {
             char buffer[257];
             if (!parse_fields(Fields(4), &values, cursor)) return false;
             for (const size_t i : {0, 1})
-                if (!continuation_line(cursor, buffer, further_lines[i]) || !parse_fields(Line(i), &values, cursor)) return false;
+                if (!continuation_line(cursor, buffer, further_lines[i]) || !parse_fields(Line(i), &values, cursor))
+                    return false;
             return Record(values, channel), true;
         }
         if (!read_fields(Fields(std::size(kTransform)), &values, channel, false)) return false;
@@ -102,9 +108,13 @@ void rec_place(const unsigned char* path, const ref_trans& t, bool retain_mask, 
     kPlace.Record(values);
 }
 
-bool proc_free_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_free_transform, mode, channel, header, cursor, alternate, floater_to_reference); }
-bool proc_commit_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_commit_transform, mode, channel, header, cursor, alternate, [] { reference_to_floater(current_reference()); });
+bool proc_free_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_free_transform, mode, channel, header, cursor, alternate, floater_to_reference);
+}
+bool proc_commit_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
+    return handle_command(token_commit_transform, mode, channel, header, cursor, alternate,
+                          [] { reference_to_floater(current_reference()); });
 }
 
 bool proc_set_transform(int16_t mode, session_channel* channel, token_header*, char** cursor, bool) {
@@ -114,7 +124,8 @@ bool proc_set_transform(int16_t mode, session_channel* channel, token_header*, c
     if (!item) return true;
     values.t.source_x = reference_source(item)->bounds.left * kFixedOne;
     values.t.source_y = reference_source(item)->bounds.top * kFixedOne;
-    if (set_reference_transform(item, values.t, values.retain_mask, values.option, token_set_transform)) rec_set_transform(*item);
+    if (set_reference_transform(item, values.t, values.retain_mask, values.option, token_set_transform))
+        rec_set_transform(*item);
     return true;
 }
 
@@ -125,16 +136,21 @@ bool proc_place(int16_t mode, session_channel* channel, token_header*, char** cu
     FSSpec file;
     OSType type = 0;
     pathname_to_cfs(values.path, &file);
-    if (canvas* source = get_cfs_type(&file, &type, true) ? read_file(&file, {.although_open = true, .placing = true}) : nullptr)
+    if (canvas* source =
+            get_cfs_type(&file, &type, true) ? read_file(&file, {.although_open = true, .placing = true}) : nullptr)
         do_place(values.t, source, values.retain_mask, values.option, values.path);
     return true;
 }
 
-bool proc_set_duplicate_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_set_duplicate_transform(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                  bool alternate) {
     duplication values;
-    if (!handle_fields(token_set_duplicate_transform, kDuplication, &values, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_set_duplicate_transform, kDuplication, &values, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
-    const auto radians = [](double degrees) { return FixedProduct(Truncate(degrees / 180 * kFixedOne + 0.5), kFixedTurn / 2); };
+    const auto radians = [](double degrees) {
+        return FixedProduct(Truncate(degrees / 180 * kFixedOne + 0.5), kFixedTurn / 2);
+    };
     const standard_xform matrix{values.h_scale, values.v_scale, radians(values.angle), radians(values.slant)};
     if (!standard_xform_to_transform(&matrix, &dup_transform)) return true;
     dup_transform.dest_x = Truncate(values.h_offset * kFixedOne + 0.5);

@@ -38,6 +38,7 @@
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
@@ -45,12 +46,11 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "Source/Shapes/ShapeTools.h"
-#include "Source/Text/TextTool.h"
 
 cruiser* scrap_cruiser = nullptr;
 Handle private_scrap_handle = nullptr;
@@ -105,7 +105,8 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     made->mask_inverted = from && from->mask_inverted;
     made->opacity = from ? from->opacity : UINT16_MAX;
     made->depth_method = from ? from->depth_method : int16_t{made->depth_plane.valid()};
-    if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made)) ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
+    if (auto* ink = dynamic_cast<liquid_ink_layer*>(&*made))
+        ink->parameters = static_cast<const liquid_ink_layer*>(from)->parameters;
     if (auto* water = dynamic_cast<water_color_layer*>(&*made)) water->FindWater();
     if (selected.masked) {
         made->feather_state = selected.source->feather_state;
@@ -366,10 +367,20 @@ bool paste_into_new_picture() {
 
 // --- In scripts and menus
 
-bool proc_cut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_cut, mode, channel, header, cursor, alternate, cut); }
-bool proc_copy(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_copy, mode, channel, header, cursor, alternate, [] { copy(); }); }
-bool proc_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_clear, mode, channel, header, cursor, alternate, clear_current); }
-bool proc_paste_into_picture(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_paste_into_picture, mode, channel, header, cursor, alternate, [] { paste_into_new_picture(); }); }
+bool proc_cut(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_cut, mode, channel, header, cursor, alternate, cut);
+}
+bool proc_copy(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_copy, mode, channel, header, cursor, alternate, [] { copy(); });
+}
+bool proc_clear(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_clear, mode, channel, header, cursor, alternate, clear_current);
+}
+bool proc_paste_into_picture(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
+    return handle_command(token_paste_into_picture, mode, channel, header, cursor, alternate,
+                          [] { paste_into_new_picture(); });
+}
 
 bool proc_paste(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     paste_place place;

@@ -1,9 +1,8 @@
 // The clone source that travels with a document: a hidden layer, and a document without a window made from it.
-#include "Source/Framework/StringTable.h"
-#include "Source/FileIO/DocumentKinds.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
@@ -18,6 +17,8 @@
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/FileIO/DocumentKinds.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -26,7 +27,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -57,7 +57,8 @@ layer* layer_of_source(canvas& doc, canvas& source) {
         pb_get_composited(&source, y, 0, source.width, row.data(), false);
         flat->color_plane->pb_put_nomask(y, 0, source.width, row.data());
     }
-    const float scale = std::min({1.0f, static_cast<float>(doc.width) / source.width, static_cast<float>(doc.height) / source.height});
+    const float scale =
+        std::min({1.0f, static_cast<float>(doc.width) / source.width, static_cast<float>(doc.height) / source.height});
     Rect place{0, 0, std::max<int16_t>(RoundHalfUp<int16_t>(source.height * scale), 1),
                std::max<int16_t>(RoundHalfUp<int16_t>(source.width * scale), 1)};
     OffsetRect(&place, (doc.width - place.right) / 2, (doc.height - place.bottom) / 2);
@@ -130,7 +131,8 @@ void canvas::UpdateEmbeddedCloneSource() {
         SwitchCloneSource(false);
         DeleteEmbeddedCloneSource();
     }
-    if (item && !embedded_clone_source) embedded_clone_source = make_picture(height, width, nullptr, paper_color, false);
+    if (item && !embedded_clone_source)
+        embedded_clone_source = make_picture(height, width, nullptr, paper_color, false);
     canvas* source = embedded_clone_source;
     if (!source) return tell_palettes(false);
 

@@ -33,7 +33,8 @@ Rect document_rect(const picture& p, Rect own) {
 }
 
 bool is_reference_layer(const cruiser* item) {
-    return item && !item->is_document && item->kind == CruiserKind::Layer && static_cast<const layer*>(item)->is_reference();
+    return item && !item->is_document && item->kind == CruiserKind::Layer &&
+           static_cast<const layer*>(item)->is_reference();
 }
 
 layer* make_layer_over(canvas* doc, const Rect& bounds, uint32_t fill) {

@@ -19,8 +19,8 @@ bool assure_plane(picture& p, picture_plane plane, const picture& model);
 void exchange_planes_and_place(picture& a, picture& b);
 void copy_plane_area(const picture_database& from, const Rect& own_area, const picture_database& to, Point corner);
 
-// Fills a layer within its bounds from all planes of a picture; masked, only as far as the document is selected, and with
-// the selection's paths. False when memory is short.
+// Fills a layer within its bounds from all planes of a picture; masked, only as far as the document is selected, and
+// with the selection's paths. False when memory is short.
 bool copy_selected_planes(canvas* doc, picture& source, layer& target, bool masked);
 // Paper takes the place of the document's pixels. A layer becomes clear, or the paper's colour where it is not.
 void erase_selected_pixels(picture& p, const Rect& area, bool masked, bool keep_transparency);

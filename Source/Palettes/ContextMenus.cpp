@@ -2,30 +2,30 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/CanvasOps/Crop.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Selections/Fill/PaintBucket.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
-#include "Platform/Events/EventQueue.h"
-#include "Source/CanvasOps/Crop.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/DocumentView/DocEvent.h"
-#include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/FloaterPicking.h"
-#include "Source/Shapes/Shape.h"
 
 #include <numbers>
 
@@ -152,7 +152,8 @@ void list_layers(MenuRef menu, const DocEvent& e) {
 }
 void choose_layer(const DocEvent& e, int item) {
     if (item == std::ssize(layers_offered)) return activate_canvas(e.canvas, true);
-    if (cruiser* chosen = find_floater_with_name(PStr(layers_offered[item - 1]))) select_floater(e.canvas, chosen, true, false, true);
+    if (cruiser* chosen = find_floater_with_name(PStr(layers_offered[item - 1])))
+        select_floater(e.canvas, chosen, true, false, true);
 }
 
 // --- By tool

@@ -1,18 +1,18 @@
 #include "Source/Palettes/SmallPictures.h"
 
+#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
+#include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureBuffers.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
-#include "Platform/Basics/Memory.h"
-#include "Platform/Drawing/QuickDraw.h"
-#include "Platform/Drawing/Regions.h"
-#include "RIPLib/Source/Raster/RasterTypes.h"
-#include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Scripting/RectFields.h"
 #include "Source/Shapes/Shape.h"
 
@@ -152,8 +152,10 @@ Handle resize_pic(Handle pic, int16_t height, int16_t width) {
     const Handle resized = make_new_pic(height, width);
     const PicView to(resized);
     if (to)
-        resize_pixels(from.height, from.width, height, width, [&](int row, uint32_t* out) { std::copy_n(from.row(row), from.width, out); },
-        [&](int row, const uint32_t* in) { std::copy_n(in, width, to.row(row)); });
+        resize_pixels(
+            from.height, from.width, height, width,
+            [&](int row, uint32_t* out) { std::copy_n(from.row(row), from.width, out); },
+            [&](int row, const uint32_t* in) { std::copy_n(in, width, to.row(row)); });
     return resized;
 }
 

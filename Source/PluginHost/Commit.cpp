@@ -1,31 +1,31 @@
 // Making plain image layers of the other kinds, for commands that work on pixels.
 #include "Source/PluginHost/PluginLayers.h"
 
+#include "Platform/Basics/Resources.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
+#include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "Platform/Basics/Resources.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Document/Collapse.h"
-#include "Source/Scripting/TokenFields.h"
-#include "Source/Selections/FloatAndDrop.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 
@@ -108,7 +108,9 @@ private:
 };
 
 // A script was recorded with the answer yes.
-bool user_agrees(const cruiser* item) { return prefs.commit_without_asking || global_pbs || CommitDialog(item).DoModal(); }
+bool user_agrees(const cruiser* item) {
+    return prefs.commit_without_asking || global_pbs || CommitDialog(item).DoModal();
+}
 
 cruiser* item_to_commit(cruiser* item) {
     const canvas* doc = canvas::main_buffer;

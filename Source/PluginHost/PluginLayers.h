@@ -22,8 +22,8 @@ void pf_lock(cruiser* item);
 void pf_unlock(cruiser* item);
 extern bool plugin_floater_locked;
 
-// Makes plain image layers of a shape, text, reference, plug-in, watercolour or ink layer, or of those in a group; null is
-// the current layer. The item is gone afterwards and its successor is current. False when it stays.
+// Makes plain image layers of a shape, text, reference, plug-in, watercolour or ink layer, or of those in a group; null
+// is the current layer. The item is gone afterwards and its successor is current. False when it stays.
 bool commit_to_floater(cruiser* item);
 bool commit_to_floater_dialog(cruiser* item); // after asking
 // One question for all such items of the active document that are wanted. True when none is left; records nothing.

@@ -1,13 +1,16 @@
 #include "Source/Selections/FloatAndDrop.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Platform/Basics/Resources.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -20,6 +23,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextWriter.h"
@@ -28,6 +32,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathTransform.h"
@@ -40,11 +45,6 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Document/LayerPixels.h"
-#include "Source/Scripting/RectFields.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/Selections/MaskedPixels.h"
 
 int16_t tran_xoff = 0;
 int16_t tran_yoff = 0;
@@ -131,9 +131,10 @@ void put_float(session_channel* channel, const floating& values) {
 
 // The step saves all planes under the hole.
 bool open_float_step(canvas* doc, picture* source, layer* item, bool copy) {
-    const bool opened = copy              ? init_other_undo(doc, kUndoLayerInserted, token_float, false)
-                        : source == doc ? init_undo(doc, false, token_float, nullptr)
-                                          : init_floating_undo(doc, static_cast<layer*>(source), false, token_float, nullptr);
+    const bool opened = copy ? init_other_undo(doc, kUndoLayerInserted, token_float, false)
+                        : source == doc
+                            ? init_undo(doc, false, token_float, nullptr)
+                            : init_floating_undo(doc, static_cast<layer*>(source), false, token_float, nullptr);
     if (!opened) return false;
     open_undo_step->position = item;
     if (copy) return true;
@@ -212,8 +213,8 @@ bool float_current_selection(canvas* doc, bool copy) {
 void CMDFloat(const CMDParams& params) {
     canvas* doc = canvas::main_buffer;
     if (!is_selection(doc, nullptr)) return;
-    const bool needs_pixels = doc->current_layer && doc->current_layer->kind != CruiserKind::Group &&
-                              group_needs_commit(doc->current_layer);
+    const bool needs_pixels =
+        doc->current_layer && doc->current_layer->kind != CruiserKind::Group && group_needs_commit(doc->current_layer);
     if (needs_pixels && !commit_to_floater_dialog(nullptr)) return;
     float_current_selection(doc, params.keyEvent.modifiers & optionKey);
 }
@@ -259,7 +260,7 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     set_floating_picture(doc, nullptr);
     const ProgressScope progress(title);
     const auto share = static_cast<Fixed>(kFixedOne / items.size());
-    for (Fixed done = 0; cruiser* item : items) {
+    for (Fixed done = 0; cruiser * item : items) {
         inval_floating_selection(doc, item);
         imprint_item_subroutine(doc, item, done, done + share);
         done += share;
@@ -417,12 +418,14 @@ bool proc_float(int16_t mode, session_channel* channel, token_header*, char** cu
 }
 
 // The older form gives the place to which the selected rectangle goes.
-bool proc_float_delta_move(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_float_delta_move(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     const bool by_distance = mode == kParseMode ? alternate : header->length == kTokenHeaderSize + 4;
     Point by;
     Rect place;
-    if (by_distance ? !handle_fields(token_float_delta_move, kDistance, &by, mode, channel, header, cursor, alternate)
-                    : !handle_fields(token_float_delta_move, kRectFields, &place, mode, channel, header, cursor, alternate))
+    if (by_distance
+            ? !handle_fields(token_float_delta_move, kDistance, &by, mode, channel, header, cursor, alternate)
+            : !handle_fields(token_float_delta_move, kRectFields, &place, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
     canvas* doc = canvas::main_buffer;
@@ -459,5 +462,6 @@ bool proc_float_kill(int16_t mode, session_channel* channel, token_header* heade
 }
 
 bool proc_float_duplicate(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_float_duplicate, mode, channel, header, cursor, alternate, [] { duplicate_selected_floaters(canvas::main_buffer); });
+    return handle_command(token_float_duplicate, mode, channel, header, cursor, alternate,
+                          [] { duplicate_selected_floaters(canvas::main_buffer); });
 }

@@ -1,7 +1,5 @@
 #include "Source/Selections/FloaterPicking.h"
 
-#include "Source/WetMedia/DigitalWet.h"
-#include "Source/DocumentView/EditArea.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
@@ -13,6 +11,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/DocEvent.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
@@ -26,10 +25,11 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/Shapes/ShapeEdit.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 bool copy_memory_error = false;
 

@@ -1,14 +1,17 @@
 #include "Source/Selections/FloatingSelection.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -29,9 +32,6 @@
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Document/LayerPixels.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 bool drop_store_mask = false;
 bool kill_floater_undo_save = false;
@@ -279,7 +279,8 @@ cruiser* find_next_floater(cruiser* item) {
     if (!doc || item != doc->current_layer) return nullptr;
     const cruiser_group* group = find_tightest_enclosing_group(doc, item);
     if (!group) return nullptr;
-    return item->prev == &group->children ? undo_outermost_enclosing_group(doc, item) : static_cast<cruiser*>(item->prev);
+    return item->prev == &group->children ? undo_outermost_enclosing_group(doc, item)
+                                          : static_cast<cruiser*>(item->prev);
 }
 
 void remove_floater(canvas* doc, cruiser* item, bool with_undo) {

@@ -20,7 +20,8 @@ void imprint_floating_selection_mask(canvas* doc);
 // Merges an image layer (null: the current one) into the one that holds it, as a step of undo; unless kept, it goes and
 // its holder becomes current. False when it floats on no layer.
 bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
-// Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels then.
+// Merges what floats on an image layer, or that layer itself when it floats; returns the layer that holds the pixels
+// then.
 cruiser* settle_floaters(canvas* doc, cruiser* item);
 
 // Unlinks an item; with_undo, the open step owns it, else the caller. Its neighbour becomes current in its place.

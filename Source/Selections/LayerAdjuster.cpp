@@ -40,7 +40,8 @@ bool is_double_click(const DocEvent& e) {
     static std::optional<uint32_t> last_time;
     static WinPoint last_place;
     const bool twice = last_time && e.when - *last_time <= GetDblTime() &&
-                       std::abs(e.localPoint.h - last_place.h) <= kNear && std::abs(e.localPoint.v - last_place.v) <= kNear;
+                       std::abs(e.localPoint.h - last_place.h) <= kNear &&
+                       std::abs(e.localPoint.v - last_place.v) <= kNear;
     last_time = e.when;
     last_place = e.localPoint;
     return twice;
@@ -86,11 +87,13 @@ public:
         if (other == e.area || (other && other->vuvudAzo)) other = nullptr;
         if (other) return xor_other_edit_win_rect(*other, outline_at = global, start);
 
-        moves = moves || std::abs(local.h - e.localPoint.h) > kDeadZone || std::abs(local.v - e.localPoint.v) > kDeadZone;
+        moves =
+            moves || std::abs(local.h - e.localPoint.h) > kDeadZone || std::abs(local.v - e.localPoint.v) > kDeadZone;
         if (!moves) return;
         Point now;
         e.area->window_point_to_picture_point(local, &now);
-        snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(now.h - e.docPoint.h), static_cast<int16_t>(now.v - e.docPoint.v));
+        snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(now.h - e.docPoint.h),
+                            static_cast<int16_t>(now.v - e.docPoint.v));
         e.area->window_point_to_picture_point(local, &now);
         Show(static_cast<int16_t>(now.h - e.docPoint.h), static_cast<int16_t>(now.v - e.docPoint.v));
     }
@@ -136,7 +139,8 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     if (int16_t active = 0; !via && floater_handles_proc(e, &active)) return active;
     if (!via) CCursor::set_cursor(copy ? kCopyLayerCursor : kMoveLayerCursor, false, nullptr);
     if (!via && is_double_click(e)) {
-        if (doc->current_layer && doc->current_layer->kind == CruiserKind::Shape) set_tool(ToolNumber::WholeShapeSelection);
+        if (doc->current_layer && doc->current_layer->kind == CruiserKind::Shape)
+            set_tool(ToolNumber::WholeShapeSelection);
         return 0;
     }
     const bool floats = force_float || in_a_selection(doc, e.docPoint, nullptr);

@@ -33,6 +33,7 @@ void put_token_item(session_channel* channel, const void* data, int32_t size, in
 void put_token_body(session_channel* channel, std::string_view body);
 bool get_token_body(session_channel* channel, const token_header* header, int32_t before, std::string& body);
 bool parse_token_body(char** cursor, BodyForm form, std::string& body, const char* size_word = "size");
-void print_token_body(std::string_view start_of_line, BodyForm form, std::string_view body, const char* size_word = "size");
+void print_token_body(std::string_view start_of_line, BodyForm form, std::string_view body,
+                      const char* size_word = "size");
 // A token that has nothing else.
 void rec_body_token(session_channel* channel, int16_t token, uint16_t flags, std::string_view body);

@@ -3,12 +3,12 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
-#include "RIPLib/Source/Raster/LayerSampling.h"
-#include "Source/Dialogs/Progress.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Shapes/Shape.h"
 
 #include <algorithm>
@@ -403,11 +403,13 @@ int16_t resize_area(const picture_database& from, const Rect& from_area, const p
                      masks ? kMaskSamples : from->GetType(), from->GetMinVal(), from->GetMaxVal());
 }
 
-void resize_pixels(int src_rows, int src_cols, int dst_rows, int dst_cols, const std::function<void(int row, uint32_t* out)>& get,
+void resize_pixels(int src_rows, int src_cols, int dst_rows, int dst_cols,
+                   const std::function<void(int row, uint32_t* out)>& get,
                    const std::function<void(int row, const uint32_t* in)>& put) {
     using Step = std::function<void(uint32_t*)>;
     Step next_source = [&, row = 0](uint32_t* out) mutable { get(row++, out); };
     Step next_result = [&, row = 0](uint32_t* in) mutable { put(row++, in); };
     const row_callback run = [](void* step, uint32_t* row) -> int16_t { return (*static_cast<Step*>(step))(row), 0; };
-    resizepic(true, src_rows, src_cols, dst_rows, dst_cols, run, &next_source, run, &next_result, false, kPixelData, 0, 0);
+    resizepic(true, src_rows, src_cols, dst_rows, dst_cols, run, &next_source, run, &next_result, false, kPixelData, 0,
+              0);
 }

@@ -21,7 +21,8 @@ int16_t resizepic(bool bicubic, int src_rows, int src_cols, int dst_rows, int ds
                   double max);
 
 // The same for colour pixels in memory, whose rows the functions fill and take.
-void resize_pixels(int src_rows, int src_cols, int dst_rows, int dst_cols, const std::function<void(int row, uint32_t* out)>& get,
+void resize_pixels(int src_rows, int src_cols, int dst_rows, int dst_cols,
+                   const std::function<void(int row, uint32_t* out)>& get,
                    const std::function<void(int row, const uint32_t* in)>& put);
 
 // An area of a database, as data for the callbacks below. Those that put report their progress.

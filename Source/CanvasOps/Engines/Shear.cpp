@@ -35,7 +35,8 @@ bool turn_quarters(const plane_work& work, int quarters) {
         for (int x = 0; x < width; x += kSide) {
             const int rows = std::min(kSide, height - y), columns = std::min(kSide, width - x);
             for (int row = 0; row < rows; ++row)
-                work.from->pb_get_extended(work.from_area.top + y + row, work.from_area.left + x, columns, &square[row * columns]);
+                work.from->pb_get_extended(work.from_area.top + y + row, work.from_area.left + x, columns,
+                                           &square[row * columns]);
             const int below = height - y - rows, behind = width - x - columns;
             // Where the square goes, and in it its first cell, the next of a row, and the first of the next row.
             const struct {
@@ -63,12 +64,14 @@ bool turn_quarters(const plane_work& work, int quarters) {
 // Moves lines by any distance.
 class Skew {
 public:
-    Skew(tile_data_type type, uint32_t fill, bool zero_is_clear) : type(type), fill(fill), zero_is_clear(zero_is_clear) {}
+    Skew(tile_data_type type, uint32_t fill, bool zero_is_clear)
+        : type(type), fill(fill), zero_is_clear(zero_is_clear) {}
 
     void operator()(std::span<const uint32_t> in, double shift, std::span<uint32_t> out) {
         if (type != kPixelData && type != kLongData) shift = std::round(shift); // such cells can't be mixed
         const int whole = static_cast<int>(std::floor(shift)), size = static_cast<int>(out.size());
-        const int start = std::clamp(whole, 0, size), end = std::clamp(whole + static_cast<int>(in.size()), start, size);
+        const int start = std::clamp(whole, 0, size),
+                  end = std::clamp(whole + static_cast<int>(in.size()), start, size);
         const double fraction = shift - whole;
         std::fill_n(out.begin(), start, fill);
         std::fill(out.begin() + end, out.end(), fill);
@@ -124,7 +127,8 @@ template <typename Shift>
 bool skew_columns(const plane_work& work, const picture_database& cells, int width, int height, int new_height,
                   Skew& skew, Shift shift) {
     constexpr int kStrip = 16;
-    std::vector<uint32_t> strip(kStrip * std::max(height, new_height)), columns(kStrip * height), moved(kStrip * new_height);
+    std::vector<uint32_t> strip(kStrip * std::max(height, new_height)), columns(kStrip * height),
+        moved(kStrip * new_height);
     for (int x = 0; x < width; x += kStrip) {
         const int count = std::min(kStrip, width - x);
         const Rect from = rect_of(0, x, height, count), to = rect_of(0, x, new_height, count);
@@ -167,7 +171,8 @@ bool turn_plane(const plane_work& work, double radians, uint32_t fill, bool zero
     const int sheared_w = static_cast<int>(std::abs(t) * h + w + 0.5);
     picture_database sheared, model = work.from;
     if (sheared_w > INT16_MAX - kTileSide ||
-        !picture_database::new_database(sheared, work.to.owner(), sheared_w, std::max(h, new_h), model) || !sheared.valid())
+        !picture_database::new_database(sheared, work.to.owner(), sheared_w, std::max(h, new_h), model) ||
+        !sheared.valid())
         return false;
 
     // Each shear keeps the middle of what it reads in the middle of what it writes.
@@ -177,13 +182,15 @@ bool turn_plane(const plane_work& work, double radians, uint32_t fill, bool zero
     Skew skew(work.from->GetType(), fill, zero_is_clear);
     std::vector<uint32_t> row(w), wide(sheared_w), result(new_w);
     for (int y = 0; y < h; ++y) {
-        work.from->pb_get_extended(work.from_area.top + (backwards ? h - 1 - y : y), work.from_area.left, w, row.data());
+        work.from->pb_get_extended(work.from_area.top + (backwards ? h - 1 - y : y), work.from_area.left, w,
+                                   row.data());
         if (backwards) std::ranges::reverse(row);
         skew(row, shift(w, sheared_w, t, y, h), wide);
         sheared->pb_put(y, 0, sheared_w, wide.data());
         if (!work.Report(y / (3.0 * h))) return false;
     }
-    if (!skew_columns(work, sheared, sheared_w, h, new_h, skew, [&](int x) { return shift(h, new_h, -s, x, sheared_w); }))
+    if (!skew_columns(work, sheared, sheared_w, h, new_h, skew,
+                      [&](int x) { return shift(h, new_h, -s, x, sheared_w); }))
         return false;
     for (int y = 0; y < new_h; ++y) {
         sheared->pb_get(y, 0, sheared_w, wide.data());

@@ -2,8 +2,10 @@
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -12,6 +14,7 @@
 #include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -28,12 +31,9 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Text/TextPanel.h"
 #include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Document/LayerPixels.h"
-#include "Source/Scripting/RectFields.h"
-#include "Source/Text/TextPanel.h"
 
 bool dont_flo_reset = false;
 int16_t algorithm = 0;
@@ -184,7 +184,8 @@ void flo_reset(bool redo_list) {
     const bool editable = item && item->kind != CruiserKind::Text;
     const bool wet = item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk);
     enable_disable_objects_in_updt_cat(editable && !wet, UpdateCategory::PreserveTransparency, false);
-    for (const int16_t category : {UpdateCategory::PickUpUnderlyingColor, UpdateCategory::DepthMethod, UpdateCategory::CompositeMethod, UpdateCategory::FloaterOpacity})
+    for (const int16_t category : {UpdateCategory::PickUpUnderlyingColor, UpdateCategory::DepthMethod,
+                                   UpdateCategory::CompositeMethod, UpdateCategory::FloaterOpacity})
         enable_disable_objects_in_updt_cat(editable, category, false);
     update_bool_dispatcher(UpdateCategory::ToggleFloaterLock, item && item->flags & kCruiserLocked, false);
     show_values_of(item);
@@ -226,9 +227,15 @@ void respond_composite_depth_menu() {
     rec_short_parameter_change(parameter_depth_compositing_method, depth_algorithm);
 }
 
-void set_floater_opacity(Fixed opacity) { update_fixed_dispatcher(UpdateCategory::FloaterOpacity, floater_opacity = opacity, false); }
-void set_floater_feather(Fixed feather) { update_fixed_dispatcher(UpdateCategory::FloaterFeather, floater_feather = feather, false); }
-void set_shape_linewidth(Fixed width) { update_fixed_dispatcher(UpdateCategory::ShapeStrokeWidth, local_lineWidth = width, false); }
+void set_floater_opacity(Fixed opacity) {
+    update_fixed_dispatcher(UpdateCategory::FloaterOpacity, floater_opacity = opacity, false);
+}
+void set_floater_feather(Fixed feather) {
+    update_fixed_dispatcher(UpdateCategory::FloaterFeather, floater_feather = feather, false);
+}
+void set_shape_linewidth(Fixed width) {
+    update_fixed_dispatcher(UpdateCategory::ShapeStrokeWidth, local_lineWidth = width, false);
+}
 
 // One step for all of them, however many they are.
 void opacity_floating_respond_proc() {
@@ -270,7 +277,8 @@ void shape_fill_changeproc(bool on) {
 void new_feather_value(picture* item, Fixed feather, bool with_undo) {
     constexpr int16_t kNotFromPaths = 348;
     const bool follows_paths = !item->selection_pixels && !emptyqueue(&item->friskets);
-    if (!follows_paths || (with_undo && !init_other_undo(canvas::main_buffer, kUndoFeather, token_floatwin_feather, false))) {
+    if (!follows_paths ||
+        (with_undo && !init_other_undo(canvas::main_buffer, kUndoFeather, token_floatwin_feather, false))) {
         stop_alert(follows_paths ? kCannotUndoMessage : kNotFromPaths);
         return set_floater_feather(old_feather);
     }
@@ -354,36 +362,44 @@ void pick_up_underlying_color_changeproc(bool on) {
 
 // --- In scripts
 
-bool proc_floatwin_feather(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_floatwin_feather(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     fixed_value feather;
-    if (!handle_fields(token_floatwin_feather, kFeather, &feather, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_floatwin_feather, kFeather, &feather, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode || !current_layer()) return true;
     new_feather_value(current_layer(), feather.value, true);
     rec_fields(token_floatwin_feather, kFeather, &feather);
     return true;
 }
 
-bool proc_floatwin_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_floatwin_opacity(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     fixed_value opacity;
-    if (!handle_fields(token_floatwin_opacity, kOpacity, &opacity, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_floatwin_opacity, kOpacity, &opacity, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     set_floater_opacity(opacity.value);
     opacity_floating_respond_proc();
     return true;
 }
 
-bool proc_floatwin_linewidth(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_floatwin_linewidth(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
     fixed_value width;
-    if (!handle_fields(token_floatwin_linewidth, kLineWidth, &width, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_floatwin_linewidth, kLineWidth, &width, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     set_shape_linewidth(width.value);
     linewidth_shape_respond_proc();
     return true;
 }
 
-bool proc_floatwin_masking(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_floatwin_masking(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     short_value masking;
-    if (!handle_fields(token_floatwin_masking, kMasking, &masking, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_floatwin_masking, kMasking, &masking, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     const bool of_item = header->flags & kAlternateToken;
     if (of_item && current_layer()) item_popup_changed(current_layer(), masking.value);
@@ -391,7 +407,8 @@ bool proc_floatwin_masking(int16_t mode, session_channel* channel, token_header*
     return true;
 }
 
-bool proc_floatwin_restore_frisket(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_floatwin_restore_frisket(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                   bool alternate) {
     return handle_command(token_floatwin_restore_frisket, mode, channel, header, cursor, alternate, [] {
         if (current_layer()) restore_frisket(current_layer());
         rec_token(token_floatwin_restore_frisket);
@@ -431,7 +448,8 @@ namespace {
 bool handle_check_box(int16_t parameter, int16_t label, void (*change)(bool), int16_t mode, session_channel* channel,
                       char** cursor) {
     int32_t on = 0;
-    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor)) return false;
+    if (!handle_parameter({parameter, kChecked, {label, list_row::kCheckBox}}, &on, mode, channel, cursor))
+        return false;
     if (mode == kPlayMode) change(on);
     return true;
 }

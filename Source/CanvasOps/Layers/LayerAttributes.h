@@ -8,8 +8,8 @@ struct cruiser;
 struct layer;
 struct picture;
 
-// Loads the values from the current layer; with redo_list the panel's rows are made anew. To be called after every change
-// of the layers or of which one is current.
+// Loads the values from the current layer; with redo_list the panel's rows are made anew. To be called after every
+// change of the layers or of which one is current.
 void flo_reset(bool redo_list);
 extern bool dont_flo_reset;
 

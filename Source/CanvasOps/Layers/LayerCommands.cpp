@@ -1,9 +1,12 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Platform/Basics/Text.h"
+#include "Source/CanvasOps/CanvasSize.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -18,18 +21,15 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/MaskCommands.h"
+#include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/CanvasOps/CanvasSize.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/Selections/MaskedPixels.h"
-#include "Source/Selections/SelectionCommands.h"
 
 namespace {
 
@@ -217,12 +217,14 @@ void clear_all_selected(picture* p) {
 
 // --- In scripts
 
-bool proc_float_forward_backward(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_float_forward_backward(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                 bool alternate) {
     if (!handle_bare_token(token_float_forward_backward, mode, channel, header, cursor, alternate)) return false;
     if (mode == kPlayMode) restack(token_float_forward_backward, header->flags & kAlternateToken, false);
     return true;
 }
-bool proc_float_front_back(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_float_front_back(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     if (!handle_bare_token(token_float_front_back, mode, channel, header, cursor, alternate)) return false;
     if (mode == kPlayMode) restack(token_float_front_back, header->flags & kAlternateToken, true);
     return true;
@@ -232,7 +234,8 @@ bool proc_float_group(int16_t mode, session_channel* channel, token_header* head
     if (mode == kPlayMode) (header->flags & kAlternateToken) ? group_btn_proc() : ungroup_btn_proc();
     return true;
 }
-bool proc_float_open_close_group(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_float_open_close_group(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                 bool alternate) {
     if (!handle_bare_token(token_float_open_close_group, mode, channel, header, cursor, alternate)) return false;
     if (mode == kPlayMode) open_or_close_group(header->flags & kAlternateToken);
     return true;
@@ -244,15 +247,22 @@ bool proc_float_select(int16_t mode, session_channel* channel, token_header* hea
     if (mode == kPlayMode && set_float_path(path)) rec_fields(token_float_select, kPath, path);
     return true;
 }
-bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc); }
-bool proc_floatwin_dropall(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_drop(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_drop, mode, channel, header, cursor, alternate, drop_btn_proc);
+}
+bool proc_floatwin_dropall(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                           bool alternate) {
     return handle_command(token_floatwin_dropall, mode, channel, header, cursor, alternate, [] {
         do_drop_all();
         rec_token(token_floatwin_dropall);
     });
 }
-bool proc_trim(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_trim, mode, channel, header, cursor, alternate, trim_btn_proc); }
-bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) { return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc); }
+bool proc_trim(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_trim, mode, channel, header, cursor, alternate, trim_btn_proc);
+}
+bool proc_collapse(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    return handle_command(token_collapse, mode, channel, header, cursor, alternate, collapse_btn_proc);
+}
 
 // --- The menu's commands
 

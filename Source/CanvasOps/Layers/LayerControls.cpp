@@ -1,14 +1,14 @@
 // What the controls of the layer panel, the layer adjuster and the crop tool do.
-#include "Source/CanvasOps/Layers/LayerPanel.h"
-#include "Source/Dialogs/DialogSliders.h"
-#include "Source/Palettes/ControlTables.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Preferences.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Dialogs/DialogSliders.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Preferences.h"
 
 void add_layer_controls(ControlTables& t) {
     add_layer_list_rows(t);

@@ -6,6 +6,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
@@ -17,6 +18,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -25,8 +27,6 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Scripting/RectFields.h"
 
 namespace {
 
@@ -46,7 +46,8 @@ struct ink_look {
 constexpr double kLeastThreshold = -0.5, kMostThreshold = 2, kMostAmount = 10;
 constexpr list_row kUnlisted{0, list_row::kNone};
 constexpr token_field kInkLook[] = {
-    {"threshold", kFloatField, offsetof(ink_look, threshold), kLeastThreshold, kMostThreshold, kUnlisted, false, "%2.5f"},
+    {"threshold", kFloatField, offsetof(ink_look, threshold), kLeastThreshold, kMostThreshold, kUnlisted, false,
+     "%2.5f"},
     {"amount", kFloatField, offsetof(ink_look, amount), 0, kMostAmount, kUnlisted, false, "%2.5f"}};
 
 // What a dialog may change besides the place.
@@ -96,7 +97,8 @@ void change_look(liquid_ink_layer* item, ink_look look) {
 
 class LayerDialog : public CDialogHandler {
 public:
-    LayerDialog(int16_t id, int16_t first_label, cruiser& item) : CDialogHandler(id, nullptr), first_label(first_label) {
+    LayerDialog(int16_t id, int16_t first_label, cruiser& item)
+        : CDialogHandler(id, nullptr), first_label(first_label) {
         if (!Dialog()) return;
         SetText(kName, item.name);
         PutLong(kTop, item.bounds.top);
@@ -123,7 +125,8 @@ private:
         };
         threshold = RoundHalfUp(ink.parameters.threshold * kFixedOne);
         amount = RoundHalfUp(ink.parameters.amount * kFixedOne);
-        MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth, kNumberWidth);
+        MakeSlider(kThreshold, kLeastThreshold, kMostThreshold, threshold, title(171), f42_report_proc, kTitleWidth,
+                   kNumberWidth);
         MakeSlider(kAmount, 0, kMostAmount, amount, title(172), f41_report_proc, kTitleWidth, kNumberWidth);
     }
     void FollowName() {
@@ -164,7 +167,8 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     if (asking.note[0] || item->note) item->AddNote(asking.note);
     rec_fields(token_float_name, kNameAndPlace, &change);
     if (ink) {
-        const ink_look look{static_cast<float>(asking.threshold) / kFixedOne, static_cast<float>(asking.amount) / kFixedOne};
+        const ink_look look{static_cast<float>(asking.threshold) / kFixedOne,
+                            static_cast<float>(asking.amount) / kFixedOne};
         change_look(ink, look);
         rec_fields(token_liquid_ink_options, kInkLook, &look);
     }
@@ -212,16 +216,19 @@ void change_float_item(cruiser* item, const unsigned char* name, int16_t dv, int
 
 bool proc_float_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     name_and_place change;
-    if (!handle_fields(token_float_name, kNameAndPlace, &change, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_float_name, kNameAndPlace, &change, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode || !is_floating(canvas::main_buffer)) return true;
     change_float_item(canvas::main_buffer->current_layer, change.name, change.dv, change.dh, change.method);
     rec_fields(token_float_name, kNameAndPlace, &change);
     return true;
 }
 
-bool proc_liquid_ink_options(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+bool proc_liquid_ink_options(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                             bool alternate) {
     ink_look look;
-    if (!handle_fields(token_liquid_ink_options, kInkLook, &look, mode, channel, header, cursor, alternate)) return false;
+    if (!handle_fields(token_liquid_ink_options, kInkLook, &look, mode, channel, header, cursor, alternate))
+        return false;
     if (mode != kPlayMode) return true;
     if (auto* ink = dynamic_cast<liquid_ink_layer*>(canvas::main_buffer->current_layer)) change_look(ink, look);
     return true;

@@ -1,7 +1,5 @@
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Scripting/TokenForms.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
@@ -9,8 +7,10 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/Shape.h"
@@ -45,11 +45,13 @@ bool read_move(session_channel* channel, const token_header& header, std::string
     if (std::max(sizes.item, sizes.to) > kLongestPath) return false;
     item.resize(sizes.item);
     to.resize(sizes.to);
-    return read_item(channel, item.data(), sizes.item, kItemBytes) && read_item(channel, to.data(), sizes.to, kItemBytes);
+    return read_item(channel, item.data(), sizes.item, kItemBytes) &&
+           read_item(channel, to.data(), sizes.to, kItemBytes);
 }
 
 void put_state(session_channel* channel, list_state state, const std::string& path) {
-    put_header(channel, token_floater_list_attributes, static_cast<int32_t>(sizeof state + sizeof(int32_t) + path.size()));
+    put_header(channel, token_floater_list_attributes,
+               static_cast<int32_t>(sizeof state + sizeof(int32_t) + path.size()));
     put_item(channel, &state, sizeof state, kItemBytes);
     put_token_body(channel, path);
 }
@@ -99,7 +101,8 @@ bool proc_floater_move(int16_t mode, session_channel* channel, token_header* hea
     std::string item, to;
     if (mode == kParseMode) {
         char line[257], *second = nullptr;
-        if (!parse_token_body(cursor, BodyForm::string, item, "item_size") || !continuation_line(&second, line, "floater_move2") ||
+        if (!parse_token_body(cursor, BodyForm::string, item, "item_size") ||
+            !continuation_line(&second, line, "floater_move2") ||
             !parse_token_body(&second, BodyForm::string, to, "to_size"))
             return false;
         return put_move(channel, item, to), true;
@@ -125,12 +128,15 @@ bool proc_floater_list_attributes(int16_t mode, session_channel* channel, token_
             return false;
         return put_state(channel, {open != 0, visible != 0}, path), true;
     }
-    if (!read_item(channel, &state, sizeof state, kItemBytes) || !get_token_body(channel, header, sizeof state, path)) return false;
+    if (!read_item(channel, &state, sizeof state, kItemBytes) || !get_token_body(channel, header, sizeof state, path))
+        return false;
     if (mode == kPrintMode)
-        print_token_body("floater_list_attributes open " + std::to_string(state.open) + " visible " + std::to_string(state.visible),
+        print_token_body("floater_list_attributes open " + std::to_string(state.open) + " visible " +
+                             std::to_string(state.visible),
                          BodyForm::string, path, "item_size");
     if (mode != kPlayMode || !canvas::main_buffer) return true;
-    if (queue* place = interpret_single_selection_path(path)) apply_state(as_item(place) ? as_item(place) : canvas::main_buffer, state);
+    if (queue* place = interpret_single_selection_path(path))
+        apply_state(as_item(place) ? as_item(place) : canvas::main_buffer, state);
     put_state(nullptr, state, path);
     return true;
 }

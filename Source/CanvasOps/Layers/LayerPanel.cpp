@@ -1,15 +1,10 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 
-#include "RIPLib/Source/Combine/CombineSetup.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/Palettes/Controls/Areas.h"
-#include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/Commands/MenuFacts.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/Menus.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
@@ -20,23 +15,28 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
-#include "Source/Selections/Masks/ChannelList.h"
 
 namespace {
 
@@ -114,7 +114,8 @@ void show_context_menu(WindowRef window, Point where) {
     if (!menu) return;
     canvas* doc = canvas::main_buffer;
     const bool selected = doc->current_layer && get_update_cat_value(MenuFact::LayerSelected);
-    const bool unlocked = get_update_cat_value(MenuFact::SelectedLayersUnlocked), closed = get_update_cat_value(MenuFact::NoOpenGroup);
+    const bool unlocked = get_update_cat_value(MenuFact::SelectedLayersUnlocked),
+               closed = get_update_cat_value(MenuFact::NoOpenGroup);
     if (!selected || !unlocked) DisableMenuItem(menu, kAttributes);
     if (!selected || !closed) DisableMenuItem(menu, kDuplicate);
     if (!selected || !unlocked || !closed) DisableMenuItem(menu, kDelete);
@@ -141,7 +142,8 @@ void choose_mask(canvas* doc, bool layer_mask) {
 }
 
 void select_alone(canvas* doc, cruiser* item) {
-    if (const auto selected = selected_floaters(); item->selected && selected.size() == 1 && selected[0] == item) return;
+    if (const auto selected = selected_floaters(); item->selected && selected.size() == 1 && selected[0] == item)
+        return;
     dont_flo_reset = true;
     deselect_floater(doc, false);
     dont_flo_reset = false;
@@ -186,7 +188,8 @@ public:
     void OnResizeHeight(int16_t height) override {
         gnFloListHeight = height;
         if (canvas* doc = canvas::main_buffer)
-            doc->first_visible_row = static_cast<int16_t>(std::max(std::min<int>(first_row(), row_count() - visible_rows()), 0));
+            doc->first_visible_row =
+                static_cast<int16_t>(std::max(std::min<int>(first_row(), row_count() - visible_rows()), 0));
     }
     bool IsItemThumbDirty(int16_t index) override;
     void OnDrawItem(int16_t index, Rect area, WindowRef window) override;
@@ -195,7 +198,10 @@ public:
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override;
 
 private:
-    int16_t RowAt(const Rect& area, int v) { return static_cast<int16_t>(first_row() + (std::clamp<int>(v, area.top, area.bottom - 1) - area.top) / row_height()); }
+    int16_t RowAt(const Rect& area, int v) {
+        return static_cast<int16_t>(first_row() +
+                                    (std::clamp<int>(v, area.top, area.bottom - 1) - area.top) / row_height());
+    }
     void DrawThumbnails(cruiser* item, const RowParts& parts);
     void SweepEyes(WindowRef window, const Rect& area, int16_t row);
     void Reorder(WindowRef window, const Rect& area, cruiser* item);
@@ -207,7 +213,8 @@ bool CFloThumbList::IsItemThumbDirty(int16_t index) {
     if (!doc || !doc->thumbnails) return true;
     const cruiser* item = get_indexed_floating_picture(index);
     if (item->kind == CruiserKind::Group) return false;
-    return doc->thumbnails->IsDirty(item, thumbnail_size()) || (item->layer_mask && doc->thumbnails->IsDirty(item->layer_mask, thumbnail_size()));
+    return doc->thumbnails->IsDirty(item, thumbnail_size()) ||
+           (item->layer_mask && doc->thumbnails->IsDirty(item->layer_mask, thumbnail_size()));
 }
 
 void CFloThumbList::DrawThumbnails(cruiser* item, const RowParts& parts) {
@@ -334,7 +341,10 @@ std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& a
         const cruiser* item = get_indexed_floating_picture(row);
         const RowParts parts(item, RowOf(row, area));
         const std::string name = name_of(item);
-        places.insert(places.end(), {{name, parts.name}, {name + " eye", parts.eye}, {name + " lock", parts.lock}, {name + " thumbnail", parts.thumbnail}});
+        places.insert(places.end(), {{name, parts.name},
+                                     {name + " eye", parts.eye},
+                                     {name + " lock", parts.lock},
+                                     {name + " thumbnail", parts.thumbnail}});
         if (item->layer_mask) places.push_back({name + " mask", parts.mask});
     }
     return places;
@@ -348,8 +358,13 @@ void add_layer_list_rows(ControlTables& t) {
         return std::make_unique<CFloThumbList>();
     });
     t.scrollBar(
-        "Floater List", [](scroll_bar_object* bar, const EventRecord& event) { return bar->track(event, 1, std::max(visible_rows() - 1, 1), scroll_to); },
-        [](scroll_bar_object*) { return ScrollMetrics{0, row_count(), first_row(), visible_rows()}; });
+        "Floater List",
+        [](scroll_bar_object* bar, const EventRecord& event) {
+            return bar->track(event, 1, std::max(visible_rows() - 1, 1), scroll_to);
+        },
+        [](scroll_bar_object*) {
+            return ScrollMetrics{0, row_count(), first_row(), visible_rows()};
+        });
 }
 
 void refresh_flo_list() {

@@ -1,17 +1,17 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 
+#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
-#include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shell/Preferences.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shell/Preferences.h"
 
 #include <new>
 

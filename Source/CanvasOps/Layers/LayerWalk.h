@@ -1,5 +1,5 @@
-// Walking the layer tree in the order of the layer panel, front to back, and the questions that are asked of it. Queries
-// without a root are about the active document.
+// Walking the layer tree in the order of the layer panel, front to back, and the questions that are asked of it.
+// Queries without a root are about the active document.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -22,13 +22,14 @@ struct layer_walk {
     cruiser_group* containing = nullptr; // whose list holds that item
     cruiser* outermost = nullptr;        // the child of the root in which it lies
 };
-layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback, int16_t depth = 1); // not closed groups
+layer_walk flo_list_traverse(cruiser_group* root, const walk_callback& callback,
+                             int16_t depth = 1); // not closed groups
 layer_walk flo_list_traverse_deep(cruiser_group* root, const walk_callback& callback, int16_t depth = 1);
 
 // --- Rows of the panel: one for each item outside closed groups, and the document's own after them.
 
 int16_t number_of_floating_pictures(picture* p);
-int16_t get_floating_picture_index(cruiser* item); // the document's row for an item without one
+int16_t get_floating_picture_index(cruiser* item);  // the document's row for an item without one
 cruiser* get_indexed_floating_picture(int16_t row); // the document for a row without an item
 
 cruiser_group* containing_group_of(cruiser* item); // null inside closed groups

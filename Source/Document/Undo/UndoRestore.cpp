@@ -4,10 +4,12 @@
 #include "Platform/Basics/Companion.h"
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Drawing/Regions.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -24,6 +26,7 @@
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
@@ -35,14 +38,11 @@
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "RIPLib/Source/PicDB/TileManager.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Scripting/RectFields.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Text/TextLayer.h"
 
 #include <algorithm>
 #include <utility>
@@ -320,7 +320,8 @@ void replay_operations(step& entry) {
             entry.mask_moved = !entry.undone;
         }
     }
-    if (!entry.undone && !(now && now->kind == CruiserKind::Text)) deselect_all_floaters(doc); // points stay as they were
+    if (!entry.undone && !(now && now->kind == CruiserKind::Text))
+        deselect_all_floaters(doc); // points stay as they were
     set_floating_picture(doc, before);
     recompute_group_rects(doc);
     mask_list_reset();

@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/OldLibraryImport.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -20,7 +21,6 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 
 // --- Keys for size and opacity
 

@@ -32,6 +32,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ListEditor.h"
+#include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeCommands.h"
@@ -44,7 +45,6 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
-#include "Source/Selections/FloatingSelection.h"
 
 #include <algorithm>
 #include <optional>

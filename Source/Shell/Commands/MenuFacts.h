@@ -29,7 +29,7 @@ enum : int16_t {
     TransparencyCurrent = 26,
     SelectionOrLayer = 27,
     WholePictureLayer = 28, // no selection within it
-    AttachedToLayer = 29,         // the current one belongs to an image layer
+    AttachedToLayer = 29,   // the current one belongs to an image layer
     HasAttachedLayers = 30,
     Layers = 31,
     LayerSelected = 32,
