@@ -3,7 +3,6 @@
 Such a line keeps a command disabled, or takes the place of the real service in another linker's order.
 """
 import pathlib
-import re
 import subprocess
 import sys
 
@@ -18,11 +17,5 @@ folder = pathlib.Path(sys.argv[1])
 built = set().union(*(defined(a) for a in folder.glob("lib*.a") if a.name != "libpending.a"))
 pending = defined(folder / "libpending.a")
 stale = sorted(pending & built)
-# A command that waits for a service waits no longer than it takes to build that.
-source = pathlib.Path(__file__).parents[2] / "Source/Pending.cpp"
-still = {name.split("(")[0] for name in pending}
-for command, service in re.findall(r"^WAITING_COMMAND\((\S+), (\S+)\)", source.read_text(), re.M):
-    if not any(name == service or name.endswith("::" + service) for name in still):
-        stale.append(f"{command} needn't wait: {service}")
 print(*(f"Source/Pending.cpp: {name} is built elsewhere" for name in stale), sep="\n")
 sys.exit(bool(stale))

@@ -154,6 +154,6 @@ void forget_line_origin() {
 void external_set_draw_style_brush(bool straight) {
     segmented_strokes = straight;
     if (straight) forget_line_origin();
-    enable_disable_objects_in_updt_cat(!straight, UpdateCategory::AlignToPath, false);
+    enable_disable_objects_in_updt_cat(!straight && canvas::main_buffer, UpdateCategory::AlignToPath, false);
     update_short_dispatcher(UpdateCategory::DrawStyle, !straight, false);
 }

@@ -6,6 +6,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
@@ -74,6 +75,7 @@ void assure_frisket_display(UmbrEditArea& area) {
 }
 
 void fri_reset(bool redo_list) {
+    if (dont_flo_reset) return;
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && redo_list) redo_fri_list(*area);
 }
 

@@ -115,30 +115,6 @@ void add_crossings(const queue& paths, double y, std::vector<double>& crossings)
     }
 }
 
-// Black on white, as large as fits.
-Handle render_frisket_bw(std::span<const uint8_t> item) {
-    Handle pic = make_new_pic(kThumbnailSide, kThumbnailSide);
-    const PicView view(pic);
-    std::ranges::fill(view.all(), kColourBits);
-    owned_paths paths;
-    Fixed b[4];
-    if (!view || !unpack_library_item(&paths, item, nullptr)) return pic;
-    compute_frisket_queue_bounds(&paths, b);
-    const double step = std::max(1.0 * b[2] - b[0], 1.0 * b[3] - b[1]) / (kThumbnailSide - 4);
-    for (int y = 0; step > 0 && y < kThumbnailSide; ++y) {
-        const auto column = [&](double x) {
-            return std::clamp(RoundHalfUp((x - b[0] / 2.0 - b[2] / 2.0) / step) + kThumbnailSide / 2, 0,
-                              int{kThumbnailSide});
-        };
-        std::vector<double> crossings;
-        add_crossings(paths, b[1] / 2.0 + b[3] / 2.0 + (y + 0.5 - kThumbnailSide / 2) * step, crossings);
-        std::ranges::sort(crossings);
-        for (size_t i = 1; i < crossings.size(); i += 2)
-            std::fill(view.row(y) + column(crossings[i - 1]), view.row(y) + column(crossings[i]), 0);
-    }
-    return pic;
-}
-
 // Each item gets a thumbnail of its number and name; those of no item go.
 void refresh_thumbnails(int16_t file) {
     const ResourceHelper current(file);
@@ -262,6 +238,29 @@ struct path_body {
 };
 
 } // namespace
+
+Handle render_frisket_bw(std::span<const uint8_t> item) {
+    Handle pic = make_new_pic(kThumbnailSide, kThumbnailSide);
+    const PicView view(pic);
+    std::ranges::fill(view.all(), kColourBits);
+    owned_paths paths;
+    Fixed b[4];
+    if (!view || !unpack_library_item(&paths, item, nullptr)) return pic;
+    compute_frisket_queue_bounds(&paths, b);
+    const double step = std::max(1.0 * b[2] - b[0], 1.0 * b[3] - b[1]) / (kThumbnailSide - 4);
+    for (int y = 0; step > 0 && y < kThumbnailSide; ++y) {
+        const auto column = [&](double x) {
+            return std::clamp(RoundHalfUp((x - b[0] / 2.0 - b[2] / 2.0) / step) + kThumbnailSide / 2, 0,
+                              int{kThumbnailSide});
+        };
+        std::vector<double> crossings;
+        add_crossings(paths, b[1] / 2.0 + b[3] / 2.0 + (y + 0.5 - kThumbnailSide / 2) * step, crossings);
+        std::ranges::sort(crossings);
+        for (size_t i = 1; i < crossings.size(); i += 2)
+            std::fill(view.row(y) + column(crossings[i - 1]), view.row(y) + column(crossings[i]), 0);
+    }
+    return pic;
+}
 
 bool open_frisket_file(const FSSpec& file) {
     if (!take_as_library(library(), file)) return false;
