@@ -5,7 +5,6 @@
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/WetMedia/WatercolourLayer.h"
 
 // Colour
 int colorset_visibility() { return 2; }
@@ -34,8 +33,6 @@ bool plugin_floater_base_draw = false;
 void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
 
-// WetMedia
-void water_color_layer::draw_icon() {}
 
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \

@@ -6,7 +6,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
@@ -147,6 +147,13 @@ void water_color_layer::draw_R(const Rect* r, bool touch_undo) {
             if (touch_undo) save_wet_pixels(this, part);
             render_dye(view, wide(part));
         }
+}
+
+void water_color_layer::draw_icon() {
+    constexpr uint32_t kFrames = 14, kTicksToAFrame = 3;
+    static uint32_t shown = 0;
+    const uint32_t frame = dry ? 0 : TickCount() / kTicksToAFrame % kFrames;
+    if (std::exchange(shown, frame) != frame) show_water_color_flow(this, static_cast<float>(frame) / kFrames);
 }
 
 void water_color_layer::FlowAndShow() {

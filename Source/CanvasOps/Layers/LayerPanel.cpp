@@ -10,6 +10,7 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerMoveTokens.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/LayerPixels.h"
@@ -93,6 +94,8 @@ const char* icon_of(cruiser* item) {
 // Where the parts of a row lie.
 struct RowParts {
     Rect eye, thumbnail, mask, kind, lock, name;
+
+    const Rect& icon() const { return thumbnail_size() >= kSmallestThumbnail ? kind : thumbnail; }
 
     RowParts(const cruiser* item, Rect row) {
         row.right -= CListBuddy::kScrollStrip;
@@ -180,6 +183,14 @@ queue* place_for_row(canvas* doc, cruiser* item, int row) {
     return std::ranges::count(with_members(item), destination) ? nullptr : destination;
 }
 
+// As one drop leaves its place, the next comes in from above.
+void draw_falling_drop(const Rect& place, float fallen, WindowRef window) {
+    const CRegionClipper clip(place, window);
+    const int height = RectHeightOf(place), down = static_cast<int>(fallen * static_cast<float>(height));
+    for (const int offset : {down, down - height})
+        draw_icon("layer-water", offset_rect(place, 0, offset));
+}
+
 class CFloThumbList : public CThumbListUmbrane {
 public:
     int16_t GetItemHeight() override { return row_height(); }
@@ -196,8 +207,11 @@ public:
     bool OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) override;
     bool OnToolTip(const Rect& area, Point where, unsigned char* text) override;
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override;
+    void OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen);
 
 private:
+    std::optional<float> drop_fallen; // while only a watercolour layer's drop is drawn
+
     int16_t RowAt(const Rect& area, int v) {
         return static_cast<int16_t>(first_row() +
                                     (std::clamp<int>(v, area.top, area.bottom - 1) - area.top) / row_height());
@@ -245,10 +259,23 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     const RowParts parts(item, row);
     const bool selected = item->is_document ? !canvas::main_buffer->current_layer : item->selected;
     DrawItemBackground(selected, row);
+    if (drop_fallen) return draw_falling_drop(parts.icon(), *drop_fallen, window);
     DrawEyeBox(window, row, selected, !item->is_hidden());
     DrawThumbnails(item, parts);
     if (item->is_document || item->flags & kCruiserLocked) draw_icon("lock", parts.lock, !item->is_document);
     DrawTextLabel(PStr(name_of(item)), parts.name);
+}
+
+// The thumbnail is left alone: making it anew would hold the paint up.
+void CFloThumbList::OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen) {
+    for (int16_t row = first_row(); row < row_count() && RowOf(row, list.hit_rect).top < list.hit_rect.bottom; ++row) {
+        if (get_indexed_floating_picture(row) != item) continue;
+        Rect place;
+        if (!SectRect(&RowParts(item, RowOf(row, list.hit_rect)).icon(), &list.hit_rect, &place)) return;
+        drop_fallen = fallen;
+        list.Refresh(place, true);
+        drop_fallen.reset();
+    }
 }
 
 // All rows between the press and the release follow the first.
@@ -374,6 +401,12 @@ void refresh_flo_list() {
     if (!doc || !list || thumbnail_size() < kSmallestThumbnail) return;
     for (int16_t row = first_row(); row < std::min<int>(row_count(), first_row() + visible_rows() + 1); ++row)
         if (list->IsItemThumbDirty(row)) return redraw_list();
+}
+
+void show_water_color_flow(const cruiser* item, float fallen) {
+    const quickdraw_rect_object* area = get_qdraw_rect_object(UpdateCategory::LayerList);
+    if (auto* list = area ? dynamic_cast<CFloThumbList*>(area->buddy.get()) : nullptr)
+        list->OnWaterColorFlow(*area, item, fallen);
 }
 
 void init_flo_list() { scroll_to(first_row()); }
