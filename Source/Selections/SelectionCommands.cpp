@@ -167,8 +167,6 @@ void do_selection_all(bool drop_layers) {
     if (current && current->kind == CruiserKind::Text && current->selected &&
         Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::Text)
         return select_all_text(doc);
-    if (shows_control_points(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !emptyqueue(&doc->children))
-        return select_all_control_points(), rec_full_selection_path();
     make_rect_selection(doc, doc->whole(), SelectionStyle::replace);
 }
 

@@ -15,6 +15,8 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -26,6 +28,8 @@
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PathStrings.h"
+#include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
@@ -285,8 +289,15 @@ void CMDTightestEnclosingGroup(const CMDParams& params) {
     flo_reset(true);
     menu_update();
 }
+static void do_select_all() {
+    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    if (!shows_control_points(tool)) return select_all_floating_selections();
+    select_all_control_points();
+    rec_full_selection_path();
+}
+
 void CMDSelectAllLayers(const CMDParams& params) {
-    if (params.mayRun) select_all_floating_selections();
+    if (params.mayRun) do_select_all();
 }
 void CMDPluginFloaterOptions(const CMDParams&) {
     const canvas* doc = with_layer();
