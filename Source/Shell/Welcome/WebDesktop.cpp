@@ -6,6 +6,8 @@
 #include "Source/Framework/NativePicture.h"
 #include "Source/Shell/WindowObjects.h"
 
+#include <strings.h>
+
 using Tessary::Umbrane::Framework::NativePicture;
 
 namespace {

@@ -19,6 +19,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <cstring>
 
 namespace {
 
