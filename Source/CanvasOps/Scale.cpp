@@ -197,6 +197,7 @@ bool resize_the_image(double scale, float resolution) {
             if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) ink->m2d_draw_R(nullptr);
         }
         resize_mosaic_tiles(doc, page.bottom, page.right, doc->height, doc->width);
+        doc->selection_bounds = doc->bounds; // its edge has spread
         do_selection_remove(doc);
         change.Finish();
     }
