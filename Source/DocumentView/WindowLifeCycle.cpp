@@ -101,8 +101,10 @@ bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUni
     else
         get_untitled_name(title);
     FSSpec file;
-    file.vRefNum = ContentsManager::GetInstance()->GetVolRefNum(ContentDomain::User);
-    file.parID = ContentsManager::GetInstance()->GetDirID(ContentDomain::User);
+    if (const ContentsManager* contents = ContentsManager::GetInstance(); contents->IsInitialized()) {
+        file.vRefNum = contents->GetVolRefNum(ContentDomain::User);
+        file.parID = contents->GetDirID(ContentDomain::User);
+    }
     p63strcpy(file.name, title);
     canvas* doc = new_canvas(width, height, resolution, widthUnit, heightUnit, resolutionUnit, paperColor, &file, true);
     set_arrow_cursor();

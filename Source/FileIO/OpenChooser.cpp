@@ -155,7 +155,9 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
     options.popupExtension.push_back(entry);
     for (const OSType type : types) {
         entry.menuType = static_cast<OSType>(options.popupExtension.size());
-        GetIndString(entry.menuItemName, 1, find_document_kind(UmbrFileType::type2sot(type))->name);
+        constexpr int16_t kMovie = 365; // the one type that is no kind of picture
+        const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
+        GetIndString(entry.menuItemName, 1, kind ? kind->name : kMovie);
         options.popupExtension.push_back(entry);
     }
 

@@ -61,10 +61,11 @@ TEST(Resample, ShrinkingAveragesAndEnlargingKeepsTheEndsInEveryKind) {
         ASSERT_EQ(third.size(), 24u);
         for (int i = 0; i < 24; ++i)
             EXPECT_NEAR(kind.number(third[i]), 4 * (3 * (i % 6) + 1) + 8 * (3 * (i / 6) + 1), 1.01) << i;
+        const double tolerance = kind.type == kLongData ? 2.01 : 1.01; // whole numbers are cut off in both passes
         for (const bool bicubic : {true, false}) {
             const Entries larger = Resized(Slope(kind, 6, 7), 11, 25, kind.type, bicubic);
             for (int i = 0; i < 11 * 25; ++i)
-                EXPECT_NEAR(kind.number(larger.at(i)), i % 25 + 4 * (i / 25), 1.01) << i;
+                EXPECT_NEAR(kind.number(larger.at(i)), i % 25 + 4 * (i / 25), tolerance) << i;
         }
     }
 }

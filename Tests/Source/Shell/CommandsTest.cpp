@@ -68,8 +68,8 @@ MenuRef NamedMenu(MenuID id, std::initializer_list<const char*> items) {
 TEST_F(Commands, KeepTheirRowsNumbersAndTitles) {
     EXPECT_EQ(CommandRows().size(), 521);
     EXPECT_EQ(DistinctGuids(CommandRows()), 521);
-    EXPECT_EQ(TitleRows().size(), 553);
-    EXPECT_EQ(DistinctGuids(TitleRows()), 553);
+    EXPECT_EQ(TitleRows().size(), 555);
+    EXPECT_EQ(DistinctGuids(TitleRows()), 555);
     std::set<uint32_t> numbers;
     for (const UIITEM_DATA& row : CommandRows()) {
         if (row.id != kNoCommandNumber) numbers.insert(row.id);

@@ -76,7 +76,7 @@ TEST_F(Strokes, FollowTheLayerToItsPlace) {
 }
 
 TEST_F(Strokes, KeepToTheSelection) {
-    Paint(doc, {0, 240, 240, 480}, [](int, int) { return 0xFFFFFFFF; });
+    Paint(doc, {0, 0, 240, 240}, [](int, int) { return 0x00FFFFFF; });
     doc->selection_masks = doc->selection_inverted = doc->selection_active = true;
     Draw({At(200, 100), At(280, 100)});
     EXPECT_EQ(Pixel(doc, 239, 100), kRed);
