@@ -27,6 +27,7 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/Paths/PathTokens.h"
@@ -70,6 +71,8 @@ void map_selected_paths(const point_map& map) {
 // The end of every change of the selected paths, for which a step of undo is open.
 void paths_have_changed(canvas* doc) {
     invalidate_friskets();
+    // Scripts keep only the curves, so the polygons come from those here too.
+    trav_ss([](frisket* path) { bezier_to_frisket(path), frisket_bounds(path); }, false);
     if (are_selected_friskets_rendered()) change_friskets(doc);
     done_with_undo();
     rec_frisket_selection(true);
