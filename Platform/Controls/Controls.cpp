@@ -36,7 +36,7 @@ std::map<WindowRef, WindowRecord>& windows() {
 }
 
 std::set<ControlRef>& liveControls() {
-    static std::set<ControlRef> controls;
+    static auto& controls = *new std::set<ControlRef>; // the windows of drop-down lists outlast the statics
     return controls;
 }
 
