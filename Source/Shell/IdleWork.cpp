@@ -138,7 +138,11 @@ uint32_t track_cursor(const EventRecord& event) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     uint32_t sleep = area ? AnimateSelection(*area) : kNothingMoves;
     WindowRef window = nullptr;
-    const WindowPartCode part = FindWindow(event.where, &window);
+    WindowPartCode part = FindWindow(event.where, &window);
+    if (window && window == get_global_tool_tip()) { // it makes way for what lies below
+        dispose_global_tool_tip();
+        part = FindWindow(event.where, &window);
+    }
     const bool overDocument = area && window == area->GetWindow();
     if (!overDocument || part != inContent) EraseBrushGhost();
     if (prefs.tool_tips) {
