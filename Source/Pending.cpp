@@ -37,6 +37,5 @@ void pf_unlock(cruiser*) {}
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}
-PENDING_COMMAND(CMDFineArtPrints)
 PENDING_COMMAND(CMDInvokeCurrentPluginFloater)
 PENDING_COMMAND(CMDRevertToOriginal)

@@ -102,6 +102,8 @@ uint32_t draw_icon_ground(const Rect& box, const Look::State& state) {
         Look::roundRect(box, 3, state.active ? colours.accent : dimmed(colours.accent));
     else if (state.pressed)
         Look::roundRect(box, 3, colours.field, colours.line);
+    else if (state.hover && state.active)
+        Look::roundRect(box, 3, colours.control);
     return state.on ? colours.onAccent : colours.text;
 }
 

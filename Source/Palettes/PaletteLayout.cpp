@@ -13,6 +13,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/WindowObjects.h"
 
 #include <ranges>
@@ -43,6 +44,7 @@ void hide_palettes(bool remember) {
     }
     PutLayoutsAway(true);
     dispose_global_tool_tip();
+    CQuickGuide::instance().Disable(false);
 }
 
 void show_palettes(bool remembered) {
@@ -52,9 +54,11 @@ void show_palettes(bool remembered) {
         if (object->shown) object->show_hide(true);
     }
     if (remembered || !palettes_hidden) PutLayoutsAway(false);
+    CQuickGuide::instance().Enable(true);
 }
 
 void end_palettes_hidden() {
+    CQuickGuide::instance().Enable(true);
     palettes_hidden = false;
     PutLayoutsAway(false);
     update_menu_category(kPalettesShownFact, true);

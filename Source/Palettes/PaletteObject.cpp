@@ -121,6 +121,7 @@ palette_obj::~palette_obj() {
     remove_from_update_table(this);
     if (flags & ControlFlag::Bound) unregister_from_menu_update(nullptr, 0, this);
     if (get_obj_with_focus() == this) set_obj_with_focus(nullptr);
+    forget_obj_with_over(this);
 }
 
 size_t palette_obj::packsizedeep() {

@@ -52,15 +52,27 @@ void adjust_docking_windows() {
 }
 
 Point default_palette_place(const palette* p) {
-    constexpr int kCascade = 18;
     const Rect screen = Monitors::instance().getMain(false);
-    const int order = std::max(0, p->number - PaletteNumber::FirstWithCards - 2);
     const bool tools = p->number == PaletteNumber::Tools;
     Point place;
-    SetPt(&place,
-          tools ? screen.left + kMargin : screen.right - (2 + order % 2) * (p->width + inter_window_h_gap) - kMargin,
-          screen.top + kDockTop + palette_top_structure_height + order / 2 * kCascade);
+    SetPt(&place, tools ? screen.left + kMargin : screen.right - 2 * (p->width + inter_window_h_gap) - kMargin,
+          screen.top + kDockTop + palette_top_structure_height);
     return place;
+}
+
+void take_free_column(palette* p) {
+    const Point first = default_palette_place(p);
+    const Rect bounds = palette_bounds(p);
+    const int pitch = p->width + inter_window_h_gap;
+    if (is_docked(p) || bounds.top != first.v || (first.h - bounds.left) % pitch != 0) return; // the user has placed it
+    const int leftmost = Monitors::instance().getMain(false).left + palette_margins().left;
+    for (int left = first.h; left >= leftmost; left -= pitch) {
+        const Rect column = offset_rect(bounds, left - bounds.left, 0);
+        const auto covers = [&](const palette* other) {
+            return other != p && is_palette_visible(other) && rects_overlap(palette_bounds(other), column);
+        };
+        if (std::ranges::none_of(all_palettes(), covers)) return MoveWindow(p->window, column.left, column.top, false);
+    }
 }
 
 Rect palette_margins() {

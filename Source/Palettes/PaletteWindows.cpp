@@ -22,6 +22,7 @@
 namespace {
 
 palette_obj* obj_with_focus = nullptr;
+palette_obj* obj_with_over = nullptr;
 
 // While a dialog is up, the toolbox takes no clicks but on its drawing areas.
 bool IsBlocked(const palette* p, const palette_obj* control) {
@@ -229,6 +230,35 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
     }
     deactivate_obj_with_focus();
     if (cards) score_card_hand(p, event);
+}
+
+static bool Lightens(const palette_obj& control) {
+    using namespace ControlType;
+    constexpr int16_t kKinds[] = {Icon,       AlternateIcon, TwoStateButton, Popup,       PushButton, MiniButton,
+                                  CheckBox,   RadioButton,   PictureButton,  PictureMenu, EditText};
+    // Of drawing areas only the faces of selectors do, which are no higher than an icon.
+    const bool face = control.type == DrawingArea && RectHeightOf(control.hit_rect) <= Look::kPictureRowHeight;
+    return control.IsEnabled() && (face || std::ranges::count(kKinds, control.type));
+}
+
+void palettes_follow_pointer(WindowRef window, Point global) {
+    const palette* p = window ? find_palette(window) : nullptr;
+    palette_obj* now = nullptr;
+    if (p) {
+        const PortGuard port(GetWindowPort(window));
+        GlobalToLocal(&global);
+        now = ControlAt(p, global);
+        if (now && (!Lightens(*now) || IsBlocked(p, now))) now = nullptr;
+    }
+    if (now == obj_with_over) return;
+    for (const palette_obj* control : {std::exchange(obj_with_over, now), now})
+        if (control) control->Refresh(control->draw_rect, false);
+}
+
+const palette_obj* get_obj_with_over() { return obj_with_over; }
+
+void forget_obj_with_over(const palette_obj* control) {
+    if (obj_with_over == control) obj_with_over = nullptr;
 }
 
 bool palette_wheel(Point global, int lines) {

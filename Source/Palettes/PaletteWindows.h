@@ -48,6 +48,11 @@ void palette_mouse_down(palette* p, const EventRecord& event);
 // Scrolls what lies under a place of the screen; false when that is no palette.
 bool palette_wheel(Point global, int lines);
 
+// The control under the pointer lightens. `window` is the one at that place; null for none.
+void palettes_follow_pointer(WindowRef window, Point global);
+const palette_obj* get_obj_with_over();
+void forget_obj_with_over(const palette_obj* control); // as it goes
+
 // --- States
 
 void change_palette_state(palette* p, int16_t id, bool toFront);
@@ -70,6 +75,8 @@ void idle_obj_with_focus();                           // its caret blinks
 // Lays the bars along the top of the screen, and the two docked palettes of cards at its right edge.
 void adjust_docking_windows();
 bool is_docked(const palette* p);
+// Palettes of cards open in columns beside the docked ones, until the user moves them.
+void take_free_column(palette* p);
 // What the palettes in sight take of the screen's left, top and right.
 Rect palette_margins();
 void palettes_follow_screen(); // after its size changed

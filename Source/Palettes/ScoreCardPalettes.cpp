@@ -340,7 +340,7 @@ void ShowHideScoreCard(score_card_object* card, bool show, bool open) {
     if (!show) return card->Hide(true);
     card->Show(false);
     if (open) card->open(false);
-    if (is_docked(p) && !is_palette_visible(p)) PaletteModeTabHandler::instance().show(p);
+    if (!is_palette_visible(p)) is_docked(p) ? PaletteModeTabHandler::instance().show(p) : take_free_column(p);
     ShowHidePaletteWindow(p, true, true, false);
     palette_to_front(p->window);
     score_card_relayout(p, card);

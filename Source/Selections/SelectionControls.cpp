@@ -6,6 +6,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/Dialogs/DialogSliders.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -165,6 +166,8 @@ void add_selection_controls(ControlTables& t) {
 
     t.fixed("Set Wand Tolerance", set_wand_tolerance);
     t.fixed("Set Wand Color Feather", set_wand_color_feather);
+    t.slider("Set Wand Tolerance", update_wand_info, [](slider* s) { s->value = &wand.tolerance; });
+    t.slider("Set Wand Color Feather", update_wand_info, [](slider* s) { s->value = &wand.feather; });
     t.onOff("Toggle Wand Antialias", set_wand_antialias);
     t.onOff("Toggle Wand Contiguous", set_wand_contiguous);
     t.button("Reset Magic Wand", reset_magic_wand);

@@ -143,6 +143,7 @@ uint32_t track_cursor(const EventRecord& event) {
         dispose_global_tool_tip();
         part = FindWindow(event.where, &window);
     }
+    palettes_follow_pointer(window, event.where);
     const bool overDocument = area && window == area->GetWindow();
     if (!overDocument || part != inContent) EraseBrushGhost();
     if (prefs.tool_tips) {

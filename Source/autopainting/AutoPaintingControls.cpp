@@ -1,6 +1,11 @@
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Palettes/ControlTables.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -113,6 +118,19 @@ void SetEnableSmartSettings(bool on) {
     show_auto_painting_state();
 }
 
+// While it paints it changes brushes all the time; the button keeps the one that the run began with.
+void draw_brush_button(quickdraw_rect_object* button, const Rect&) {
+    static std::string current_brush;
+    if (!painting().isPlaying()) current_brush = CVariantSelector::getInstance()->GetSelectedDisplayName();
+    Look::bevelButton(button->hit_rect, {.hover = get_obj_with_over() == button});
+    draw_value(current_brush, inset_rect(button->hit_rect, 7, 0));
+}
+
+bool brush_button_hit(quickdraw_rect_object*, const EventRecord&) {
+    drawerStateDS = true;
+    return true;
+}
+
 } // namespace
 
 void show_auto_painting_state() {
@@ -156,6 +174,9 @@ void add_auto_painting_controls(ControlTables& t) {
     for (const auto& row : kChecks)
         t.onOff(row.function,
                 [=](bool on) { update_bool_dispatcher(row.category, painting().random.*row.setting = on, false); });
+    t.draw("Open Brushes Drawer", draw_brush_button);
+    t.areaHit("Open Brushes Drawer", brush_button_hit);
+    add_selector_rows(t, "AP Paper", []() -> CDropDownListControl* { return &library_selector(LibraryKind::Papers); });
     t.slider("AP Speed", nullptr, [](slider* s) { s->value = &painting().speed; });
     t.fixed("AP Speed", [](Fixed speed) { painting().speed = speed; });
     t.button("AP Play Script", [] { painting().play(); });

@@ -68,6 +68,7 @@ constexpr Controls kControls[] = {
     {ToolNumber::Burn, 17},
     {ToolNumber::GoldenGrid, 18},
     {ToolNumber::LayoutGrid, 19},
+    {ToolNumber::PerspectiveGrid, 24},
 };
 
 int16_t rect_subtool = 0;    // rectangle, oval, lasso

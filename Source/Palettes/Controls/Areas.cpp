@@ -68,6 +68,7 @@ bool quickdraw_rect_object::draw(Handle, const Rect& area, int16_t pass) {
     if (pass != DrawPass::Window || !rects_overlap(draw_rect, area)) return false;
     const CRegionClipper clip(area, window());
     const PenGuard pen;
+    if (auto* selector = dynamic_cast<CDropDownListControl*>(buddy.get())) selector->Enable(!disabled);
     if (buddy)
         buddy->OnDraw(window(), hit_rect);
     else if (const auto& procedure = control_tables().draw_proc[draw_name])

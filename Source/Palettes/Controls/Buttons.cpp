@@ -90,7 +90,7 @@ button_2_state_object::button_2_state_object(const packed_palette_obj& header, c
 bool button_2_state_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
     const bool lit = value && on_picture == off_picture; // one picture for both needs the light
-    const uint32_t ink = draw_icon_ground(hit_rect, {.active = !disabled, .pressed = pressed, .on = lit});
+    const uint32_t ink = draw_icon_ground(hit_rect, {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = lit});
     draw_icon(value ? on_picture : off_picture, hit_rect, ink, !disabled);
     return true;
 }
@@ -123,7 +123,7 @@ check_box_object::check_box_object(const check_box_object& other, palette* p, pa
 
 bool check_box_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::checkBox(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .on = value},
+    Look::checkBox(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = value},
                    Look::panelFont());
     return true;
 }
@@ -152,7 +152,7 @@ push_btn_object::push_btn_object(const packed_palette_obj& header, const packed_
 
 bool push_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::bevelButton(hit_rect, {.active = !disabled, .pressed = pressed});
+    Look::bevelButton(hit_rect, {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this});
     draw_value(name, inset_rect(hit_rect, 2, 0), !disabled, Look::Align::centre);
     return true;
 }
@@ -179,7 +179,7 @@ mini_btn_object::mini_btn_object(const packed_palette_obj& header, const packed_
 
 bool mini_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, {.pressed = pressed}), !disabled);
+    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, {.pressed = pressed, .hover = get_obj_with_over() == this}), !disabled);
     return true;
 }
 
@@ -260,7 +260,7 @@ radio_btn_object::radio_btn_object(const packed_palette_obj& header, const packe
 
 bool radio_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::radioButton(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .on = selected},
+    Look::radioButton(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = selected},
                       Look::panelFont());
     return true;
 }
@@ -290,7 +290,7 @@ rect_rb_icon_object::rect_rb_icon_object(const packed_palette_obj& header, const
 
 bool rect_rb_icon_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window || !shows()) return false;
-    const uint32_t ink = draw_icon_ground(hit_rect, {.active = IsEnabled(), .pressed = pressed, .on = selected});
+    const uint32_t ink = draw_icon_ground(hit_rect, {.active = IsEnabled(), .pressed = pressed, .hover = get_obj_with_over() == this, .on = selected});
     draw_icon(picture, hit_rect, ink, IsEnabled());
     const Rect& r = hit_rect;
     if (alternates)

@@ -12,6 +12,8 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 
+#include <charconv>
+
 namespace {
 
 template <class Part>
@@ -46,7 +48,7 @@ bool popup_object::draw(Handle, const Rect&, int16_t pass) {
     if (show_label) draw_label(name, label_rect, enabled);
     Str255 text = {};
     if (RectWidthOf(button_rect) - 5 > RectHeightOf(button_rect)) GetString(text);
-    Look::popupButton(button_rect, UTF8FromPascal(text), {.active = enabled}, Look::panelFont());
+    Look::popupButton(button_rect, UTF8FromPascal(text), {.active = enabled, .hover = get_obj_with_over() == this}, Look::panelFont());
     return true;
 }
 
@@ -87,7 +89,8 @@ rect_picture_menu_object::rect_picture_menu_object(const packed_palette_obj& hea
 
 bool rect_picture_menu_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, {.pressed = (flags & ControlFlag::Hilited) != 0}));
+    const Look::State look{.pressed = (flags & ControlFlag::Hilited) != 0, .hover = get_obj_with_over() == this};
+    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, look));
     return true;
 }
 
@@ -109,31 +112,52 @@ bool rect_picture_menu_object::hit(const EventRecord& event) {
 
 // --- The strip of menus
 
+// A menu's resource may have a number for its name, by which its title is moved.
+static int TitleOffset(int16_t menuID) {
+    const Handle resource = GetResource('MENU', menuID);
+    Str255 name = {};
+    if (resource) GetResInfo(resource, nullptr, nullptr, name);
+    const std::string_view text = TextOf(name);
+    int offset = 0;
+    std::from_chars(text.data(), text.data() + text.size(), offset);
+    return offset;
+}
+
 Rect menu_bar_object::title_rect(int index) const {
-    const int left = draw_rect.left + title_margin + index * title_spacing;
-    return make_rect(draw_rect.top, left, draw_rect.bottom - 1, left + title_spacing - 2);
+    const int cell = draw_rect.left + title_margin + index * title_spacing;
+    const int right = index == menu_count - 1 ? draw_rect.right : cell + title_spacing - 2;
+    return make_rect(draw_rect.top, cell + TitleOffset(menu_ids[index]), draw_rect.bottom - 1, right);
 }
 
 bool menu_bar_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
     Look::menuBarGround(draw_rect);
     for (int i = 0; i < menu_count; ++i) {
+        const MenuRef menu = GetMenuHandle(menu_ids[i]);
+        if (!menu) continue;
         Str255 title;
-        if (const MenuRef menu = GetMenuHandle(menu_ids[i]))
-            draw_value(TextOf(GetMenuTitle(menu, title)), title_rect(i));
+        GetMenuTitle(menu, title);
+        Rect place = title_rect(i);
+        place.right = static_cast<int16_t>(std::min<int>(place.right, place.left + interface_string_width(title)));
+        if (i == open_title) Look::roundRect(inset_rect(place, -2, 0), 3, Look::colours().selected);
+        draw_value(TextOf(title), place);
     }
     return true;
 }
 
 bool menu_bar_object::hit(const EventRecord& event) {
-    int count = menu_count;
-    while (count > 0 && !GetMenuHandle(menu_ids[count - 1]))
-        --count;
-    if (!count) return false;
+    constexpr int kBeforeTitle = 4;
+    int index = -1;
+    for (int i = 0; i < menu_count; ++i)
+        if (GetMenuHandle(menu_ids[i]) && (index < 0 || event.where.h >= title_rect(i).left - kBeforeTitle)) index = i;
+    if (index < 0) return false;
     deactivate_obj_with_focus();
-    const int index = std::clamp((event.where.h - title_rect(0).left) / title_spacing, 0, count - 1);
-    if (const int32_t choice = PopUpBelow(GetMenuHandle(menu_ids[index]), window(), title_rect(index)))
-        do_menu(choice, static_cast<int16_t>(event.modifiers), this);
+    open_title = index;
+    Update(true);
+    const int32_t choice = PopUpBelow(GetMenuHandle(menu_ids[index]), window(), title_rect(index));
+    open_title = -1;
+    Update(false);
+    if (choice) do_menu(choice, static_cast<int16_t>(event.modifiers), this);
     return true;
 }
 

@@ -54,6 +54,7 @@ struct menu_bar_object : packed_control<packed_menu_bar_object> {
 
 private:
     Rect title_rect(int index) const;
+    int open_title = -1;
 };
 
 // Its text is its name. Numbers reach it through its format.

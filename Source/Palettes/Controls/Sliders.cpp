@@ -115,7 +115,10 @@ void PaletteTextBox::Deactivate() {
 void PaletteTextBox::Draw(const Rect& field, bool enabled, bool number) const {
     Look::field(field, {.active = enabled, .focus = edit_ != nullptr});
     if (edit_) return TEUpdate(&field, edit_);
-    draw_value(text_, inset_rect(field, 4, 0), enabled, number ? Look::Align::right : Look::Align::left);
+    const Rect room = inset_rect(field, 4, 0);
+    // A number that is too long loses its fraction, and then its margin.
+    const bool tooLong = number && label_width(text_) > RectWidthOf(room);
+    draw_value(tooLong ? text_.substr(0, text_.find(GetDecimalPoint())) : text_, tooLong ? inset_rect(field, 2, 0) : room, enabled, number ? Look::Align::right : Look::Align::left);
 }
 
 void PaletteTextBox::Click(const EventRecord& event) { TEClick(event.where, event.modifiers & shiftKey, edit_); }
@@ -275,7 +278,7 @@ void edit_text_object::OnParentResize(int dh, int dv) {
 bool edit_text_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
     if (HasRORect()) {
-        Look::bevelButton(draw_rect, {.active = !disabled});
+        Look::bevelButton(draw_rect, {.active = !disabled, .hover = get_obj_with_over() == this});
         Look::triangle(centred_rect(readout_rect, 4, 7), Look::Direction::down,
                        disabled ? dimmed(Look::colours().text) : Look::colours().text);
     }

@@ -7,6 +7,7 @@
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
@@ -169,7 +170,8 @@ bool CDropDownListControl::SelectByIndex(int index) {
 
 Rect CDropDownListControl::DrawFace(std::string_view name, bool withIcon) const {
     const Rect& r = control_rect;
-    const Look::State state{.active = !disabled};
+    const palette_obj* over = get_obj_with_over();
+    const Look::State state{.active = !disabled, .hover = over && over->hit_rect == r};
     Look::popupButton(r, {}, state, Look::panelFont());
     const Rect box = inset_rect(make_rect(r.top, r.left, r.bottom, r.left + RectHeightOf(r)), 2, 2);
     const Rect text = make_rect(r.top, withIcon ? box.right + 6 : r.left + 7, r.bottom, r.right - 18);

@@ -54,7 +54,8 @@ bool CBaseColorSelector::OnHit(WindowRef window, const Rect& face, Point, uint32
 void CBaseColorSelector::OnDraw(WindowRef window, const Rect& face) {
     const PortGuard port(GetWindowPort(window));
     control_rect = face;
-    Look::colourField(DrawFace({}), *colour_ & 0xFFFFFF, false);
+    const uint32_t colour = *colour_ & 0xFFFFFF;
+    Look::colourField(DrawFace({}), disabled ? dimmed(colour) : colour, false);
 }
 
 void CBaseColorSelector::OnListDraw(bool isSelected, const Rect& rect, Point cell) {

@@ -11,13 +11,16 @@
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
 #include "Tests/Basics/TestFolder.h"
 
+#include <climits>
 #include <random>
+#include <ranges>
 #include <set>
 #include <sstream>
 
@@ -66,6 +69,22 @@ std::vector<palette_obj*> AllControls() {
     return all;
 }
 
+// All by which it finds its procedures.
+std::vector<std::string> CategoriesOf(palette_obj& control) {
+    std::vector<std::string> names{control.names().update_category, control.names().command_name};
+    if (const auto* area = dynamic_cast<quickdraw_rect_object*>(&control))
+        names.insert(names.end(), {area->draw_name, area->hit_name});
+    if (const auto* swatch = dynamic_cast<rect_program_object*>(&control)) names.push_back(swatch->compute_name);
+    if (const auto* picture = dynamic_cast<masked_24_bit_object*>(&control)) names.push_back(picture->indicator_name);
+    if (const auto* bar = dynamic_cast<scroll_bar_object*>(&control)) names.push_back(bar->proc_name);
+    return names;
+}
+
+std::set<int16_t> NumbersOf(const auto& table) {
+    const auto numbers = std::views::keys(table.rows);
+    return {numbers.begin(), numbers.end()};
+}
+
 std::vector<Rect> Places(const palette* p) {
     std::vector<Rect> places{palette_bounds(p)};
     for (const palette_obj* control : p->all_controls())
@@ -98,6 +117,10 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Pattern", "likewise"},
     {"Set Weave", "likewise"},
     {"Set Nozzle", "likewise"},
+};
+
+constexpr std::pair<const char*, const char*> kCategoriesNotOffered[] = {
+    {"Current Variant Label", "the two selectors show these names themselves"},
 };
 
 } // namespace
@@ -146,6 +169,65 @@ TEST_F(Layouts, EveryFunctionIsOffered) {
         for (const auto& [number, row] : control_tables().functions.rows)
             if (!offered.contains(number)) missing += ' ' + std::to_string(number);
         EXPECT_EQ(missing, "") << "give these a control, or a line in kNotOffered";
+    });
+}
+
+TEST_F(Layouts, EveryProcedureHasAControl) {
+    WhenStarted([] {
+        std::set<int16_t> functions, categories;
+        for (const palette* p : all_palettes())
+            for (palette_obj* control : p->all_controls()) {
+                functions.insert(NameToCommand(control->names().command_name));
+                for (const std::string& name : CategoriesOf(*control))
+                    categories.insert(NameToCategory(name));
+            }
+        for (const auto& [name, reason] : kNotOffered)
+            functions.insert(NameToCommand(name));
+        for (const auto& [name, reason] : kCategoriesNotOffered)
+            categories.insert(NameToCategory(name));
+        const auto without = [](const std::set<int16_t>& offered, const auto&... tables) {
+            std::set<int16_t> missing;
+            for (const std::set<int16_t>& rows : {NumbersOf(tables)...})
+                std::ranges::set_difference(rows, offered, std::inserter(missing, missing.end()));
+            return missing;
+        };
+        const ControlTables& t = control_tables();
+        EXPECT_EQ(without(functions, t.sldr_changeproc, t.sldr_stuffingproc, t.rect_prog_hit_proc,
+                          t.rect_prog_dblclick_proc),
+                  std::set<int16_t>())
+            << "give these a control, or a line in kNotOffered";
+        EXPECT_EQ(without(categories, t.compute_proc, t.draw_proc, t.qd_hit_proc, t.parent_resize_proc, t.create_buddy,
+                          t.m24_hit_proc, t.m24_draw_proc, t.indicator_proc, t.sb_hit_proc, t.sb_metrics_proc,
+                          t.stuffing_proc),
+                  std::set<int16_t>())
+            << "give these a control, or a line in kCategoriesNotOffered";
+    });
+}
+
+TEST_F(Layouts, NoLabelIsCut) {
+    WhenStarted([] {
+        for (const palette_obj* control : AllControls()) {
+            const int room = control->type == ControlType::Slider       ? control->hit_rect.left - control->draw_rect.left
+                             : control->type == ControlType::PushButton ? RectWidthOf(control->hit_rect) - 4
+                                                                        : INT_MAX;
+            EXPECT_LE(label_width(control->name), room) << control->name;
+        }
+    });
+}
+
+TEST_F(Layouts, CardsOfCommandsOpenWhereNothingCoversThem) {
+    WhenStarted([] {
+        for (int16_t number = CardNumber::Colour; number < kFirstCustomCard; ++number) {
+            if (!is_score_card_shown(number)) ToggleScoreCard(number);
+            EXPECT_TRUE(is_score_card_shown(number)) << number;
+        }
+        for (const palette* p : all_palettes()) {
+            EXPECT_LE(score_cards(p).size(), save_palette_state_info::kMostCards) << "the rest would not be kept";
+            for (const palette* other : all_palettes())
+                EXPECT_FALSE(p < other && is_palette_visible(p) && is_palette_visible(other) &&
+                             rects_overlap(palette_bounds(p), palette_bounds(other)))
+                    << p->number << " and " << other->number;
+        }
     });
 }
 
