@@ -7,12 +7,13 @@
 class ResourceMakerTest : public FolderTest {
 protected:
     // Its exit status and, in `complaints`, what it says.
-    int Make(const std::vector<std::string>& sources, std::string* complaints = nullptr) {
+    int Make(const std::vector<std::string>& sources, std::string* complaints = nullptr,
+             const std::string& root = "resources") {
         const auto program =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "Tools/resource_maker";
         std::string command = program.string() + ' ' + folder;
         for (size_t i = 0; i < sources.size(); ++i)
-            command += ' ' + Put(std::to_string(i) + ".xml", "<resources>\n" + sources[i] + "</resources>");
+            command += ' ' + Put(std::to_string(i) + ".xml", '<' + root + ">\n" + sources[i] + "</" + root + '>');
         FILE* pipe = popen((command + " 2>&1").c_str(), "r");
         std::string said;
         for (int c; (c = std::fgetc(pipe)) != EOF;)
@@ -71,6 +72,22 @@ TEST_F(ResourceMakerTest, WritesWhatThePlatformReads) {
     EXPECT_EQ(menu.Pascal(), "Unit");
     EXPECT_EQ(menu.Pascal(), "inches");
     CloseResFile(file);
+}
+
+TEST_F(ResourceMakerTest, RefusesControlsWithoutMeaningOrRoom) {
+    const std::pair<std::string, std::string> cases[] = {
+        {R"(<check function="Set brush size"/>)", "no function"},
+        {R"(<check category="Brush Sise"/>)", "no category"},
+        {R"(<button icon="none"/>)", "no icon"},
+        {R"(<check width="189"/>)", "wider"},
+        {R"(<row><check width="100"/><check width="100"/></row>)", "wider"},
+        {R"(<stack height="20"><check at="0 1 20 20"/></stack>)", "leaves"},
+    };
+    for (const auto& [controls, complaint] : cases) {
+        std::string said;
+        EXPECT_EQ(Make({R"(<card number="1" title="A" palette="main">)" + controls + "</card>"}, &said, "palettes"), 1);
+        EXPECT_NE(said.find(complaint), std::string::npos) << controls << said;
+    }
 }
 
 TEST_F(ResourceMakerTest, RefusesWhatDoesNotFit) {

@@ -1,5 +1,5 @@
 // From a pen sample to its paint on the screen: the whole program in real time, a pen that sends 200 samples a second,
-// and a picture of three layers. Each sample's own paint is looked for on the screen, just inside the leading edge of
+// all palettes and a picture of three layers. Each sample's own paint is looked for on the screen, just inside the leading edge of
 // its dab.
 #include "Platform/Host/Memory.h"
 #include "Platform/Windows/Windows.h"
@@ -13,6 +13,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
+#include "Tests/Benchmarks/AllPalettes.h"
 
 #include <benchmark/benchmark.h>
 
@@ -106,6 +107,7 @@ private:
         bdef.min_radius_fraction = 1;
         build_current_variant(false);
         set_fg_bg_colors(0xC02020, 0xFFFFFF);
+        ShowAllPalettes();
 
         const double turn = 2.5 * kRadius * percent / 100 / (2 * std::numbers::pi),
                      edge = kRadius * percent / 100 - kEdge;

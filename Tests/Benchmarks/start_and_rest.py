@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """How long the program takes from its start to its menu bar, how much memory it has then, and what it costs while a new
-picture is open and nobody does anything: start_and_rest.py PROGRAM [SECONDS OF REST] [PICTURE.png]
+picture and all palettes are open and nobody does anything: start_and_rest.py PROGRAM [SECONDS OF REST] [PICTURE.png]
 """
 import os
 import subprocess
@@ -9,9 +9,10 @@ import tempfile
 import time
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "Stage"))
-from display import Display  # noqa: E402
+from display import Display, wait_for  # noqa: E402
 
 STARTS = 5
+MEDIA_SWITCH = 26, 502  # in the toolbox
 
 
 def processor_seconds(process):
@@ -30,9 +31,24 @@ def shows_menus(display):
     return max(display.rows()[11][17 * 4 : 75 * 4]) > 200
 
 
+def open_all_palettes(display):
+    """In a run of its own, whose layout the later ones find."""
+    process = subprocess.Popen([sys.argv[1]], env=display.environment)
+    wait_for(lambda: shows_menus(display), "the program stands")
+    time.sleep(1)
+    for key in "Escape", "ctrl+4", "ctrl+5", "F1":
+        display.user("key", key)
+        time.sleep(0.3)
+    display.user("mousemove", *MEDIA_SWITCH, "click", 1, "sleep", 0.3, "key", "ctrl+q")
+    process.wait(20)
+
+
 def main():
     rest = float(sys.argv[2]) if len(sys.argv) > 2 else 10
     with tempfile.TemporaryDirectory() as folder, Display(folder) as display:
+        display.environment.update(XDG_CONFIG_HOME=folder, XDG_DATA_HOME=folder, XDG_STATE_HOME=folder)
+        open_all_palettes(display)
+        time.sleep(0.5)
         times = []
         for _ in range(STARTS):
             begin = time.perf_counter()

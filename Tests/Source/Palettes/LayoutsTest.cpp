@@ -109,6 +109,8 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Unlock Floater", "likewise"},
     {"Toggle Shape Fill", "the bars of the shape tools and the attributes dialog set these"},
     {"Set Shape Stroke Width", "likewise"},
+    {"Set Shape Fill Color", "likewise"},
+    {"Set Shape Stroke Color", "likewise"},
     {"Set Shape Edit Tool", "the toolbox has these tools"},
     {"Set Shape Design Tool", "the toolbox has these tools"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
@@ -120,6 +122,7 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
 };
 
 constexpr std::pair<const char*, const char*> kCategoriesNotOffered[] = {
+    {"Swap Colors", "a button runs its command"},
     {"Current Variant Label", "the two selectors show these names themselves"},
 };
 
