@@ -33,7 +33,6 @@ bool plugin_floater_base_draw = false;
 void pf_lock(cruiser*) {}
 void pf_unlock(cruiser*) {}
 
-
 // Commands that do not run yet. Their menu items stay disabled until the line goes.
 #define PENDING_COMMAND(name)                                                                                          \
     void name(const CMDParams&) {}

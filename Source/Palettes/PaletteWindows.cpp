@@ -234,8 +234,8 @@ void palette_mouse_down(palette* p, const EventRecord& event) {
 
 static bool Lightens(const palette_obj& control) {
     using namespace ControlType;
-    constexpr int16_t kKinds[] = {Icon,       AlternateIcon, TwoStateButton, Popup,       PushButton, MiniButton,
-                                  CheckBox,   RadioButton,   PictureButton,  PictureMenu, EditText};
+    constexpr int16_t kKinds[] = {Icon,     AlternateIcon, TwoStateButton, Popup,       PushButton, MiniButton,
+                                  CheckBox, RadioButton,   PictureButton,  PictureMenu, EditText};
     // Of drawing areas only the faces of selectors do, which are no higher than an icon.
     const bool face = control.type == DrawingArea && RectHeightOf(control.hit_rect) <= Look::kPictureRowHeight;
     return control.IsEnabled() && (face || std::ranges::count(kKinds, control.type));

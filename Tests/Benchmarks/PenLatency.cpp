@@ -1,6 +1,6 @@
 // From a pen sample to its paint on the screen: the whole program in real time, a pen that sends 200 samples a second,
-// all palettes and a picture of three layers. Each sample's own paint is looked for on the screen, just inside the leading edge of
-// its dab.
+// all palettes and a picture of three layers. Each sample's own paint is looked for on the screen, just inside the
+// leading edge of its dab.
 #include "Platform/Host/Memory.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushDefinition.h"

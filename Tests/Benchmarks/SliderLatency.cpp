@@ -1,5 +1,5 @@
-// How long a slider takes to follow the pointer: the whole program in real time with all palettes, while the thumb of the
-// brush's size is dragged to and fro. A move has been followed when the program has drawn and asks for the next.
+// How long a slider takes to follow the pointer: the whole program in real time with all palettes, while the thumb of
+// the brush's size is dragged to and fro. A move has been followed when the program has drawn and asks for the next.
 #include "Platform/Host/Memory.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/Controls/Sliders.h"
@@ -29,8 +29,8 @@ public:
         if (seconds <= 0) return {};
         if (!std::exchange(prepared, true)) Prepare();
         if (EmptyRect(&track)) return {};
-        if (moves > 1 && shown > sent) delays.push_back(shown - sent);
         if (moves > kMoves) return gDoneUmbrane = true, std::nullopt;
+        if (moves > 1 && shown > sent) delays.push_back(shown - sent);
 
         const int travel = RectWidthOf(track) - 20;
         HostInput input;
@@ -40,13 +40,13 @@ public:
         input.button = 1;
         input.x = track.left + 10 + std::abs(moves++ % (2 * travel) - travel);
         input.y = (track.top + track.bottom) / 2;
-        input.time = sent = SecondsSinceStart();
+        input.time = sent = ::SecondsSinceStart();
         return input;
     }
 
     void Show(const uint32_t* pixels, int stride, std::span<const HostRect> changed) override {
         MemoryHost::Show(pixels, stride, changed);
-        shown = SecondsSinceStart();
+        shown = ::SecondsSinceStart();
     }
 
 private:

@@ -90,7 +90,8 @@ button_2_state_object::button_2_state_object(const packed_palette_obj& header, c
 bool button_2_state_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
     const bool lit = value && on_picture == off_picture; // one picture for both needs the light
-    const uint32_t ink = draw_icon_ground(hit_rect, {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = lit});
+    const uint32_t ink = draw_icon_ground(
+        hit_rect, {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = lit});
     draw_icon(value ? on_picture : off_picture, hit_rect, ink, !disabled);
     return true;
 }
@@ -123,7 +124,8 @@ check_box_object::check_box_object(const check_box_object& other, palette* p, pa
 
 bool check_box_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::checkBox(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = value},
+    Look::checkBox(hit_rect, UTF8FromMacRoman(name),
+                   {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = value},
                    Look::panelFont());
     return true;
 }
@@ -179,7 +181,8 @@ mini_btn_object::mini_btn_object(const packed_palette_obj& header, const packed_
 
 bool mini_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, {.pressed = pressed, .hover = get_obj_with_over() == this}), !disabled);
+    draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, {.pressed = pressed, .hover = get_obj_with_over() == this}),
+              !disabled);
     return true;
 }
 
@@ -260,7 +263,8 @@ radio_btn_object::radio_btn_object(const packed_palette_obj& header, const packe
 
 bool radio_btn_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    Look::radioButton(hit_rect, UTF8FromMacRoman(name), {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = selected},
+    Look::radioButton(hit_rect, UTF8FromMacRoman(name),
+                      {.active = !disabled, .pressed = pressed, .hover = get_obj_with_over() == this, .on = selected},
                       Look::panelFont());
     return true;
 }
@@ -290,7 +294,8 @@ rect_rb_icon_object::rect_rb_icon_object(const packed_palette_obj& header, const
 
 bool rect_rb_icon_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window || !shows()) return false;
-    const uint32_t ink = draw_icon_ground(hit_rect, {.active = IsEnabled(), .pressed = pressed, .hover = get_obj_with_over() == this, .on = selected});
+    const uint32_t ink = draw_icon_ground(
+        hit_rect, {.active = IsEnabled(), .pressed = pressed, .hover = get_obj_with_over() == this, .on = selected});
     draw_icon(picture, hit_rect, ink, IsEnabled());
     const Rect& r = hit_rect;
     if (alternates)

@@ -18,7 +18,10 @@ rect_picture_object::rect_picture_object(const packed_palette_obj& header, const
 
 bool rect_picture_object::draw(Handle, const Rect&, int16_t pass) {
     if (pass != DrawPass::Window) return false;
-    const Look::State look{.active = !disabled, .pressed = (flags & ControlFlag::Hilited) != 0, .hover = get_obj_with_over() == this, .on = selected};
+    const Look::State look{.active = !disabled,
+                           .pressed = (flags & ControlFlag::Hilited) != 0,
+                           .hover = get_obj_with_over() == this,
+                           .on = selected};
     draw_icon(picture, hit_rect, draw_icon_ground(hit_rect, look), !disabled);
     return true;
 }

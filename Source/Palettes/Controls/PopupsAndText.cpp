@@ -48,7 +48,8 @@ bool popup_object::draw(Handle, const Rect&, int16_t pass) {
     if (show_label) draw_label(name, label_rect, enabled);
     Str255 text = {};
     if (RectWidthOf(button_rect) - 5 > RectHeightOf(button_rect)) GetString(text);
-    Look::popupButton(button_rect, UTF8FromPascal(text), {.active = enabled, .hover = get_obj_with_over() == this}, Look::panelFont());
+    Look::popupButton(button_rect, UTF8FromPascal(text), {.active = enabled, .hover = get_obj_with_over() == this},
+                      Look::panelFont());
     return true;
 }
 

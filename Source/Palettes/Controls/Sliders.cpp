@@ -118,7 +118,8 @@ void PaletteTextBox::Draw(const Rect& field, bool enabled, bool number) const {
     const Rect room = inset_rect(field, 4, 0);
     // A number that is too long loses its fraction, and then its margin.
     const bool tooLong = number && label_width(text_) > RectWidthOf(room);
-    draw_value(tooLong ? text_.substr(0, text_.find(GetDecimalPoint())) : text_, tooLong ? inset_rect(field, 2, 0) : room, enabled, number ? Look::Align::right : Look::Align::left);
+    draw_value(tooLong ? text_.substr(0, text_.find(GetDecimalPoint())) : text_,
+               tooLong ? inset_rect(field, 2, 0) : room, enabled, number ? Look::Align::right : Look::Align::left);
 }
 
 void PaletteTextBox::Click(const EventRecord& event) { TEClick(event.where, event.modifiers & shiftKey, edit_); }

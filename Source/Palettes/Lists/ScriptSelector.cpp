@@ -48,5 +48,6 @@ void CScriptSelector::OnSelectionChanged() { set_script(PStr(GetSelectedKey()));
 
 std::unique_ptr<Tessary::Umbrane::Commands::CCommand> CScriptSelector::GetCommand(int index) {
     if (!GetCell(index)) return nullptr;
-    return std::make_unique<Tessary::Umbrane::Commands::CCmdDoScript>(session_file_name(), GetKey(index), GetDisplayName(index));
+    return std::make_unique<Tessary::Umbrane::Commands::CCmdDoScript>(session_file_name(), GetKey(index),
+                                                                      GetDisplayName(index));
 }

@@ -195,9 +195,9 @@ TEST_F(Layouts, EveryProcedureHasAControl) {
             return missing;
         };
         const ControlTables& t = control_tables();
-        EXPECT_EQ(without(functions, t.sldr_changeproc, t.sldr_stuffingproc, t.rect_prog_hit_proc,
-                          t.rect_prog_dblclick_proc),
-                  std::set<int16_t>())
+        EXPECT_EQ(
+            without(functions, t.sldr_changeproc, t.sldr_stuffingproc, t.rect_prog_hit_proc, t.rect_prog_dblclick_proc),
+            std::set<int16_t>())
             << "give these a control, or a line in kNotOffered";
         EXPECT_EQ(without(categories, t.compute_proc, t.draw_proc, t.qd_hit_proc, t.parent_resize_proc, t.create_buddy,
                           t.m24_hit_proc, t.m24_draw_proc, t.indicator_proc, t.sb_hit_proc, t.sb_metrics_proc,
@@ -210,7 +210,7 @@ TEST_F(Layouts, EveryProcedureHasAControl) {
 TEST_F(Layouts, NoLabelIsCut) {
     WhenStarted([] {
         for (const palette_obj* control : AllControls()) {
-            const int room = control->type == ControlType::Slider       ? control->hit_rect.left - control->draw_rect.left
+            const int room = control->type == ControlType::Slider ? control->hit_rect.left - control->draw_rect.left
                              : control->type == ControlType::PushButton ? RectWidthOf(control->hit_rect) - 4
                                                                         : INT_MAX;
             EXPECT_LE(label_width(control->name), room) << control->name;
