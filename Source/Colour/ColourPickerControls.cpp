@@ -158,11 +158,7 @@ struct Square {
     }
 };
 
-void edit_color(bool current) {
-    cur_rgb_color = current ? &fore_rgb_color : &back_rgb_color;
-    cur_hsv_color = current ? &fore_hsv_color : &back_hsv_color;
-    total_rgb_change(e_color_selector::edited);
-}
+
 
 void color_dblclick(bool current) {
     uint32_t& rgb = current ? fore_rgb_color : back_rgb_color;

@@ -78,6 +78,11 @@ void init_color_picker() {
     total_rgb_change(e_color_selector::edited);
 }
 
+void edit_color(bool current) {
+    edit(current);
+    total_rgb_change(e_color_selector::edited);
+}
+
 void update_color_prefs() {
     prefs.foreground_color = fore_rgb_color;
     prefs.background_color = back_rgb_color;
@@ -174,7 +179,7 @@ void color_squares_update(bool current, bool redraw) {
     case ToolNumber::Fill:
         return;
     default: // who takes a colour wants to paint with it
-        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool())) set_tool_toolbox(0);
+        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !ColoursLent::Now()) set_tool_toolbox(0);
     }
 }
 

@@ -11,6 +11,7 @@ extern uint32_t back_rgb_color, back_hsv_color;
 extern uint32_t* cur_rgb_color;
 extern uint32_t* cur_hsv_color;
 inline bool editing_current_color() { return cur_rgb_color == &fore_rgb_color; }
+void edit_color(bool current);
 
 void init_color_picker();  // at start-up: black on white
 void update_color_prefs(); // the colours that the next run starts with

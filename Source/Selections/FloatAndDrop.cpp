@@ -58,13 +58,13 @@ void show_layers(bool redo_list) {
     flo_reset(redo_list);
 }
 
+} // namespace
+
 void take_mask_flags(canvas* doc, const cruiser* item) {
-    const auto* pixels = item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
+    const auto* pixels = item && item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
     doc->floater_mask_on = pixels && pixels->mask_on;
     doc->floater_mask_inverted = pixels && pixels->mask_inverted;
 }
-
-} // namespace
 
 void inval_floating_selection(canvas* doc, cruiser* item) {
     if (!doc || !item) return;

@@ -54,10 +54,9 @@ void drag_text_shadow(const DocEvent& e, text_cruiser* text) {
     track_in_area(*e.area, [&](Point local) {
         Fixed now[2];
         e.area->window_point_to_picture_fixed(local, now);
-        Rect changed = text->bounds;
+        const Rect before = text->bounds;
         move_text_shadow(text, now[0] - std::exchange(last[0], now[0]), now[1] - std::exchange(last[1], now[1]));
-        UnionRect(&changed, &text->bounds, &changed);
-        draw_picture(*e.area, &changed, nullptr);
+        text->text->RedrawChange(before, true);
     });
     update_text_state(text);
     rec_text_parameter_change(text);

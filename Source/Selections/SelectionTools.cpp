@@ -18,6 +18,8 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeSelections.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Core/Utilities.h"
+#include "Source/Selections/Paths/PathPicking.h"
 
 namespace {
 
@@ -83,6 +85,7 @@ void sel_oval_down(const DocEvent& e, SelectionStyle style) { select_by_band(e, 
 
 void lasso_down(const DocEvent& e, SelectionStyle style) {
     const std::unique_ptr<shape> fitted = track_quick_curve(e);
-    if (!fitted) return void(do_selection_none(e.canvas));
-    make_lasso_selection(e.canvas, shape_to_frisket(fitted.get(), false), style);
+    if (!fitted) return;
+ p32strcpy(fitted->name, entry_frisket.name);
+ make_lasso_selection(e.canvas, shape_to_frisket(fitted.get(), false), style);
 }

@@ -35,7 +35,7 @@ constexpr attribute_field kFields[] = {
 };
 constexpr int16_t kFirstLabel = 358;
 constexpr size_t kLongestName = 31;
-const attribute_set kAllButName = ~attribute_set().set(kShapeName);
+
 
 void record(session_channel* channel, int16_t token, const shape_values& values, attribute_set which) {
     BigWriter body;

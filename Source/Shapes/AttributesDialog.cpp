@@ -17,12 +17,17 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shapes/ShapePanel.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shapes/ShapeDisplay.h"
 
 namespace {
 
 constexpr int16_t kOfShapes = 305, kOfDefaults = 316;
 constexpr int16_t kOk = 1, kStrokeSwatch = 3, kFillSwatch = 14, kName = 20, kMakeDefault = 21;
 constexpr int16_t kMessages = 1, kSeveralNames = 6, kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
+
+constexpr uint32_t kGround = 0x303034, kInk = 0xE0E0E0, kFrame = 0x606066, kChosen = 0xFF9A20;
 
 struct slider_item {
     int16_t item, label;
@@ -34,7 +39,7 @@ constexpr slider_item kSliders[] = {{5, 130, kStrokeOpacity, 1, percent_report_p
                                     {12, 131, kStrokeWidth, 50, f41_report_proc},
                                     {13, 132, kMiterLimit, 50, f41_report_proc},
                                     {16, 133, kFillOpacity, 1, percent_report_proc},
-                                    {19, 134, kFlatness, 100, f41_report_proc}};
+                                    {19, 134, kFlatness, 100, integer_pixels_report_proc}};
 struct choice_item {
     int16_t item;
     ShapeAttribute attribute;
@@ -59,8 +64,8 @@ void draw_sample(const choice_item& choice, const Rect& area) {
     shape_values look;
     const bool stroked = choice.attribute != kEvenOddFill;
     look.number = {
-        stroked,  0xE0E0E0, (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
-        0xE0E0E0, kFixedOne};
+        stroked,  kInk, (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
+        kInk, kFixedOne};
     look.number[choice.attribute] = choice.value;
     sample.flags = kPathOpen;
     look.apply(&sample, ~attribute_set());
@@ -69,7 +74,7 @@ void draw_sample(const choice_item& choice, const Rect& area) {
 
     constexpr int16_t kSide = 24;
     constexpr Rect kWhole{0, 0, kSide, kSide};
-    std::vector<uint32_t> pixels(kSide * kSide, 0x303034);
+    std::vector<uint32_t> pixels(kSide * kSide, kGround);
     render_shape(&sample, &kWhole, 1, pixels.data(), kSide, kSide, &kWhole, stroked, false, false);
     for (int i = 0; i < kSide * kSide; ++i) {
         Rect dot{0, 0, 1, 1};
@@ -79,7 +84,10 @@ void draw_sample(const choice_item& choice, const Rect& area) {
     }
 }
 
-// The selected shapes show every change at once.
+ShapeAttribute colour_of(int16_t swatch) { return swatch == kStrokeSwatch ? kStrokeColor : kFillColor; }
+
+// The selected shapes show every change at once. The colour palette edits the colour of one swatch: the stroke's as the
+// current colour, the fill's as the background.
 class AttributesDialog : public CDialogHandler {
 public:
     AttributesDialog(bool defaults, const shape_values& values, attribute_set shared)
@@ -96,6 +104,8 @@ public:
             MakeSlider(s.item, 0, s.max, shown, IndexedString(kLabels, s.label), s.report, 72, 40);
         }
         applied_sliders = sliders;
+        const bool only_stroked = Is(kHasStroke, 1) && shared[kStrokeWidth] && values.number[kStrokeWidth] > 0 && !Is(kHasFill, 1);
+        FocusOn(only_stroked ? kStrokeSwatch : kFillSwatch);
         if (defaults) return;
         SetText(kName, PStr(shared[kShapeName] ? values.name : IndexedString(kMessages, kSeveralNames)));
         SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
@@ -118,17 +128,38 @@ private:
             if (choice.attribute == attribute) RedrawItem(Dialog(), choice.item);
     }
 
-    void ChooseColour(int16_t item) {
-        const ShapeAttribute attribute = item == kStrokeSwatch ? kStrokeColor : kFillColor;
-        const PStr prompt(IndexedString(kMessages, item == kStrokeSwatch ? kStrokePrompt : kFillPrompt));
-        if (uint32_t chosen = 0;
-            choose_local_color(static_cast<uint32_t>(values.number[attribute]), chosen, prompt, nullptr))
-            Change(attribute, static_cast<int32_t>(chosen));
-        RedrawItem(Dialog(), item);
+    uint32_t Colour(int16_t swatch) const { return static_cast<uint32_t>(values.number[colour_of(swatch)]); }
+
+    void FocusOn(int16_t swatch) {
+        sn_color_focus = swatch;
+        edit_color(swatch == kStrokeSwatch);
+        set_fg_bg_colors(Colour(kStrokeSwatch), Colour(kFillSwatch));
+        RedrawItem(Dialog(), kStrokeSwatch), RedrawItem(Dialog(), kFillSwatch);
+    }
+
+    void ChooseColour(int16_t swatch) {
+        const PStr prompt(IndexedString(kMessages, swatch == kStrokeSwatch ? kStrokePrompt : kFillPrompt));
+        if (uint32_t chosen = 0; choose_local_color(Colour(swatch), chosen, prompt, nullptr))
+            Change(colour_of(swatch), static_cast<int32_t>(chosen));
+    }
+
+    DialogChoice OnDeactivate(const EventRecord& event) override {
+        const uint32_t current = fore_rgb_color, background = back_rgb_color;
+        if (!process_modal_event(event, Dialog())) return DialogChoice::Cancel;
+        if (fore_rgb_color != current) Change(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
+        if (back_rgb_color != background) Change(kFillColor, static_cast<int32_t>(back_rgb_color));
+        if (event.what == mouseDown) {
+            sn_color_focus = editing_current_color() ? kStrokeSwatch : kFillSwatch;
+            RedrawItem(Dialog(), kStrokeSwatch), RedrawItem(Dialog(), kFillSwatch);
+        }
+        return DialogChoice::None;
     }
 
     DialogChoice OnEvent(int16_t hit, const EventRecord&) override {
-        if (hit == kStrokeSwatch || hit == kFillSwatch) ChooseColour(hit);
+        if (hit == kStrokeSwatch || hit == kFillSwatch) {
+            if (IsDblClicked(hit)) ChooseColour(hit);
+            FocusOn(hit);
+        }
         if (hit == kMakeDefault) set_shape_defaults(values), rec_set_default_shape_attributes(values);
         for (const choice_item& choice : kChoices)
             if (choice.item == hit) Change(choice.attribute, choice.value);
@@ -156,21 +187,23 @@ private:
     }
 
     void HandleItem(int16_t item) override {
-        constexpr uint32_t kFrame = 0x606066, kChosen = 0xFF9A20;
+        
         Rect area = ItemArea(Dialog(), item);
         const PenGuard pen;
         const auto choice = std::ranges::find(kChoices, item, &choice_item::item);
         const bool is_choice = choice != std::end(kChoices);
-        set_draw_color(is_choice && Is(choice->attribute, choice->value) ? kChosen : kFrame);
+        set_draw_color((is_choice ? Is(choice->attribute, choice->value) : item == sn_color_focus) ? kChosen : kFrame);
         PaintRect(&area);
         InsetRect(&area, 2, 2);
-        if (const ShapeAttribute colour = item == kStrokeSwatch ? kStrokeColor : kFillColor; is_choice) {
-            draw_sample(*choice, area);
-        } else if (shared[colour]) {
-            set_draw_color(static_cast<uint32_t>(values.number[colour]));
+        if (is_choice) return draw_sample(*choice, area);
+        set_draw_color(kGround);
+        PaintRect(&area);
+        InsetRect(&area, 1, 1);
+        if (shared[colour_of(item)]) {
+            set_draw_color(Colour(item));
             PaintRect(&area);
         } else {
-            set_draw_color(0);
+            set_draw_color(kInk);
             MoveTo(area.left, area.top), LineTo(area.right - 1, area.bottom - 1);
             MoveTo(area.left, area.bottom - 1), LineTo(area.right - 1, area.top);
         }
@@ -179,7 +212,21 @@ private:
     const bool defaults;
     attribute_set shared;
     shape_values sliders, applied_sliders;
+    int16_t sn_color_focus = kFillSwatch;
 };
+
+// After Cancel the palette has its colours back.
+bool ask(bool defaults, shape_values& values, attribute_set shared, attribute_set& changed) {
+    const ColoursLent lent;
+    const bool edited = editing_current_color();
+    const uint32_t current = fore_rgb_color, background = back_rgb_color;
+    AttributesDialog dialog(defaults, values, shared);
+    const bool confirmed = dialog.DoModal();
+    if (!confirmed) set_fg_bg_colors(current, background);
+    edit_color(edited);
+    values = dialog.values, changed = dialog.changed;
+    return confirmed;
+}
 
 } // namespace
 
@@ -189,19 +236,20 @@ bool shape_name_dialog(bool defaults) {
     if (!defaults && !scan_selected_shapes(values, shared)) return false;
     const bool was_dirty = !defaults && canvas::main_buffer->dirty;
     if (!defaults) save_shape_attributes_for_undo();
-    AttributesDialog dialog(defaults, values, shared);
-    const bool confirmed = dialog.DoModal();
+    attribute_set changed;
+    const bool confirmed = ask(defaults, values, shared, changed);
     if (defaults) {
-        if (confirmed) set_shape_defaults(dialog.values), rec_set_default_shape_attributes(dialog.values);
+        if (confirmed) set_shape_defaults(values), rec_set_default_shape_attributes(values);
         return confirmed;
     }
-    if (confirmed && dialog.changed.any()) {
-        rec_set_shape_attributes(dialog.values, dialog.changed);
+    if (confirmed && changed.any()) {
+ rec_set_shape_attributes(values, changed);
     } else if (!canvas::main_buffer->undo_off) {
         const RecordingPause pause;
         undo(true);
-        canvas::main_buffer->dirty = was_dirty;
-        canvas::main_buffer->Invalidate();
+        inval_shapes(canvas::main_buffer);
+ canvas::main_buffer->dirty = was_dirty;
+ canvas::main_buffer->Invalidate();
     }
     layers_changed();
     return confirmed;

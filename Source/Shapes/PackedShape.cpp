@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint16_t kVersion = 2;
-constexpr int kDeepest = 31; // shapes in shapes
+constexpr int kDeepest = 64; // shapes in shapes
 constexpr size_t kWordsOfPoint = sizeof(control_point) / sizeof(uint32_t);
 
 // The fields in the order in which they are stored, behind the number of children.

@@ -215,9 +215,7 @@ bool interpret_item_selection_path(std::string_view text, bool all_cpts) {
     };
     in.group(doc, entry);
     set_floating_picture(doc, current);
-    const auto* pixels = dynamic_cast<layer*>(current);
-    doc->floater_mask_on = pixels && pixels->mask_on;
-    doc->floater_mask_inverted = pixels && pixels->mask_inverted;
+    take_mask_flags(doc, current);
     layers_changed();
     return in.finish();
 }

@@ -8,7 +8,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
@@ -63,8 +62,8 @@ void close_with_pen(shape* path, const drag_function& drag) {
         first.out_wing = pointing(first.point, to, length, first.out_wing);
     });
     path->repeat_first();
-    paint_new_path(path);
-    orient_shape(path, kPathClockwise);
+ paint_closed_path(path);
+ orient_shape(path, kPathClockwise);
 }
 
 void set_last_wing(shape* path, const drag_function& drag) {
@@ -93,11 +92,7 @@ point_hit continued_end(const UmbrEditArea& area, fixed_pair press) {
     return at_an_end && hit.path != selected.path ? hit : selected;
 }
 
-void insert_new_shape(canvas* doc, shape* item, int16_t command) {
-    begin_shape_edit(command);
-    insqueue(doc->children.prev, item);
-    add_undo_insert(item, nullptr);
-}
+
 
 void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<drag_function(shape*)>& dragging) {
     canvas* doc = area.GetCanvas();
@@ -105,16 +100,15 @@ void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<
     const point_hit end = continued_end(area, press);
     shape* path = end.path;
     if (path && path->n_points == 1 && shape_pt_in_hotspot(area, press, path->at(0).point)) return;
-    do_selection_none(doc);
     if (path) {
-        begin_point_edit(path, kPenStepCommand);
+ begin_point_edit(path, kPenStepCommand);
+ deselect_pixels_in_edit(doc);
         if (end.index == 0) reverse_edges(path);
     } else {
         if (!(path = make_shape(doc, nullptr, kPathShape, 0, -1))) return;
         path->set_flag(kPathOpen, true);
         paint_new_path(path);
         insert_new_shape(doc, path, token_shape_dig);
-        deselect_all_control_points();
     }
     const auto is_at = [&](int index) {
         return path->n_points > 1 && shape_pt_in_hotspot(area, press, path->at(index).point);
@@ -148,12 +142,19 @@ void paint_new_path(shape* path) {
     const bool open = path->is_open();
     path->set_flag(kCruiserFilled, wanted & (open ? shapes_prefs::kOpenFilled : shapes_prefs::kClosedFilled));
     path->set_flag(kCruiserStroked, wanted & (open ? shapes_prefs::kOpenStroked : shapes_prefs::kClosedStroked));
+    if (path->is_filled()) path->fill_color = shape_defaults->fill_color;
+    if (path->is_stroked()) path->stroke_color = shape_defaults->stroke_color;
+}
+
+void paint_closed_path(shape* path) {
+    add_undo_shape_values(path, attribute_set().set(kFillColor).set(kStrokeColor));
+    paint_new_path(path);
 }
 
 void rec_new_shape_attributes() {
     shape_values values;
-    if (attribute_set shared; scan_selected_shapes(values, shared))
-        rec_set_shape_attributes(values, shared.reset(kShapeName));
+    if (attribute_set shared; scan_selected_shapes(values, shared) && (shared & kAllButName) == kAllButName)
+        rec_set_shape_attributes(values, kAllButName);
 }
 
 void shapes_pen_down(const DocEvent& e) {
@@ -280,7 +281,6 @@ bool add_shape(int16_t kind, const Rect& rect) {
 
     const RecordingPause pause;
     insert_new_shape(doc, item, token_make_shape);
-    deselect_all_control_points();
     path_changed(item);
     select_floater(doc, item, false, false, false);
     layers_changed();

@@ -9,6 +9,7 @@ void shapes_pen_down(const DocEvent& e);
 void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release);
 // Fills and strokes a drawn path as the preferences say for open or for closed ones.
 void paint_new_path(shape* path);
+void paint_closed_path(shape* path); // one that was open, in the open step of undo
 // Where a script is played the defaults may be others: it gets the attributes of the new, selected shape.
 void rec_new_shape_attributes();
 bool delete_last_shapes_point(); // when the end of an open path is the only selected point

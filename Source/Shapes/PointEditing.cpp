@@ -15,6 +15,8 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/Document/Undo/UndoStep.h"
+#include "Source/Shell/Cursors.h"
 
 namespace {
 
@@ -213,7 +215,7 @@ void control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
     if (last != start)
         end_moving(paths, last - start);
     else if (begun)
-        discard_shape_edit();
+        discard_open_step();
 }
 
 void move_control_points(UmbrEditArea&, const Fixed* offset) {
@@ -261,6 +263,14 @@ void control_point_sub(const UmbrEditArea& area, fixed_pair place) {
     hit.path->at(hit.index).flags |= kPointSelected;
     delete_selected_points(false);
     rec_place(token_control_point_sub, place);
+}
+
+void scissors_down(const DocEvent& e) {
+    using Tessary::Umbrane::CCursor;
+    CCursor::set_cursor(kScissorsClosedCursor, false, nullptr);
+    follow_pointer(e, {}, [](fixed_pair) {}, nullptr);
+    CCursor::set_cursor(kScissorsOpenCursor, false, nullptr);
+    scissors_click(*e.area, picture_place(e));
 }
 
 void scissors_click(const UmbrEditArea& area, fixed_pair place) {

@@ -16,6 +16,7 @@ bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area); // a
 void kill_control_points(bool sever);
 void control_point_add(const UmbrEditArea& area, fixed_pair place);
 void control_point_sub(const UmbrEditArea& area, fixed_pair place);
+void scissors_down(const DocEvent& e);
 void scissors_click(const UmbrEditArea& area, fixed_pair place);
 
 // These two only change the path. The first splits a segment; false when there is no room for the point.

@@ -17,6 +17,10 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/Spooler.h"
+#include "Source/Selections/Paths/PathPicking.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Document/Undo/UndoStep.h"
 
 namespace {
 
@@ -30,101 +34,116 @@ fixed_pair smoothed(fixed_pair p0, fixed_pair p1, fixed_pair p2) {
     return across < kCorner * GetDistance(p0, p2) ? halfway(halfway(p0, p2), p1) : p1;
 }
 
-// The samples of the pen in the window, until it is lifted.
-std::vector<fixed_pair> follow_pen(const DocEvent& e) {
-    const DrawingOverPicture drawing(*e.area);
-    PenMode(patXor);
-    const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
-    const auto trace = [&](fixed_pair a, fixed_pair b) {
-        MoveTo(whole(a[0]), whole(a[1])), LineTo(whole(b[0]), whole(b[1]));
+// Hands the samples of the pen to the freehand path, one behind the pointer, and draws their trail.
+void follow_pen(const DocEvent& e) {
+    struct sample {
+        fixed_pair at; // in the window
+        Fixed pressure;
+        int32_t time;
     };
-    const fixed_pair origin((e.globalPoint.h - e.localPoint.h) * kFixedOne,
-                            (e.globalPoint.v - e.localPoint.v) * kFixedOne);
+    const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
+    std::vector<sample> samples;
+    const auto hand_on = [&](size_t i) {
+        const auto add = i == 0 ? frisket_first_point_pressure : frisket_next_point_pressure;
+        add(*e.area, samples[i].at, samples[i].pressure);
+        put_dig_point(entry_frisket.points.back());
+        if (i == 0) return;
+        const DrawingOverPicture drawing(*e.area);
+        PenMode(patXor);
+        MoveTo(whole(samples[i - 1].at[0]), whole(samples[i - 1].at[1]));
+        LineTo(whole(samples[i].at[0]), whole(samples[i].at[1]));
+    };
+    const fixed_pair origin((e.globalPoint.h - e.localPoint.h) * kFixedOne, (e.globalPoint.v - e.localPoint.v) * kFixedOne);
     CSpooler& spooler = CSpooler::getInstance();
     spooler.mouseDown(e.localPoint, e.when);
-    std::vector<fixed_pair> samples;
-    int32_t lasttime = 0;
+    entry_frisket_init();
     for (BrushSavePnt packet; spooler.dragEvent(&packet);) {
-        const fixed_pair place = fixed_pair(packet.x, packet.y) - origin;
-        if (!samples.empty()) {
-            const int dx = whole(place[0]) - whole(samples.back()[0]), dy = whole(place[1]) - whole(samples.back()[1]);
-            if (dx * dx + dy * dy <= (packet.time - lasttime <= 2 ? 9 : 1)) continue;
+        const sample next{fixed_pair(packet.x, packet.y) - origin, packet.pressure, packet.time};
+        if (const size_t count = samples.size(); count > 0) {
+            sample& last = samples.back();
+            const int dx = whole(next.at[0]) - whole(last.at[0]), dy = whole(next.at[1]) - whole(last.at[1]);
+            if (dx * dx + dy * dy <= (next.time - last.time <= 2 ? 9 : 1)) continue;
+            if (count > 1) {
+                last.at = smoothed(samples[count - 2].at, last.at, next.at);
+                last.pressure = (samples[count - 2].pressure + 2 * last.pressure + next.pressure) / 4;
+            }
+            hand_on(count - 1);
         }
-        if (samples.size() > 1) {
-            samples.back() = smoothed(samples.end()[-2], samples.back(), place);
-            trace(samples.end()[-2], samples.back());
-        }
-        samples.push_back(place);
-        lasttime = packet.time;
+        samples.push_back(next);
     }
     spooler.mouseUp();
-    for (size_t i = 2; i < samples.size(); ++i)
-        trace(samples[i - 2], samples[i - 1]);
-    return samples;
+    if (samples.size() < 2) return;
+    hand_on(samples.size() - 1);
+    inval_bounds(*e.area, entry_frisket.bounds);
 }
 
 void continue_path(const UmbrEditArea& area, const point_hit& end, const shape& more) {
     shape* path = end.path;
     begin_shape_edit(kContinuePathCommand);
     add_shape_data_swap(path);
-    if (end.index == 0) reverse_edges(path);
+ deselect_pixels_in_edit(area.GetCanvas());
+ deselect_all_control_points();
+ if (end.index == 0) reverse_edges(path);
     std::vector<control_point> points(path->points().begin(), path->points().end() - 1);
     points.insert(points.end(), more.points().begin(), more.points().end());
     const bool closes = points.size() > 2 && within(points.front().point, points.back().point, closing_reach(area));
     if (closes) points.pop_back();
     if (!path->set_points(points) || !closes) return;
     path->set_flag(kPathOpen, false);
-    paint_new_path(path);
+ paint_closed_path(path);
 }
 
 void attach_quick_curve_data(const UmbrEditArea& area, std::unique_ptr<shape> fitted) {
     const RecordingPause pause;
     const point_hit end = selected_path_end();
     shape* path = end.path;
-    do_selection_none(area.GetCanvas());
     if (path && fitted->is_open() && shape_pt_in_hotspot(area, fitted->at(0).point, path->at(end.index).point)) {
         continue_path(area, end, *fitted);
     } else {
-        begin_shape_edit(token_quick_curve_data);
-        insqueue(area.GetCanvas()->children.prev, path = fitted.release());
-        add_undo_insert(path, nullptr);
-        paint_new_path(path);
-    }
-    deselect_all_control_points();
+        insert_new_shape(area.GetCanvas(), path = fitted.release(), token_quick_curve_data);
+ paint_new_path(path);
+ }
     path->points().back().flags |= kPointSelected;
     path_changed(path);
     control_point_shape_selection_scan();
     layers_changed();
 }
 
+void close_straight(shape* path) {
+    control_point& last = path->points().back();
+    last = {last.flags | kPointCurve, last.point, last.point, path->at(0).point};
+    path->set_flag(kPathOpen, false);
+}
+
+void deselect_by_click(canvas* doc) {
+    deselect_all_control_points();
+    if (!is_selection(doc, nullptr)) return;
+    save_frisket_only_undo(doc, token_deselect);
+    do_selection_none(doc);
+    done_with_undo();
+}
+
 } // namespace
 
 std::unique_ptr<shape> track_quick_curve(const DocEvent& e) {
-    std::vector<fixed_pair> points = follow_pen(e);
-    for (fixed_pair& p : points)
-        e.area->window_fixed_to_picture_fixed(fixed_pair(p), p);
-    return points2shape(e.canvas, std::move(points), closing_reach(*e.area));
+    settle_floaters(e.canvas, e.canvas->current_layer);
+    follow_pen(e);
+    auto fitted = points2shape({entry_frisket.points.begin(), entry_frisket.points.end()}, closing_reach(*e.area));
+    if (!fitted) deselect_by_click(e.canvas);
+    return fitted;
 }
 
 void quick_curve_down(const DocEvent& e) {
     std::unique_ptr<shape> fitted = track_quick_curve(e);
     if (!fitted) {
-        deselect_all_control_points();
         control_point_shape_selection_scan();
         return rec_full_selection_path();
     }
+    make_shape_name(e.canvas, fitted.get(), kPathShape);
     const std::vector<uint8_t> packed = pack_shapes(fitted.get(), 1);
     rec_body_token(nullptr, token_quick_curve_data, 0, std::string(packed.begin(), packed.end()));
     attach_quick_curve_data(*e.area, std::move(fitted));
     rec_new_shape_attributes();
-}
-
-void close_straight(shape* path) {
-    if (!path->is_open()) return;
-    control_point& last = path->points().back();
-    last = {last.flags | kPointCurve, last.point, last.point, path->at(0).point};
-    path->set_flag(kPathOpen, false);
-    path->repeat_first();
 }
 
 void quick_curve_close() {
@@ -135,10 +154,10 @@ void quick_curve_close() {
         add_shape_data_swap(path);
         inval_shape_with_wings(path);
         close_straight(path);
-        paint_new_path(path);
+ paint_closed_path(path);
         path_changed(path);
     });
-    if (begun) rec_token(token_quick_curve_close);
+    if (begun) rec_token(token_quick_curve_close), rec_new_shape_attributes();
     menu_update();
 }
 
@@ -174,6 +193,10 @@ bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header*
     if (emptyqueue(&unpacked.children)) return true;
     std::unique_ptr<shape> fitted(static_cast<shape*>(unpacked.children.next));
     remqueue(fitted.get());
-    if (fitted->n_points > 0) attach_quick_curve_data(*area, std::move(fitted));
+    if (fitted->n_points == 0) return true;
+    canvas* doc = area->GetCanvas();
+    ++doc->name_counters[kShapeCounter]; // it has its name already
+    settle_floaters(doc, doc->current_layer);
+    attach_quick_curve_data(*area, std::move(fitted));
     return true;
 }

@@ -5,9 +5,9 @@
 #include "Source/Shapes/Shape.h"
 
 void quick_curve_down(const DocEvent& e);
-// Follows the pen from a press and fits a path to its way; null after a mere click.
+// Follows the pen from a press and fits a path without a name to its way. A mere click deselects, and gives none.
 std::unique_ptr<shape> track_quick_curve(const DocEvent& e);
-void close_straight(shape* path);
+
 void quick_curve_close(); // the selected open paths
 
 // With one point selected, the selection goes to another of its path.

@@ -25,6 +25,7 @@ enum ShapeAttribute : int {
     kShapeAttributeCount
 };
 using attribute_set = std::bitset<kShapeAttributeCount>;
+inline constexpr attribute_set kAllButName{(1u << kShapeName) - 1};
 
 struct shape_values {
     std::array<int32_t, kShapeName> number{}; // sizes, opacities and the flatness are 16.16
@@ -42,6 +43,7 @@ void apply_to_selected_shapes(const shape_values& values, attribute_set which);
 // One step of undo, recorded.
 void set_shape_attributes(const shape_values& values, attribute_set which);
 void save_shape_attributes_for_undo(); // of the selected shapes, in a new step
+void add_undo_shape_values(shape* item, attribute_set which); // to the newest step of operations
 
 // For new shapes. The switches for fill and stroke are those of the current tool.
 shape_values default_shape_values();

@@ -18,6 +18,12 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PointSelection.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 
 void begin_shape_edit(int16_t command) {
     init_operations_undo(command);
@@ -31,12 +37,20 @@ void begin_attribute_edit() {
     doc->dirty = true;
 }
 
-void discard_shape_edit() {
-    undo_stack_entry* step = open_undo_step;
-    if (!step) return;
-    open_undo_step = nullptr;
-    remqueue(step);
-    dispose_undo_stack_entry(step);
+void deselect_pixels_in_edit(canvas* doc) {
+    if (!is_selection(doc, nullptr)) return;
+    const RecordingPause pause;
+    save_frisket_undo(doc);
+    do_selection_none(doc);
+}
+
+void insert_new_shape(canvas* doc, shape* item, int16_t command) {
+    begin_shape_edit(command);
+    deselect_pixels_in_edit(doc);
+    deselect_floater(doc, false);
+    deselect_all_control_points();
+    insqueue(doc->children.prev, item);
+    add_undo_insert(item, nullptr);
 }
 
 shape* owner_of(shape* path) {
@@ -51,6 +65,7 @@ void inval_shape_with_wings(shape* item) {
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area || !item) return;
     item->SetCacheDirty(true);
+    if (const auto& thumbnails = area->GetCanvas()->thumbnails) thumbnails->Dirty(item), thumbnails->DirtyCombined();
     Fixed bounds[4];
     shape_wing_rect(item, bounds);
     add_bounds_to_bounds(item->bounds_fixed, bounds);

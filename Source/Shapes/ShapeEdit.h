@@ -10,7 +10,9 @@ inline constexpr int16_t kPenStepCommand = 190;
 // Opens a step of undo, and marks the active document as changed.
 void begin_shape_edit(int16_t command);
 void begin_attribute_edit();
-void discard_shape_edit(); // nothing has come of it
+void deselect_pixels_in_edit(canvas* doc); // the open step brings the selection back
+// On top of all layers, as a new step. Nothing else stays selected.
+void insert_new_shape(canvas* doc, shape* item, int16_t command);
 
 // The shape of the active document that a path is, or lies in.
 shape* owner_of(shape* path);

@@ -16,6 +16,8 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/Document/Undo/UndoStep.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -23,7 +25,24 @@ bool display_shape_marquee = true;
 
 namespace {
 
-bool setting_defaults = false; // the colours change, but not for the selected shapes
+// Attributes in a step of operations, which knows only a shape's points.
+struct saved_attributes : undo_item {
+    shape* item;
+    shape_values values;
+    attribute_set which;
+
+    saved_attributes(shape* item, attribute_set which) : item(item), values(*item), which(which) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::exchange(values, shape_values(*item)).apply(item, which);
+        shape_bounds(item);
+    }
+};
+
+// What drew or closed a shape is followed in a script by all of its attributes, and makes one step with them.
+bool belongs_to_last_step(attribute_set which) {
+    constexpr int16_t kDrawing[] = {token_make_shape, token_shape_dig, kPenStepCommand, token_quick_curve_data, kContinuePathCommand, token_quick_curve_close};
+    return which == kAllButName && std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
+}
 
 struct bar_control {
     ShapeAttribute attribute;
@@ -55,10 +74,10 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 }
 
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
+ if (ColoursLent::Now()) return;
     if (draws_shapes())
         set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    else if (is_shape_tool(CToolSelector::CurrentTool()) && !setting_defaults &&
-             !global_pbs) // scripts say it themselves
+    else if (is_shape_tool(CToolSelector::CurrentTool()) && !global_pbs) // scripts say it themselves
         set_pb_shape_value(which, static_cast<int32_t>(rgb));
 }
 
@@ -115,8 +134,18 @@ void apply_to_selected_shapes(const shape_values& values, attribute_set which) {
         values.apply(item, which);
         path_changed(item);
     });
+    show_in_layer_controls(values, which);
     UpdateShapePB();
 }
+
+void show_in_layer_controls(const shape_values& values, attribute_set which) {
+    const Fixed opacity = values.number[kFillOpacity];
+    if (which[kFillOpacity]) set_floater_opacity(opacity >= UINT16_MAX ? kFixedOne : opacity);
+    if (which[kStrokeWidth]) set_shape_linewidth(values.number[kStrokeWidth]);
+    if (which[kHasFill]) update_bool_dispatcher(UpdateCategory::ShapeFill, values.number[kHasFill], false);
+}
+
+void add_undo_shape_values(shape* item, attribute_set which) { add_undo_item(std::make_unique<saved_attributes>(item, which)); }
 
 void save_shape_attributes_for_undo() {
     begin_attribute_edit();
@@ -124,7 +153,8 @@ void save_shape_attributes_for_undo() {
 }
 
 void set_shape_attributes(const shape_values& values, attribute_set which) {
-    save_shape_attributes_for_undo();
+    if (belongs_to_last_step(which)) for_each_selected_shape([&](shape* item) { add_undo_shape_values(item, which); });
+    else save_shape_attributes_for_undo();
     apply_to_selected_shapes(values, which);
     rec_set_shape_attributes(values, which);
     layers_changed();
@@ -141,10 +171,10 @@ void set_shape_defaults(const shape_values& values) {
     for (const ShapeAttribute which : {kHasFill, kHasStroke})
         set_pb_shape_default(which, values.number[which]);
     const RecordingPause pause;
-    setting_defaults = true;
+    const ColoursLent lent;
     set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
                      static_cast<uint32_t>(values.number[kFillColor]));
-    setting_defaults = false;
+    
     values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
     const shape& s = *shape_defaults;
     shapes_prefs& p = shapes_preferences;
@@ -167,14 +197,17 @@ void set_pb_shape_value(ShapeAttribute which, int32_t value) {
     shape_values values;
     attribute_set shared;
     if (!scan_selected_shapes(values, shared)) return;
-    // The steps of a dragged colour are not recorded, but its last one comes again.
-    if (shared[which] && values.number[which] == value)
-        return rec_set_shape_attributes(values, attribute_set().set(which));
-    values.number[which] = value;
-    // A colour that is dragged makes one step of undo.
+    // A colour that is dragged makes one step of undo. Its steps are not recorded, but the last one comes again.
     static const void* colour_step = nullptr;
+    const bool in_drag = colour_step && colour_step == open_undo_step;
+    if (shared[which] && values.number[which] == value) {
+        if (in_drag) rec_set_shape_attributes(values, attribute_set().set(which));
+        if (!StillDown()) colour_step = nullptr;
+        return;
+    }
+    values.number[which] = value;
     const bool is_colour = which == kStrokeColor || which == kFillColor;
-    if (!is_colour || !StillDown() || !colour_step || colour_step != open_undo_step) save_shape_attributes_for_undo();
+    if (!is_colour || !in_drag) save_shape_attributes_for_undo();
     colour_step = is_colour && StillDown() ? open_undo_step : nullptr;
     apply_to_selected_shapes(values, attribute_set().set(which));
     rec_set_shape_attributes(values, attribute_set().set(which));

@@ -11,7 +11,22 @@ void set_pb_shape_value(ShapeAttribute which, int32_t value);
 void set_pb_shape_default(ShapeAttribute which, int32_t value);
 void UpdateShapePB(); // after the selection has changed
 void ResetShapePB();
+void show_in_layer_controls(const shape_values& values, attribute_set which);
 
 // While a shape tool is current, the selected or the next shapes take the changed colour for their stroke or fill.
 void ShapesPB_OnColorPalFgChange(uint32_t rgb);
 void ShapesPB_OnColorPalBgChange(uint32_t rgb);
+
+// While one lives the two colours stand for a stroke and a fill: shapes, texts and the tool don't follow their changes.
+class ColoursLent {
+public:
+    ColoursLent() { ++depth; }
+    ColoursLent(const ColoursLent&) = delete;
+    ColoursLent& operator=(const ColoursLent&) = delete;
+    ~ColoursLent() { --depth; }
+
+    static bool Now() { return depth > 0; }
+
+private:
+    static inline int depth = 0;
+};

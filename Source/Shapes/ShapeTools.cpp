@@ -8,18 +8,39 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/Text/TextTool.h"
 
 using Tessary::Umbrane::CCursor;
 using Tessary::Umbrane::Tools::CTool;
+using Tessary::Umbrane::Tools::CToolSelector;
 
 namespace {
 
-// With the option key they all are the dropper, and with the command key they pick points.
+bool shows_command_controls = false;
+
+int plain_cursor(const DocEvent& e) {
+    switch (CToolSelector::CurrentTool()) {
+    case ToolNumber::Text:
+        return is_over_text_box(e) ? kTextCursor : kPlainCursor;
+    case ToolNumber::ShapeSelection:
+        return kShapeSelectionCursor;
+    case ToolNumber::WholeShapeSelection:
+        return kArrowCursor;
+    case ToolNumber::Scissors:
+        return kScissorsOpenCursor;
+    case ToolNumber::AddPoint:
+        return kAddPointCursor;
+    case ToolNumber::RemovePoint:
+        return kRemovePointCursor;
+    default:
+        return kPlainCursor;
+    }
+}
+
+// With the option key they are the dropper, and with the command key they pick points.
 class CShapeTool : public CTool {
     bool ChangePaletteState() override { return UpdateShapePB(), true; }
     void OnMouseDown(const DocEvent& e) override {
-        if (shows_control_points(id))
-            return (e.modifiers & kToolModifiers) == cmdKey ? shapes_object_down(e) : shapes_pointer_down(e);
         if (id >= ToolNumber::AddPoint || DropperDownIfOptionKey(e)) return;
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);
         switch (id) {
@@ -28,23 +49,49 @@ class CShapeTool : public CTool {
         case ToolNumber::QuickCurve:
             return quick_curve_down(e);
         case ToolNumber::Scissors:
-            return scissors_click(*e.area, picture_place(e));
+            return scissors_down(e);
         default:
             return shape_tool_down(e, id == ToolNumber::OvalShape ? kOvalShape : kRectangleShape);
         }
     }
+    void OnTrackCursor(const DocEvent& e) override { set_floater_cursor_and_palettes(e); }
+};
+
+// It picks points, and turns into the tool for whole shapes while the command key is held.
+class CDirectSelectionTool : public CTool {
+    bool ChangePaletteState() override { return UpdateShapePB(), true; }
+    void OnMouseDown(const DocEvent& e) override { TakeForm(e) ? shapes_object_down(e) : shapes_pointer_down(e); }
     void OnTrackCursor(const DocEvent& e) override {
-        const int cursor = (e.modifiers & kToolModifiers) == optionKey        ? kDropperCursor
-                           : e.modifiers & cmdKey || shows_control_points(id) ? kShapeSelectionCursor
-                           : id == ToolNumber::Scissors                       ? kScissorsOpenCursor
-                           : id == ToolNumber::AddPoint                       ? kAddPointCursor
-                           : id == ToolNumber::RemovePoint                    ? kRemovePointCursor
-                                                                              : kPlainCursor;
-        CCursor::set_cursor(cursor, false, nullptr);
+        DocEvent shown = e;
+        if (TakeForm(e)) shown.modifiers &= ~kToolModifiers;
+        set_floater_cursor_and_palettes(shown);
+    }
+
+    bool TakeForm(const DocEvent& e) const {
+        const bool whole = (e.modifiers & kToolModifiers) == cmdKey;
+        const int16_t form = whole ? ToolNumber::WholeShapeSelection : ToolNumber::ShapeSelection;
+        if (id != form) new_mode(form);
+        return whole;
     }
 };
 
 } // namespace
+
+void set_floater_cursor_and_palettes(const DocEvent& e) {
+    const bool command = e.modifiers & cmdKey, option = (e.modifiers & kToolModifiers) == optionKey;
+    CCursor::set_cursor(option ? kDropperCursor : command ? kShapeSelectionCursor : plain_cursor(e), false, nullptr);
+    if (!command) return end_command_controls();
+    if (std::exchange(shows_command_controls, true)) return;
+    show_controls_of(ToolNumber::LayerAdjuster);
+    shape_values values;
+    if (attribute_set shared; scan_selected_shapes(values, shared)) show_in_layer_controls(values, kAllButName);
+}
+
+void end_command_controls() {
+    if (!std::exchange(shows_command_controls, false)) return;
+    show_controls_of(CToolSelector::CurrentTool());
+    UpdateShapePB();
+}
 
 bool is_shape_tool(int16_t id) {
     return (id >= ToolNumber::Pen && id <= ToolNumber::ConvertPoint && id != ToolNumber::Text) ||
@@ -52,11 +99,12 @@ bool is_shape_tool(int16_t id) {
 }
 
 std::unique_ptr<CTool> MakeShapeTool(int16_t id) {
+    if (shows_control_points(id)) return std::make_unique<CDirectSelectionTool>();
     return is_shape_tool(id) ? std::make_unique<CShapeTool>() : nullptr;
 }
 
 bool delete_with_shape_tool() {
-    const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();
+    const int16_t tool = CToolSelector::CurrentTool();
     if (!is_shape_tool(tool) || control_point_scan().empty()) return false;
     if (shows_control_points(tool)) return kill_control_points(true), true;
     return delete_last_shapes_point();

@@ -22,6 +22,7 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/Shapes/ShapeTools.h"
 
 bool marquee_animate = false;
 Point cursor_point;
@@ -151,6 +152,7 @@ uint32_t track_cursor(const EventRecord& event) {
         if (get_global_tool_tip()) sleep = kAtOnce;
     }
     if (area) sleep = std::min(sleep, AnimateCrop(*area));
+    if (!(event.modifiers & cmdKey)) end_command_controls();
     cursor_point = event.where;
     last = window;
     if (part != inContent && part != inGrow) {

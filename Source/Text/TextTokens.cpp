@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -16,6 +17,7 @@
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
+#include "Source/Selections/FloatAndDrop.h"
 
 namespace {
 
@@ -38,8 +40,8 @@ constexpr token_field kCharFields[] = {kStart, kEnd, {"ch", kLongField, offsetof
 constexpr token_field kPasteHead[] = {
     kStart, kEnd, {"length", kShortField, offsetof(text_edit, length), 1, 1024, {349}}};
 constexpr token_field kPasteLine[] = {kStart, kEnd, {"text", kStringField, offsetof(text_edit, text)}};
-constexpr token_field kCreateFields[] = {{"x", kFixedField, 0, 1, 0, {152}, false, "%4.1f"},
-                                         {"y", kFixedField, sizeof(Fixed), 1, 0, {153}, false, "%4.1f"}};
+constexpr token_field kCreateFields[] = {{"x", kFixedField, 0, 0, 16382, {152}, false, "%4.1f"},
+                                         {"y", kFixedField, sizeof(Fixed), 0, 16382, {153}, false, "%4.1f"}};
 constexpr token_field kBackspaceFields[] = {{"n_shapes", kShortField, 0, 0, 1, {106}}};
 constexpr token_field kSizeFields[] = {{"size", kLongField, 0, 0, 100000000, {0, list_row::kNone}}};
 constexpr body_token kTypedShapes{token_type_character, kSizeFields};
@@ -232,8 +234,9 @@ bool add_typed_shapes(canvas* doc, std::span<const uint8_t> packed) {
         add_undo_insert(made, nullptr);
         inval_shape_with_wings(made);
         set_floating_picture(canvas::main_buffer, made);
-    });
-    done_with_undo();
+ });
+ take_mask_flags(doc, nullptr);
+ done_with_undo();
     layers_changed();
     return whole;
 }
@@ -347,9 +350,12 @@ bool proc_text_curve_change(int16_t mode, session_channel* channel, token_header
     for (DTBezier& piece : curve.fBeziers)
         if (!handle_item(kCurve, &piece, mode, channel, cursor)) return false;
     if (parsing) handle_rec_curve(curve, head.centre, channel);
-    if (mode == kPlayMode)
-        play_change(
-            remember_text_curve, [&](CText& text) { text.SetCurve(curve, head.centre); }, rec_text_curve_change);
+    const text_cruiser* item = mode == kPlayMode ? active_text_layer() : nullptr;
+    if (!item) return true;
+    // A curve is turned only together with its text, in one step.
+    constexpr float kRounding = 0.01f;
+    const bool turned = !is_within(curve.fAngle - item->text->GetCurve().fAngle, kRounding) && check_last_undo(kUndoOperations, token_text_parameter_change);
+    play_change(turned ? [](text_cruiser* text) { add_undo_text_curve_parameters(text); } : remember_text_curve, [&](CText& text) { text.SetCurve(curve, head.centre); }, rec_text_curve_change);
     return true;
 }
 

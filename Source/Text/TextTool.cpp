@@ -10,7 +10,7 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Cursors.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextPlacement.h"
@@ -56,12 +56,7 @@ class CTextTool : public CTool {
     void OnMouseDown(const DocEvent& e) override {
         if (!DropperDownIfOptionKey(e)) text_layer_down(e);
     }
-    void OnTrackCursor(const DocEvent& e) override {
-        const int cursor = (e.modifiers & kToolModifiers) == optionKey ? kDropperCursor
-                           : e.modifiers & cmdKey                      ? kShapeSelectionCursor
-                                                                       : kTextCursor;
-        Tessary::Umbrane::CCursor::set_cursor(cursor, false, nullptr);
-    }
+    void OnTrackCursor(const DocEvent& e) override { set_floater_cursor_and_palettes(e); }
 };
 
 } // namespace
@@ -73,6 +68,11 @@ text_cruiser* active_text_layer() {
 }
 
 bool is_typing() { return CToolSelector::CurrentTool() == ToolNumber::Text && selected_text(canvas::main_buffer); }
+
+bool is_over_text_box(const DocEvent& e) {
+    const CText* text = selected_text(e.canvas);
+    return text && text->Placement().PointInsideTextBox(FromFixed(picture_place(e)), zoom_of(*e.canvas));
+}
 
 float zoom_of(const canvas& doc) { return static_cast<float>(doc.transforms.picture_to_window.GetScale()) / kFixedOne; }
 

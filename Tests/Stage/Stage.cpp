@@ -188,6 +188,10 @@ struct StageVerbs {
         stage.MovePointer(x, y);
     }
 
+    static void ReleaseModifiers(Stage& stage) {
+        if (std::exchange(stage.modifiers_, 0)) stage.MovePointer(stage.x_, stage.y_);
+    }
+
     static void Click(Stage& stage, StageWords& words) {
         const bool second = words.Take("right"), twice = words.Take("twice");
         const auto [x, y] = words.Place();
@@ -197,7 +201,7 @@ struct StageVerbs {
             stage.Then([=](Stage& now) { now.PressButton(true, second ? 2 : 1); }, kMoveRest);
             stage.Then([=](Stage& now) { now.PressButton(false, second ? 2 : 1); }, kMoveRest);
         }
-        stage.Then([](Stage& now) { now.modifiers_ = 0; }, 0);
+        stage.Then(ReleaseModifiers, 0);
     }
 
     static void Drag(Stage& stage, StageWords& words) {
@@ -218,7 +222,7 @@ struct StageVerbs {
             }
         }
         stage.Then([](Stage& now) { now.PressButton(false); }, kMoveRest);
-        stage.Then([](Stage& now) { now.modifiers_ = 0; }, 0);
+        stage.Then(ReleaseModifiers, 0);
     }
 
     // Places with a pressure each, in samples of 5 ms as a pen sends them. The hand swings through the places.
@@ -523,7 +527,8 @@ void Stage::PressKey(const std::string& text, uint8_t code, uint16_t modifiers) 
     input.kind = HostInput::Kind::keyDown;
     Play(input);
     input.kind = HostInput::Kind::keyUp;
-    Play(input);
+ input.modifiers = modifiers_;
+ Play(input);
 }
 
 // The program may be in the middle of anything: it is left where it is.

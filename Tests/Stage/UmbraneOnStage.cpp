@@ -19,6 +19,7 @@
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
+#include "Source/Shell/EventLoop.h"
 
 #include <fstream>
 
@@ -50,6 +51,23 @@ void Show(Stage&, StageWords& words) {
     if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
     canvas::main_buffer->rulers->shown = true;
     canvas::main_buffer->Invalidate();
+}
+
+// What a drag has drawn into the window must be gone, and what it has changed be shown.
+void ExpectFreshWindow(Stage& stage, StageWords&) {
+    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (!area) throw StageFailure{"no picture is open"};
+    const auto shown = [&stage] {
+        MainDispatcher::HandleOldUpdateEvents();
+        PresentScreen();
+        return stage.Desktop().Picture();
+    };
+    const std::vector<uint32_t> before = shown();
+    area->GetCanvas()->Invalidate();
+    const std::vector<uint32_t> after = shown();
+    const auto same = [](uint32_t a, uint32_t b) { return ((a ^ b) & 0xFFFFFF) == 0; };
+    if (const auto at = std::ranges::mismatch(before, after, same).in1 - before.begin(); at < std::ssize(before))
+        throw StageFailure{"a redraw changes the screen at " + std::to_string(at % stage.Desktop().Width()) + " " + std::to_string(at / stage.Desktop().Width())};
 }
 
 void Discard(Stage&, StageWords&) { close_all_documents(false); }
@@ -89,7 +107,7 @@ constexpr NamedVerb kVerbs[] = {
     {"script", PlayLines},          {"colour", TakeColours},  {"brush", TakeBrush},     {"new", NewPicture},
     {"discard", Discard},           {"show", Show},           {"layers", ChooseLayers}, {"start", StartRoundTrip},
     {"round-trip", CheckRoundTrip}, {"control", WorkControl}, {"pick", PickItem},       {"card", ShowCard},
-    {"bare", HidePalettes},
+    {"bare", HidePalettes}, {"fresh", ExpectFreshWindow},
 };
 
 } // namespace

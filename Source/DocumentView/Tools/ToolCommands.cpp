@@ -43,6 +43,7 @@ constexpr Controls kControls[] = {
     {ToolNumber::RectShape, 22},
     {ToolNumber::OvalShape, 22},
     {ToolNumber::ShapeSelection, 23},
+    {ToolNumber::WholeShapeSelection, 23},
     {ToolNumber::Scissors, 23},
     {ToolNumber::AddPoint, 23},
     {ToolNumber::RemovePoint, 23},
@@ -111,9 +112,13 @@ void show_layer_adjuster_state() {
     if (CToolSelector::CurrentTool() == shown.tool) show_tool_controls(shown.state, shown.choice);
 }
 
-void set_tool(int16_t id) {
-    if (const auto shown = std::ranges::find(kControls, id, &Controls::tool); shown != std::end(kControls))
+void show_controls_of(int16_t tool) {
+    if (const auto shown = std::ranges::find(kControls, tool, &Controls::tool); shown != std::end(kControls))
         show_tool_controls(shown->state, shown->choice);
+}
+
+void set_tool(int16_t id) {
+    show_controls_of(id);
     new_mode(id);
     CToolSelector::Instance()->ChangePaletteState();
     update_layer_corner_info(false);

@@ -43,7 +43,7 @@ bool frisket_hotspots_shown = false;
 
 namespace {
 
-constexpr size_t kMostFreehandPoints = 1250;
+constexpr size_t kMostFreehandPoints = 32000;
 constexpr int kHandles = 8;
 
 bool pick_shift = false;

@@ -4,7 +4,7 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 
-// --- What the pen draws freehand, for lasso and quick curve: up to 1250 points without a closing one, with their
+// --- What the pen draws freehand, for lasso and quick curve: points without a closing one, with their
 // bounds
 
 extern frisket entry_frisket;

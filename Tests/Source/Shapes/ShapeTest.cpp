@@ -217,17 +217,16 @@ TEST(Shapes, ABentCurvePassesThroughThePointer) {
 
 TEST(Shapes, AFreehandCircleBecomesFourCurves) {
     init_shape_defaults();
-    canvas doc;
     std::vector<fixed_pair> stroke;
     for (int i = 0; i <= 100; ++i)
         stroke.push_back(At(200 + 100 * std::cos(i * kPi / 50), 200 + 100 * std::sin(i * kPi / 50)));
-    const auto fitted = points2shape(&doc, stroke, 4 * kFixedOne);
+    const auto fitted = points2shape(stroke, 4 * kFixedOne);
     ASSERT_TRUE(fitted && !fitted->is_open());
     EXPECT_EQ(fitted->n_points, 4);
     for (int i = 0; i < fitted->n_points; ++i)
         for (const curve_point& p : bezeval(segment_between(fitted->at(i), fitted->at(i + 1)), 1000))
             EXPECT_NEAR(GetDistance(p.at, At(200, 200)) / 65536.0, 100, 0.2);
-    EXPECT_FALSE(points2shape(&doc, {At(5, 5), At(6, 6)}, 4 * kFixedOne));
+    EXPECT_FALSE(points2shape({At(5, 5), At(6, 6)}, 4 * kFixedOne));
 }
 
 TEST(Outlines, AGlyphCoversItsOutlineWithoutItsHole) {
