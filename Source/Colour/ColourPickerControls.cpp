@@ -158,8 +158,6 @@ struct Square {
     }
 };
 
-
-
 void color_dblclick(bool current) {
     uint32_t& rgb = current ? fore_rgb_color : back_rgb_color;
     uint32_t chosen = rgb;

@@ -179,7 +179,8 @@ void color_squares_update(bool current, bool redraw) {
     case ToolNumber::Fill:
         return;
     default: // who takes a colour wants to paint with it
-        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !ColoursLent::Now()) set_tool_toolbox(0);
+        if (!is_shape_tool(Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) && !ColoursLent::Now())
+            set_tool_toolbox(0);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocEvent.h"
@@ -12,14 +13,13 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/QuickCurve.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeSelections.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Core/Utilities.h"
-#include "Source/Selections/Paths/PathPicking.h"
 
 namespace {
 
@@ -86,6 +86,6 @@ void sel_oval_down(const DocEvent& e, SelectionStyle style) { select_by_band(e, 
 void lasso_down(const DocEvent& e, SelectionStyle style) {
     const std::unique_ptr<shape> fitted = track_quick_curve(e);
     if (!fitted) return;
- p32strcpy(fitted->name, entry_frisket.name);
- make_lasso_selection(e.canvas, shape_to_frisket(fitted.get(), false), style);
+    p32strcpy(fitted->name, entry_frisket.name);
+    make_lasso_selection(e.canvas, shape_to_frisket(fitted.get(), false), style);
 }

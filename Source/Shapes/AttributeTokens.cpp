@@ -36,7 +36,6 @@ constexpr attribute_field kFields[] = {
 constexpr int16_t kFirstLabel = 358;
 constexpr size_t kLongestName = 31;
 
-
 void record(session_channel* channel, int16_t token, const shape_values& values, attribute_set which) {
     BigWriter body;
     for (size_t i = 0; token == token_set_shape_attributes && i < which.size(); ++i)

@@ -14,12 +14,12 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeAttributes.h"
-#include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeRaster.h"
-#include "Source/Shell/MenuBar.h"
-#include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/EventLoop.h"
 #include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shapes/ShapePanel.h"
+#include "Source/Shapes/ShapeRaster.h"
+#include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
 
 namespace {
 
@@ -64,8 +64,8 @@ void draw_sample(const choice_item& choice, const Rect& area) {
     shape_values look;
     const bool stroked = choice.attribute != kEvenOddFill;
     look.number = {
-        stroked,  kInk, (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
-        kInk, kFixedOne};
+        stroked, kInk,     (choice.attribute == kCap ? 12 : 7) * kFixedOne, kFixedOne, 0, 0, 7 * kFixedOne, !stroked,
+        kInk,    kFixedOne};
     look.number[choice.attribute] = choice.value;
     sample.flags = kPathOpen;
     look.apply(&sample, ~attribute_set());
@@ -104,7 +104,8 @@ public:
             MakeSlider(s.item, 0, s.max, shown, IndexedString(kLabels, s.label), s.report, 72, 40);
         }
         applied_sliders = sliders;
-        const bool only_stroked = Is(kHasStroke, 1) && shared[kStrokeWidth] && values.number[kStrokeWidth] > 0 && !Is(kHasFill, 1);
+        const bool only_stroked =
+            Is(kHasStroke, 1) && shared[kStrokeWidth] && values.number[kStrokeWidth] > 0 && !Is(kHasFill, 1);
         FocusOn(only_stroked ? kStrokeSwatch : kFillSwatch);
         if (defaults) return;
         SetText(kName, PStr(shared[kShapeName] ? values.name : IndexedString(kMessages, kSeveralNames)));
@@ -187,7 +188,7 @@ private:
     }
 
     void HandleItem(int16_t item) override {
-        
+
         Rect area = ItemArea(Dialog(), item);
         const PenGuard pen;
         const auto choice = std::ranges::find(kChoices, item, &choice_item::item);
@@ -243,13 +244,13 @@ bool shape_name_dialog(bool defaults) {
         return confirmed;
     }
     if (confirmed && changed.any()) {
- rec_set_shape_attributes(values, changed);
+        rec_set_shape_attributes(values, changed);
     } else if (!canvas::main_buffer->undo_off) {
         const RecordingPause pause;
         undo(true);
         inval_shapes(canvas::main_buffer);
- canvas::main_buffer->dirty = was_dirty;
- canvas::main_buffer->Invalidate();
+        canvas::main_buffer->dirty = was_dirty;
+        canvas::main_buffer->Invalidate();
     }
     layers_changed();
     return confirmed;

@@ -118,14 +118,14 @@ void remove_coincident_points(std::vector<fixed_pair>& points) {
     points = std::move(kept);
 }
 
-std::unique_ptr<shape> points2shape( std::vector<fixed_pair> points, Fixed closing) {
+std::unique_ptr<shape> points2shape(std::vector<fixed_pair> points, Fixed closing) {
     remove_coincident_points(points);
     if (points.empty()) return nullptr;
     const bool closed = within(points.front(), points.back(), closing);
     if (closed) points.pop_back();
     if (points.size() < 2) return nullptr;
- auto path = std::make_unique<shape>(*shape_defaults);
- if (!path->set_points(Fitter(points, closed).Fit())) return nullptr;
+    auto path = std::make_unique<shape>(*shape_defaults);
+    if (!path->set_points(Fitter(points, closed).Fit())) return nullptr;
     path->set_flag(kPathOpen, !closed);
     orient_shape(path.get(), kPathClockwise);
     shape_bounds(path.get());

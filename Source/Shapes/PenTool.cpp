@@ -62,8 +62,8 @@ void close_with_pen(shape* path, const drag_function& drag) {
         first.out_wing = pointing(first.point, to, length, first.out_wing);
     });
     path->repeat_first();
- paint_closed_path(path);
- orient_shape(path, kPathClockwise);
+    paint_closed_path(path);
+    orient_shape(path, kPathClockwise);
 }
 
 void set_last_wing(shape* path, const drag_function& drag) {
@@ -92,8 +92,6 @@ point_hit continued_end(const UmbrEditArea& area, fixed_pair press) {
     return at_an_end && hit.path != selected.path ? hit : selected;
 }
 
-
-
 void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<drag_function(shape*)>& dragging) {
     canvas* doc = area.GetCanvas();
     const RecordingPause pause;
@@ -101,8 +99,8 @@ void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<
     shape* path = end.path;
     if (path && path->n_points == 1 && shape_pt_in_hotspot(area, press, path->at(0).point)) return;
     if (path) {
- begin_point_edit(path, kPenStepCommand);
- deselect_pixels_in_edit(doc);
+        begin_point_edit(path, kPenStepCommand);
+        deselect_pixels_in_edit(doc);
         if (end.index == 0) reverse_edges(path);
     } else {
         if (!(path = make_shape(doc, nullptr, kPathShape, 0, -1))) return;

@@ -4,6 +4,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -13,10 +14,9 @@
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/Document/Undo/UndoStep.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 
@@ -268,7 +268,8 @@ void control_point_sub(const UmbrEditArea& area, fixed_pair place) {
 void scissors_down(const DocEvent& e) {
     using Tessary::Umbrane::CCursor;
     CCursor::set_cursor(kScissorsClosedCursor, false, nullptr);
-    follow_pointer(e, {}, [](fixed_pair) {}, nullptr);
+    follow_pointer(
+        e, {}, [](fixed_pair) {}, nullptr);
     CCursor::set_cursor(kScissorsOpenCursor, false, nullptr);
     scissors_click(*e.area, picture_place(e));
 }

@@ -2,11 +2,15 @@
 
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/CurveFitting.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Shapes/PathStrings.h"
@@ -17,10 +21,6 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/Spooler.h"
-#include "Source/Selections/Paths/PathPicking.h"
-#include "Source/Selections/FloatingSelection.h"
-#include "Source/Selections/SelectionState.h"
-#include "Source/Document/Undo/UndoStep.h"
 
 namespace {
 
@@ -53,7 +53,9 @@ void follow_pen(const DocEvent& e) {
         MoveTo(whole(samples[i - 1].at[0]), whole(samples[i - 1].at[1]));
         LineTo(whole(samples[i].at[0]), whole(samples[i].at[1]));
     };
-    const fixed_pair origin((e.globalPoint.h - e.localPoint.h) * kFixedOne, (e.globalPoint.v - e.localPoint.v) * kFixedOne);
+    const fixed_pair origin((e.globalPoint.h - e.localPoint.h) * kFixedOne,
+                            (e.globalPoint.v - e.localPoint.v) * kFixedOne);
+    const PortGuard port(GetWindowPort(e.window));
     CSpooler& spooler = CSpooler::getInstance();
     spooler.mouseDown(e.localPoint, e.when);
     entry_frisket_init();
@@ -81,16 +83,16 @@ void continue_path(const UmbrEditArea& area, const point_hit& end, const shape& 
     shape* path = end.path;
     begin_shape_edit(kContinuePathCommand);
     add_shape_data_swap(path);
- deselect_pixels_in_edit(area.GetCanvas());
- deselect_all_control_points();
- if (end.index == 0) reverse_edges(path);
+    deselect_pixels_in_edit(area.GetCanvas());
+    deselect_all_control_points();
+    if (end.index == 0) reverse_edges(path);
     std::vector<control_point> points(path->points().begin(), path->points().end() - 1);
     points.insert(points.end(), more.points().begin(), more.points().end());
     const bool closes = points.size() > 2 && within(points.front().point, points.back().point, closing_reach(area));
     if (closes) points.pop_back();
     if (!path->set_points(points) || !closes) return;
     path->set_flag(kPathOpen, false);
- paint_closed_path(path);
+    paint_closed_path(path);
 }
 
 void attach_quick_curve_data(const UmbrEditArea& area, std::unique_ptr<shape> fitted) {
@@ -101,8 +103,8 @@ void attach_quick_curve_data(const UmbrEditArea& area, std::unique_ptr<shape> fi
         continue_path(area, end, *fitted);
     } else {
         insert_new_shape(area.GetCanvas(), path = fitted.release(), token_quick_curve_data);
- paint_new_path(path);
- }
+        paint_new_path(path);
+    }
     path->points().back().flags |= kPointSelected;
     path_changed(path);
     control_point_shape_selection_scan();
@@ -154,7 +156,7 @@ void quick_curve_close() {
         add_shape_data_swap(path);
         inval_shape_with_wings(path);
         close_straight(path);
- paint_closed_path(path);
+        paint_closed_path(path);
         path_changed(path);
     });
     if (begun) rec_token(token_quick_curve_close), rec_new_shape_attributes();

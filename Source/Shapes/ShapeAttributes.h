@@ -42,7 +42,7 @@ bool scan_selected_shapes(shape_values& values, attribute_set& shared);
 void apply_to_selected_shapes(const shape_values& values, attribute_set which);
 // One step of undo, recorded.
 void set_shape_attributes(const shape_values& values, attribute_set which);
-void save_shape_attributes_for_undo(); // of the selected shapes, in a new step
+void save_shape_attributes_for_undo();                        // of the selected shapes, in a new step
 void add_undo_shape_values(shape* item, attribute_set which); // to the newest step of operations
 
 // For new shapes. The switches for fill and stroke are those of the current tool.

@@ -2,10 +2,12 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -16,8 +18,6 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/Document/Undo/UndoStep.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 
@@ -40,8 +40,10 @@ struct saved_attributes : undo_item {
 
 // What drew or closed a shape is followed in a script by all of its attributes, and makes one step with them.
 bool belongs_to_last_step(attribute_set which) {
-    constexpr int16_t kDrawing[] = {token_make_shape, token_shape_dig, kPenStepCommand, token_quick_curve_data, kContinuePathCommand, token_quick_curve_close};
-    return which == kAllButName && std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
+    constexpr int16_t kDrawing[] = {token_make_shape,       token_shape_dig,      kPenStepCommand,
+                                    token_quick_curve_data, kContinuePathCommand, token_quick_curve_close};
+    return which == kAllButName &&
+           std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
 }
 
 struct bar_control {
@@ -74,7 +76,7 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 }
 
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
- if (ColoursLent::Now()) return;
+    if (ColoursLent::Now()) return;
     if (draws_shapes())
         set_pb_shape_default(which, static_cast<int32_t>(rgb));
     else if (is_shape_tool(CToolSelector::CurrentTool()) && !global_pbs) // scripts say it themselves
@@ -145,7 +147,9 @@ void show_in_layer_controls(const shape_values& values, attribute_set which) {
     if (which[kHasFill]) update_bool_dispatcher(UpdateCategory::ShapeFill, values.number[kHasFill], false);
 }
 
-void add_undo_shape_values(shape* item, attribute_set which) { add_undo_item(std::make_unique<saved_attributes>(item, which)); }
+void add_undo_shape_values(shape* item, attribute_set which) {
+    add_undo_item(std::make_unique<saved_attributes>(item, which));
+}
 
 void save_shape_attributes_for_undo() {
     begin_attribute_edit();
@@ -153,8 +157,10 @@ void save_shape_attributes_for_undo() {
 }
 
 void set_shape_attributes(const shape_values& values, attribute_set which) {
-    if (belongs_to_last_step(which)) for_each_selected_shape([&](shape* item) { add_undo_shape_values(item, which); });
-    else save_shape_attributes_for_undo();
+    if (belongs_to_last_step(which))
+        for_each_selected_shape([&](shape* item) { add_undo_shape_values(item, which); });
+    else
+        save_shape_attributes_for_undo();
     apply_to_selected_shapes(values, which);
     rec_set_shape_attributes(values, which);
     layers_changed();
@@ -174,7 +180,7 @@ void set_shape_defaults(const shape_values& values) {
     const ColoursLent lent;
     set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
                      static_cast<uint32_t>(values.number[kFillColor]));
-    
+
     values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
     const shape& s = *shape_defaults;
     shapes_prefs& p = shapes_preferences;

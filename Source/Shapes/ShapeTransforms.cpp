@@ -232,7 +232,7 @@ void duplicate_shapes() {
         add_undo_insert(copy, nullptr);
         transform_shape(copy, [](fixed_pair p) { return p + fixed_pair(100 * kFixedOne, 100 * kFixedOne); });
         set_floating_picture(doc, copy);
- take_mask_flags(doc, copy);
+        take_mask_flags(doc, copy);
         inval_floating_selection(doc, copy);
     }
     layers_changed();

@@ -17,12 +17,12 @@
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/WatercolourLayer.h"
-#include "Source/Shapes/ShapeTools.h"
 
 bool marquee_animate = false;
 Point cursor_point;

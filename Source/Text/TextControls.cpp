@@ -11,13 +11,13 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Text/Outline/OutlineFont.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
-#include "Source/Shapes/ShapePanel.h"
 
 #include <numbers>
 #include <utility>
@@ -215,8 +215,8 @@ void set_text_settings_for(bool shadow) {
 // A script holds the changes of its texts as such.
 void text_color_change(bool dragging) {
     const text_cruiser* item = selected_text_layer();
-    const bool follows = item && !text_settings_for_shadow && editing_current_color() && !global_pbs && !ColoursLent::Now() &&
-                         !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
+    const bool follows = item && !text_settings_for_shadow && editing_current_color() && !global_pbs &&
+                         !ColoursLent::Now() && !layer_mask::IsLayerMaskSelected(item, canvas::main_buffer);
     if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);

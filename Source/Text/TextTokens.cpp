@@ -10,6 +10,7 @@
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Text/TextLayer.h"
@@ -17,7 +18,6 @@
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"
-#include "Source/Selections/FloatAndDrop.h"
 
 namespace {
 
@@ -234,9 +234,9 @@ bool add_typed_shapes(canvas* doc, std::span<const uint8_t> packed) {
         add_undo_insert(made, nullptr);
         inval_shape_with_wings(made);
         set_floating_picture(canvas::main_buffer, made);
- });
- take_mask_flags(doc, nullptr);
- done_with_undo();
+    });
+    take_mask_flags(doc, nullptr);
+    done_with_undo();
     layers_changed();
     return whole;
 }
@@ -354,8 +354,11 @@ bool proc_text_curve_change(int16_t mode, session_channel* channel, token_header
     if (!item) return true;
     // A curve is turned only together with its text, in one step.
     constexpr float kRounding = 0.01f;
-    const bool turned = !is_within(curve.fAngle - item->text->GetCurve().fAngle, kRounding) && check_last_undo(kUndoOperations, token_text_parameter_change);
-    play_change(turned ? [](text_cruiser* text) { add_undo_text_curve_parameters(text); } : remember_text_curve, [&](CText& text) { text.SetCurve(curve, head.centre); }, rec_text_curve_change);
+    const bool turned = !is_within(curve.fAngle - item->text->GetCurve().fAngle, kRounding) &&
+                        check_last_undo(kUndoOperations, token_text_parameter_change);
+    play_change(
+        turned ? [](text_cruiser* text) { add_undo_text_curve_parameters(text); } : remember_text_curve,
+        [&](CText& text) { text.SetCurve(curve, head.centre); }, rec_text_curve_change);
     return true;
 }
 

@@ -527,8 +527,8 @@ void Stage::PressKey(const std::string& text, uint8_t code, uint16_t modifiers) 
     input.kind = HostInput::Kind::keyDown;
     Play(input);
     input.kind = HostInput::Kind::keyUp;
- input.modifiers = modifiers_;
- Play(input);
+    input.modifiers = modifiers_;
+    Play(input);
 }
 
 // The program may be in the middle of anything: it is left where it is.

@@ -12,6 +12,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/WetMedia/Impasto.h"
@@ -19,7 +20,6 @@
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
-#include "Source/Shell/EventLoop.h"
 
 #include <fstream>
 
@@ -67,7 +67,8 @@ void ExpectFreshWindow(Stage& stage, StageWords&) {
     const std::vector<uint32_t> after = shown();
     const auto same = [](uint32_t a, uint32_t b) { return ((a ^ b) & 0xFFFFFF) == 0; };
     if (const auto at = std::ranges::mismatch(before, after, same).in1 - before.begin(); at < std::ssize(before))
-        throw StageFailure{"a redraw changes the screen at " + std::to_string(at % stage.Desktop().Width()) + " " + std::to_string(at / stage.Desktop().Width())};
+        throw StageFailure{"a redraw changes the screen at " + std::to_string(at % stage.Desktop().Width()) + " " +
+                           std::to_string(at / stage.Desktop().Width())};
 }
 
 void Discard(Stage&, StageWords&) { close_all_documents(false); }
@@ -104,10 +105,11 @@ void PlayLines(Stage&, StageWords& words) {
 }
 
 constexpr NamedVerb kVerbs[] = {
-    {"script", PlayLines},          {"colour", TakeColours},  {"brush", TakeBrush},     {"new", NewPicture},
-    {"discard", Discard},           {"show", Show},           {"layers", ChooseLayers}, {"start", StartRoundTrip},
-    {"round-trip", CheckRoundTrip}, {"control", WorkControl}, {"pick", PickItem},       {"card", ShowCard},
-    {"bare", HidePalettes}, {"fresh", ExpectFreshWindow},
+    {"script", PlayLines},    {"colour", TakeColours},      {"brush", TakeBrush},
+    {"new", NewPicture},      {"discard", Discard},         {"show", Show},
+    {"layers", ChooseLayers}, {"start", StartRoundTrip},    {"round-trip", CheckRoundTrip},
+    {"control", WorkControl}, {"pick", PickItem},           {"card", ShowCard},
+    {"bare", HidePalettes},   {"fresh", ExpectFreshWindow},
 };
 
 } // namespace

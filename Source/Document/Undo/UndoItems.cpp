@@ -124,7 +124,7 @@ struct shape_data : undo_item {
         item->offset_v = bounds.top;
         std::swap(bounds, item->bounds);
         std::swap_ranges(bounds_fixed, bounds_fixed + 4, item->bounds_fixed);
- item->SetCacheDirty(true);
+        item->SetCacheDirty(true);
     }
 };
 
@@ -153,8 +153,8 @@ struct shape_attributes : undo_item {
         std::swap(stroke_opacity, item->stroke_opacity);
         std::swap(cap_join, item->cap_join);
         std::swap_ranges(name, name + sizeof name, item->name);
- shape_bounds(item);
- item->SetCacheDirty(true);
+        shape_bounds(item);
+        item->SetCacheDirty(true);
     }
 };
 

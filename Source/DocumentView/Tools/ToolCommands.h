@@ -16,7 +16,7 @@ inline bool shows_control_points(int16_t id) {
     return id == ToolNumber::ShapeSelection || id == ToolNumber::WholeShapeSelection;
 }
 void show_controls_of(int16_t tool); // in the property bar
-void show_layer_adjuster_state(); // in the property bar, while that tool is current
+void show_layer_adjuster_state();    // in the property bar, while that tool is current
 void rec_new_mode(int16_t id);
 
 // By the place in the toolbox, 0 to 30; others do nothing.
