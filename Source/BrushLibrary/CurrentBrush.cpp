@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/PluginHost/PluginBrushes.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/brushcontrols/BrushSettings.h"
 
 bool reset_clone_points_on_brush_build = true;
@@ -38,7 +39,9 @@ void build_current_variant(bool reset_controls) {
     }
     zap_penpic();
     if (bdef.dab_type == DabType::Captured) try_reuse_dab_from_current_variant();
-    use_plugin_brush_settings(bdef);
+    update_plugin_brushes();
+    plugin_brush_variant_load(bdef);
+    pf_variant_load(bdef.pf_identifier);
 
     set_clone_type(bdef.clone_type, false, reset_clone_points_on_brush_build);
     if (reset_clone_points_on_brush_build) reset_clone_cp();

@@ -93,6 +93,7 @@ void methods_respond_proc() {
     dim_brush_controls();
     UpdateBrushPropBar();
     update_plugin_brushes();
+    plugin_brush_variant_save(bdef);
     display_brush_caution_icon();
 }
 

@@ -138,7 +138,7 @@ bool proc_plugin_method(int16_t mode, session_channel* channel, token_header* he
     std::string_view identifier = TextOf(name.identifier);
     if (identifier.size() > 1 && identifier.starts_with('"')) identifier.remove_prefix(1);
     if (identifier.ends_with('"')) identifier.remove_suffix(1);
-    take_method(set_brush_type(PStr(identifier), &bdef) ? bdef.pen_type : kOpacity);
+    take_method(set_plugin_brush_by_identifier(PStr(identifier)) ? bdef.pen_type : kOpacity);
     return true;
 }
 

@@ -13,11 +13,15 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Eps/EpsPlugin.h"
 #include "Source/FileIO/Frames/VideoCapture.h"
+#include "Source/PluginHost/PluginBrushes.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <sstream>
 
 namespace {
@@ -26,11 +30,21 @@ enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, 
 const std::string kImportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A1",
                   kExportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A2";
 
-// Named here, or the linker would leave them out.
-AI_Integrated_Plugin* const sPlugins[] = {&FileFormatAI::plugin};
+std::vector<plugin_record*>& sPlugins() {
+    static std::vector<plugin_record*> all;
+    return all;
+}
+// Named here, or the linker would leave it out.
+[[gnu::used]] const plugin_record* const kBuiltIn = &FileFormatAI::plugin;
+
+struct Filter {
+    plugin_record* plugin;
+    int16_t menu;
+};
+std::vector<Filter> filter_list;
 
 struct FileFormat {
-    AI_Integrated_Plugin* plugin;
+    plugin_record* plugin;
     std::string name;
     OSType type;
 };
@@ -102,23 +116,71 @@ bool IsMenu(int16_t id, const std::string& guid) {
 
 } // namespace
 
-AIErr AI_Integrated_Plugin::Send(std::string_view selector, AIPluginMessage& message) {
+AI_Integrated_Plugin::AI_Integrated_Plugin(Entry entry) : plugin_record(entry) { sPlugins().push_back(this); }
+
+AI_Integrated_Plugin::~AI_Integrated_Plugin() { std::erase(sPlugins(), this); }
+
+plugin_record::~plugin_record() { std::free(globals); }
+
+AIErr plugin_record::Call(std::string_view selector, AIPluginMessage& message) {
     message.plugin = this;
+    message.globals = globals;
     return entry(selector, message);
 }
 
-AIErr zelkAddFileFormat(AI_Integrated_Plugin* plugin, const std::string& name, OSType type, int32_t options) {
+AIErr plugin_record::Send(std::string_view selector, AIPluginMessage& message) {
+    Load();
+    const AIErr error = Call(selector, message);
+    Unload();
+    return error;
+}
+
+AIErr plugin_record::Send(std::string_view selector) {
+    AIPluginMessage message;
+    return Send(selector, message);
+}
+
+void plugin_record::Load() {
+    AIPluginMessage message;
+    if (load_count++ == 0) Call(kAIReload, message);
+}
+
+void plugin_record::Unload() {
+    if (load_count == 0 || --load_count > 0) return;
+    AIPluginMessage message;
+    Call(kAIUnload, message);
+    if (message.globals != globals) std::free(std::exchange(globals, message.globals));
+}
+
+AIErr zelkAddFilter(plugin_record* plugin, int16_t menu) { return filter_list.push_back({plugin, menu}), 0; }
+
+AIErr zelkAddFileFormat(plugin_record* plugin, const std::string& name, OSType type, int32_t options) {
     if (options & kFormatRead)
         (options & kFormatOfClipboard ? paste_handlers : acquire_list).push_back({plugin, name, type});
     if (options & kFormatExport) export_list.push_back({plugin, name, type});
     return 0;
 }
 
-void install_plugins() {
+void before_install_plugins() {
     acquire_list = export_list = paste_handlers = {};
-    AIPluginMessage message;
-    for (AI_Integrated_Plugin* plugin : sPlugins)
-        plugin->Send(kAIStartup, message);
+    filter_list.clear();
+    clear_pfloaters();
+    clear_plugin_brushes();
+}
+
+void install_plugins() {
+    for (plugin_record* plugin : sPlugins())
+        plugin->Send(kAIStartup);
+}
+
+void shutdown_plugins() {
+    before_install_plugins();
+    for (plugin_record* plugin : sPlugins())
+        plugin->Send(kAIShutdown);
+}
+
+void after_install_plugins() {
+    if (const MenuRef kinds = GetMenuHandle(MenuIDPFloaters)) set_menu_items_rec_info_pfloater(kinds);
     for (const FileFormat& format : acquire_list)
         Append(kImportMenu, format.name);
     for (const FileFormat& format : export_list)
@@ -128,12 +190,30 @@ void install_plugins() {
             Append(kImportMenu, IndexedString(1, title));
 }
 
-bool choose_plugin_item(int16_t menu, int16_t item) {
+void invoke_AIplugin_filter(int16_t item, int16_t menu) {
+    if (!canvas::main_buffer) return;
+    for (const Filter& filter : filter_list) {
+        if (filter.menu != menu || --item != 0) continue;
+        const ProgressScope progress(kWorking);
+        filter.plugin->Send(kAIGoFilter);
+        return finish_plugin_art();
+    }
+}
+
+void invoke_plugin(PluginKind kind, int16_t item, int16_t menu) {
     const auto index = static_cast<size_t>(item - 1);
-    if (IsMenu(menu, kExportMenu) && index < export_list.size()) return Export(export_list[index]), true;
-    if (!IsMenu(menu, kImportMenu)) return false;
-    index < acquire_list.size() ? Import(acquire_list[index])
-                                : CMDGrabVideo(static_cast<int>(index - acquire_list.size()) + 1);
+    if (kind == PluginKind::filter) invoke_AIplugin_filter(item, menu);
+    if (kind == PluginKind::acquire && index < acquire_list.size()) Import(acquire_list[index]);
+    if (kind == PluginKind::exporter && index < export_list.size()) Export(export_list[index]);
+}
+
+bool choose_plugin_item(int16_t menu, int16_t item) {
+    const bool imports = IsMenu(menu, kImportMenu);
+    if (!imports && !IsMenu(menu, kExportMenu)) return false;
+    if (const int camera = item - static_cast<int>(acquire_list.size()); imports && camera > 0)
+        CMDGrabVideo(camera);
+    else
+        invoke_plugin(imports ? PluginKind::acquire : PluginKind::exporter, item, 0);
     return true;
 }
 

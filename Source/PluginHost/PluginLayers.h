@@ -9,12 +9,15 @@ struct canvas;
 struct cruiser;
 struct cruiser_plugin;
 struct picture;
+struct plugin_operation;
 struct plugin_record;
+
+inline constexpr uint32_t kPluginFixedSize = 0x8; // among a layer's flags: only its plug-in may size it
 
 // Has the lenses over a rectangle render again and, with redraw, shows the rectangle. Null: all layers, everything.
 void inval_back(canvas* doc, cruiser* item, const Rect* r, bool update_lenses, bool redraw);
 void pf_update_lens(picture* p, const Rect* r, bool redraw);
-// Has a plug-in layer render a rectangle of its own again.
+// Has a plug-in layer render a rectangle of its planes again, or all of them.
 void pf_render(cruiser_plugin* item, const Rect* r);
 
 // Strokes that change what a plug-in renders from keep it loaded.
@@ -40,10 +43,14 @@ cruiser_plugin* pf_copy(cruiser_plugin* item);
 bool pf_to_floater(cruiser_plugin* item, bool undoable);
 
 void pf_options(cruiser_plugin* item); // its settings
+// Tells the plug-in what each side has gained; all 0 after a scaling. Other items are left alone.
+void pf_resize(cruiser* item, const Rect& by);
+void pf_private_undo(const plugin_operation& record, bool redo);
+
 // The kind of plug-in layer that would be made next, or -1, and whether it works on a selection.
 int16_t get_current_pfloater();
 bool cur_pfloater_needs_selection();
 bool pfloater_needs_selection(int16_t kind);
-bool plugin_brush_has_options();
-
-void before_install_plugins(); // gets the menus ready that plug-ins go into
+void pf_variant_load(const unsigned char* identifier); // a brush may name the kind
+void invoke_AIplugin_floater(int16_t position);        // has that kind, from 1, make a layer
+void clear_pfloaters();                                // forgets all kinds

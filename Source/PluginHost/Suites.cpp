@@ -6,12 +6,15 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/PluginHost/LayerSuite.h"
+#include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeEdit.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 
 namespace {
@@ -177,22 +180,31 @@ void measure_groups(cruiser* art) {
 }
 
 constexpr AIArtSuite kArt{zelkNewArt, zelkDisposeArt, zelkGetArtType, zelkGetArtMembers, zelkGetArtBounds};
+constexpr AIBlockSuite kBlock{
+    [](size_t size, void** block) { return (*block = std::calloc(1, size)) ? 0 : kAINoMemory; }};
 constexpr AIDocumentViewSuite kView{zelkGetDocumentViewCenter};
 constexpr AIFileFormatSuite kFileFormat{zelkAddFileFormat};
+constexpr AIFilterSuite kFilter{zelkAddFilter};
+constexpr AIGroupSuite kGroup{[](AIArtHandle) { return false; }, [](AIArtHandle, bool) {}};
 constexpr AILayerSuite kLayer{[]() -> AIArtHandle { return canvas::main_buffer; }};
 constexpr AIMatchingArtSuite kMatchingArt{zelkGetMatchingArt};
 constexpr AIPathSuite kPath{zelkGetPath, zelkSetPath};
 constexpr AIPathStyleSuite kPathStyle{zelkGetPathStyle, zelkSetPathStyle};
 constexpr AIUserSuite kUser{zelkUpdateProgress, test_abort};
 
-constexpr struct {
+const struct {
     std::string_view name;
     int32_t version;
     const void* table;
 } kSuites[] = {
     {"AI Art Suite", 2, &kArt},
+    {"AI Block Suite", 2, &kBlock},
+    {"AI Brush Suite", 1, &brush_suite()},
     {"AI Document View Suite", 2, &kView},
     {"AI File Format Suite", 4, &kFileFormat},
+    {"AI Filter Suite", 1, &kFilter},
+    {"AI Floater Suite", 1, &kFloaterSuite},
+    {"AI Group Suite", 2, &kGroup},
     {"AI Layer Suite", 4, &kLayer},
     {"AI Matching Art Suite", 2, &kMatchingArt},
     {"AI Path Suite", 2, &kPath},

@@ -11,7 +11,7 @@
 #include <vector>
 
 struct cruiser;
-class AI_Integrated_Plugin;
+struct plugin_record;
 
 using AIErr = int32_t; // 0, a negative number or four letters
 inline constexpr AIErr kAIStopped = 'STOP', kAINotImplemented = '!IMP', kAIBadParameter = 'PARM', kAINoMemory = '!MEM',
@@ -63,12 +63,23 @@ struct AIArtSuite {
     std::vector<AIArtHandle> (*GetArtMembers)(AIArtHandle art);
     AIFixedRect (*GetArtBounds)(AIArtHandle art);
 };
+struct AIBlockSuite {
+    AIErr (*AllocateBlock)(size_t size, void** block); // the host frees the one that a plug-in leaves as its globals
+};
 struct AIDocumentViewSuite {
     AIErr (*GetDocumentViewCenter)(AIFixedPoint* centre);
 };
 enum AIFormatOption : int32_t { kFormatRead = 1, kFormatExport = 2, kFormatOfClipboard = 4, kFormatPaste = 8 };
 struct AIFileFormatSuite {
-    AIErr (*AddFileFormat)(AI_Integrated_Plugin* plugin, const std::string& name, OSType type, int32_t options);
+    AIErr (*AddFileFormat)(plugin_record* plugin, const std::string& name, OSType type, int32_t options);
+};
+struct AIFilterSuite {
+    AIErr (*AddFilter)(plugin_record* plugin, int16_t menu);
+};
+// The groups of documents cannot clip, so none ever does.
+struct AIGroupSuite {
+    bool (*GetGroupClipped)(AIArtHandle art);
+    void (*SetGroupClipped)(AIArtHandle art, bool clipped);
 };
 struct AILayerSuite {
     AIArtHandle (*GetFirstArtOfLayer)(); // the document as a group; null without one

@@ -10,7 +10,6 @@
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginHost.h"
-#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Reselect.h"
@@ -193,6 +192,7 @@ void load_menus() {
     finish_application_menu();
     before_install_plugins();
     install_plugins();
+    after_install_plugins();
 
     file_menu = GetMenuInfo(kFileMenu).menu;
     add_recent_documents_list_to_menu();
@@ -202,7 +202,6 @@ void load_menus() {
     CWorkspaceManager::Initialize(GetMenuInfo(kWorkspaceMenu).menu);
     palette_layout_menu = GetMenuInfo(kPaletteLayoutMenu).menu;
     first_pal_layout_menu_id = static_cast<int16_t>(item_count(palette_layout_menu) + 1);
-    MenuIDPFloaters = -1;
     DrawMenuBar();
 }
 

@@ -17,6 +17,7 @@
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteWindows.h"
+#include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Shapes/Shape.h"
@@ -72,6 +73,7 @@ void clean_up() {
 }
 
 void finalize_statics() {
+    shutdown_plugins();
     Tessary::Umbrane::Framework::ItemFactory::shutdown();
     dispose_all_palettes();
     SavedSFState::finalize();

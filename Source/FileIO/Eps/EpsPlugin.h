@@ -10,9 +10,10 @@ inline constexpr AIErr kNotReadable = -101, kBoxMissing = -102, kBadBox = -103, 
 
 extern AI_Integrated_Plugin plugin;
 
-// The host's, from start-up on.
+// The host's, while the plug-in is loaded.
 extern const AIArtSuite* sArt;
 extern const AIDocumentViewSuite* sDocumentView;
+extern const AIGroupSuite* sGroup;
 extern const AILayerSuite* sLayer;
 extern const AIMatchingArtSuite* sMatchingArt;
 extern const AIPathSuite* sPath;

@@ -287,6 +287,7 @@ void Reader::BeginGroup(AIArtType type) {
     AIArtHandle group = Group(); // what lies deeper than the host's groups go joins the innermost
     const AIErr refused = groups.size() < kMostGroups ? sArt->NewArt(type, Group(), &group) : kTooComplex;
     if (refused && refused != kAIBadParameter) error = refused;
+    if (!refused && word == "q") sGroup->SetGroupClipped(group, true);
     groups.push_back(group);
 }
 

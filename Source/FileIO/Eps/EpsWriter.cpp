@@ -128,11 +128,12 @@ AIErr Writer::write_one_object(AIArtHandle art, bool top_level) {
     const AIPathStyle style = sPathStyle->GetPathStyle(art);
     if (type == AIArtType::path) return write_simple_art(art, style);
     const bool compound = type == AIArtType::compoundPath;
-    if (!top_level) Line(compound ? "*u" : "u");
+    const bool clipped = !compound && sGroup->GetGroupClipped(art);
+    if (!top_level) Line(compound ? "*u" : clipped ? "q" : "u");
     for (const AIArtHandle member : sArt->GetArtMembers(art))
         if (const AIErr error = compound ? write_simple_art(member, style) : write_one_object(member, false))
             return error;
-    if (!top_level) Line(compound ? "*U" : "U");
+    if (!top_level) Line(compound ? "*U" : clipped ? "Q" : "U");
     return 0;
 }
 

@@ -1,6 +1,7 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 
 #include "Platform/Basics/FileAccess.h"
+#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -57,9 +58,16 @@ std::vector<uint8_t> pack_thumbnail(canvas& doc) {
     return data.Release();
 }
 
+// Which pictures follow, and the plug-in's settings.
+std::vector<uint8_t> pf_pack_save_obj(const cruiser_plugin& item) {
+    std::vector<uint8_t> record{true, item.rendered != nullptr};
+    if (item.data) std::ranges::copy(HandleBytes(item.data), std::back_inserter(record));
+    return record;
+}
+
 // The sections of a document in their order.
 struct planned_section {
-    enum Kind : uint8_t { Pixels, Group, Shape, Text, Mask } kind;
+    enum Kind : uint8_t { Pixels, Group, Shape, Text, Plugin, Mask } kind;
     cruiser* item;
     int16_t level; // a source of a reference layer has that of its layer
 };
@@ -79,6 +87,12 @@ std::vector<planned_section> plan_items(canvas& doc) {
             break;
         case CruiserKind::Shape:
             plan.push_back({planned_section::Shape, item, item->level});
+            break;
+        case CruiserKind::Plugin:
+            plan.push_back({planned_section::Plugin, item, item->level});
+            plan.push_back({planned_section::Pixels, item, item->level});
+            if (layer* source = static_cast<cruiser_plugin*>(item)->rendered)
+                plan.push_back({planned_section::Pixels, source, item->level});
             break;
         default:
             auto* image = dynamic_cast<layer*>(item);
@@ -272,6 +286,9 @@ bool document_writer::WriteItem(const planned_section& planned, bool has_next) {
         head.flags |= kRiffShape;
         return WriteBare(head, body.Data(), {}, has_next);
     }
+    case planned_section::Plugin:
+        head.flags |= RiffFlag::Plugin;
+        return WriteBare(head, {}, {{'PGFL', 0, "", pf_pack_save_obj(static_cast<cruiser_plugin&>(item))}}, has_next);
     case planned_section::Text: {
         head.flags |= RiffFlag::Text;
         const stored_record depth{'TXGL', 0, "", BigWriter().Short(item.level).Release()};

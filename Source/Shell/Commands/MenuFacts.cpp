@@ -28,6 +28,7 @@
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
+#include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Controls.h"
