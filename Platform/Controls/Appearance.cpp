@@ -71,6 +71,7 @@ constexpr CursorDrawing kPointingHand = {
     "    X..XXX      ", "    X..X..XXX   ", " XX X..X..X..X  ", "X..XX........XX ",
     "X...X........X.X", " X............ X", "  X...........X ", "  X...........X ",
     "   X.........X  ", "    X........X  ", "    X.......X   ", "    XXXXXXXXX   "};
+constexpr CursorDrawing kCopyArrow = {"X               ", "XX              ", "X.X             ", "X..X            ", "X...X           ", "X....X          ", "X.....X         ", "X..XXXXX        ", "X.X      XXXX   ", "XX       X..X   ", "X      XXX..XXX ", "       X......X ", "       X......X ", "       XXX..XXX ", "         X..X   ", "         XXXX   "};
 constexpr CursorDrawing kPoof = {"X               ", "XX              ", "X.X             ", "X..X            ",
                                  "X...X   XXX     ", "X....X X...XX   ", "X..XXXX......X  ", "X.X   X.......X ",
                                  "XX   X........X ", "    X..........X", "    X..........X", "     X........X ",
@@ -285,6 +286,9 @@ OSStatus SetThemeDrawingState(ThemeDrawingState state, bool disposeNow) {
 OSStatus SetThemeCursor(ThemeCursor cursor) {
     Cursor picture;
     switch (cursor) {
+    case kThemeCopyArrowCursor:
+        picture = cursorFrom(kCopyArrow, {0, 0});
+        break;
     case kThemeIBeamCursor:
         picture = cursorFrom(kIBeam, {7, 7});
         break;

@@ -134,6 +134,7 @@ OSStatus SetThemeDrawingState(ThemeDrawingState state, bool disposeNow);
 using ThemeCursor = uint32_t;
 enum : ThemeCursor {
     kThemeArrowCursor = 0,
+    kThemeCopyArrowCursor = 1,
     kThemeIBeamCursor = 4,
     kThemeClosedHandCursor = 8,
     kThemeOpenHandCursor = 9,

@@ -81,6 +81,8 @@ void brush_size_change(const DocEvent& e) {
         FrameOval(&frame);
     };
     const PortGuard port(GetWindowPort(e.window));
+    Pattern grey;
+    PenPat(GetQDGlobalsGray(&grey));
     PenMode(patXor);
     circle();
     for (MouseTrackingResult step = 0; step != kMouseTrackingMouseUp;) {

@@ -8,7 +8,15 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+
+static bool brush_pal_menu_hit(quickdraw_rect_object* area, const EventRecord& event) {
+    const Rect place = global_rect(area->window(), area->hit_rect);
+    if (const int32_t choice = PopUpMenuSelect(brush_menu(), place.bottom + 1, place.left - 1, 0))
+        do_menu(choice, static_cast<int16_t>(event.modifiers), nullptr);
+    return true;
+}
 
 void add_brush_library_controls(ControlTables& t) {
     add_selector_rows(t, "Current Brush", []() -> CDropDownListControl* { return CBrushSelector::getInstance(); });
@@ -21,6 +29,10 @@ void add_brush_library_controls(ControlTables& t) {
     t.programHit("Toggle Brush Dab Preview",
                  [](rect_program_object*, const EventRecord&) { return brush_preview_hit(); });
 
+    t.draw("Brushes Palette Menu", [](quickdraw_rect_object* area, const Rect&) { draw_icon("menu", area->hit_rect); });
+    t.areaHit("Brushes Palette Menu", brush_pal_menu_hit);
+
+    t.menu("Brush Method", stuff_methods_menu_2);
     t.menu("Brush Submethod", stuff_methods_menu);
     t.choice("Set Brush Method", choose_method_category);
     t.choice("Set Brush Submethod", [](int16_t method) {

@@ -10,6 +10,8 @@
 #include "Source/Framework/MacEvents.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 
 #include <filesystem>
@@ -49,13 +51,12 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
     CCategoryNameLookupTable& names = *CCategoryNameLookupTable::getInstance();
     names.load(TQzStringUTF8::FromUTF8(compute_library_path(library, ContentDomain::Resources)));
     SelectorDataCache::Cells cells;
-    std::set<std::string> listed;
     for (const ContentDomain domain : kDomains)
         for (const std::string& picture : pictures_in(compute_library_path(library, domain))) {
             const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
             Str255 name;
             names.getName(PStr(key), name);
-            if (listed.insert(key).second) cells.push_back(make_cell(key, std::string(TextOf(name)), picture));
+            cells.push_back(make_cell(key, std::string(TextOf(name)), picture));
         }
     return cells;
 }
@@ -71,12 +72,19 @@ std::string display_name_of(const BrushKeys& brush) {
 }
 
 SelectorDataCache::Cells read_variants(const std::string& library, const std::string& category) {
+    constexpr int16_t kTexts = 800, kReadingBrushes = 26;
     SelectorDataCache::Cells cells;
-    for (const std::string& variant : get_variants(library, category)) {
+    const std::vector<std::string> variants = get_variants(library, category);
+    const bool was_aborted = aborted; // of a playback that asks for a brush
+    wk_start(PStr(IndexedString(kTexts, kReadingBrushes)));
+    for (const std::string& variant : variants) {
+        wk_fraction(static_cast<double>(cells.size()) / static_cast<double>(variants.size()), false);
         const BrushKeys brush{library, category, variant};
         cells.push_back(
             make_cell(variant, display_name_of(brush), get_variant_picture(brush, VariantFile::DabPreview)));
     }
+    wk_done();
+    aborted = was_aborted;
     return cells;
 }
 
@@ -103,6 +111,8 @@ void SelectorDataCache::finalize() {
     selectors.workspace_variants.clear();
 }
 
+MenuRef brush_menu() { return GetMenuInfo("A8C98340-ABDA-432B-9D07-AC24FDD789E0").menu; }
+
 CBrushListControl::CBrushListControl(const Rect& face, WindowRef parent, MenuRef menu, int16_t settings)
     : CDropDownListControl(face, parent, menu, kVisibleRows) {
     settings_id = settings;
@@ -113,7 +123,7 @@ const NativePicture* CBrushListControl::GetPreview(int index) const {
 }
 
 void CBrushListControl::SelectorMouseDown(Rect anchor, const EventRecord& event) {
-    if (!selector_menu) selector_menu = GetMenuInfo("A8C98340-ABDA-432B-9D07-AC24FDD789E0").menu; // the brush's
+    if (!selector_menu) selector_menu = brush_menu();
     CDropDownListControl::SelectorMouseDown(anchor, event);
 }
 
@@ -163,8 +173,15 @@ void CBrushSelector::ResetData(const std::string& library) {
 
 std::unique_ptr<Tessary::Umbrane::Commands::CCommand> CBrushSelector::GetCommand(int index) {
     if (!GetCell(index)) return nullptr;
-    return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrush>(shown_library, GetKey(index),
-                                                                      GetDisplayName(index));
+    const BrushKeys current = CurrentBrushSelection::keys();
+    std::string name = GetDisplayName(index), variant;
+    if (shown_library == current.library && GetKey(index) == current.category) {
+        name = CurrentBrushSelection::getVariantDisplayName();
+        variant = current.variant;
+    } else {
+        open_category_data_file({shown_library, GetKey(index), {}}, variant);
+    }
+    return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrush>(shown_library, GetKey(index), name, variant);
 }
 
 void CBrushSelector::OnSelectionChanged() { goto_brush_by_key(GetSelectedKey()); }
@@ -185,12 +202,13 @@ bool CVariantWorkspacePath::Split(const std::string& path, std::string& library,
 CVariantSelector::CVariantSelector(const Rect& face, WindowRef parent, MenuRef menu)
     : CBrushListControl(face, parent, menu, kVariantSettings) {
     selectors.all_variant_selectors.push_back(this);
-    list_layout = {.cell_width = 310, .cell_height = 29, .visible_rows = 12, .columns = 1};
+    stroke_layout = {.cell_width = 310, .cell_height = 29, .visible_rows = 12, .columns = 1};
+    list_mode = ListMode::Strokes;
     InitControl();
 }
 
 void CVariantSelector::OnListDraw(bool isSelected, const Rect& rect, Point cell) {
-    if (list_mode != ListMode::List) return CDropDownListControl::OnListDraw(isSelected, rect, cell);
+    if (list_mode != ListMode::Strokes) return CDropDownListControl::OnListDraw(isSelected, rect, cell);
     Look::fill(rect, isSelected ? Look::colours().selected : Look::colours().field);
     if (const int index = IndexOf(cell); GetCell(index))
         draw_stroke_row(rect, GetStrokePicture(index), GetShownName(index));

@@ -8,6 +8,8 @@
 #include <functional>
 #include <map>
 
+MenuRef brush_menu(); // the commands for brushes and their library
+
 // What both lists share.
 class CBrushListControl : public CDropDownListControl {
 public:
@@ -58,7 +60,7 @@ public:
     void ResetData(const std::string& library, const std::string& category);
     void OnSelectionChanged() override; // installs the variant
     std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override;
-    void OnListDraw(bool isSelected, const Rect& rect, Point cell) override; // a row shows the stroke
+    void OnListDraw(bool isSelected, const Rect& rect, Point cell) override;
     std::string GetWorkspaceClassName() const override { return "brushcategory"; }
     std::string GetWorkspaceItemKey() const override {
         return CVariantWorkspacePath::Make(shown.library, shown.category);

@@ -94,7 +94,9 @@ void do_brush_library() {
     std::vector<std::string> libraries = EnumerateBrushLibraries();
     const auto current = std::ranges::find(libraries, brush_library_name) - libraries.begin();
     const int chosen = choose_from_list(kDialog, libraries, static_cast<int>(current), [&](int16_t item) {
-        if (item == kImport && !ImportBrushLibrary().empty()) libraries = EnumerateBrushLibraries();
+        if (item != kImport || ImportBrushLibrary().empty()) return;
+        update_brush_selector();
+        libraries = EnumerateBrushLibraries();
     });
     if (chosen >= 0) open_brush_library(libraries[static_cast<size_t>(chosen)], true, true);
 }

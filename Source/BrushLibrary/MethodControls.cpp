@@ -26,7 +26,7 @@ constexpr std::span<const int16_t> kMethods[] = {kBuildup, kCover, kEraser, kDri
 // Methods that paint on masks are chosen as the covering methods which they stand for.
 constexpr int16_t kCoverOfMask[] = {0, 1, 5, 4, 3, 0};
 
-void total_method_update() {
+void show_method() {
     const bool painted_dabs = !bdef.is_computed_brush() && bdef.stroke_type != StrokeType::ImageHose;
     const bool pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
     if (popup_object* popup = get_popup_object(UpdateCategory::BrushSubmethod)) stuff_methods_menu(&popup->record);
@@ -36,16 +36,24 @@ void total_method_update() {
         enable_disable_objects_in_updt_cat(painted_dabs || pattern, category, false);
 }
 
-} // namespace
-
-void stuff_methods_menu(popup_record* popup) {
-    constexpr int16_t kFirstMenu = 2150;
-    const bool covers = methods_category == MethodCategory::Mask || methods_category == MethodCategory::None;
-    const auto id = static_cast<int16_t>(kFirstMenu + (covers ? int16_t{MethodCategory::Cover} : methods_category));
+void give_menu(popup_record* popup, int16_t id) {
     MenuRef menu = GetMenuHandle(id);
     if (!menu && (menu = GetMenu(id))) InsertMenu(menu, kInsertHierarchicalMenu);
     popup->menu = menu;
     popup->menu_id = id;
+}
+
+} // namespace
+
+void stuff_methods_menu_2(popup_record* popup) {
+    constexpr int16_t kCategories = 192;
+    give_menu(popup, kCategories);
+}
+
+void stuff_methods_menu(popup_record* popup) {
+    constexpr int16_t kFirstMenu = 2150;
+    const bool covers = methods_category == MethodCategory::Mask || methods_category == MethodCategory::None;
+    give_menu(popup, static_cast<int16_t>(kFirstMenu + (covers ? int16_t{MethodCategory::Cover} : methods_category)));
 }
 
 int16_t methods_subcategory = 0;
@@ -71,12 +79,12 @@ void type_to_method(int16_t pen_type) {
     }
 }
 
-void inval_method_popup() {
+void show_brush_method() {
     type_to_method(bdef.pen_type);
-    total_method_update();
+    show_method();
 }
 
-void methods_respond_proc() {
+static void apply_method() {
     const int16_t category =
         methods_category == MethodCategory::Mask ? int16_t{MethodCategory::Cover} : methods_category;
     if (category == MethodCategory::Plugin) {
@@ -88,13 +96,26 @@ void methods_respond_proc() {
     }
     set_pen_type();
     rec_method();
-    total_method_update();
     impasto_drawto_popup_check();
     dim_brush_controls();
-    UpdateBrushPropBar();
     update_plugin_brushes();
     plugin_brush_variant_save(bdef);
     display_brush_caution_icon();
+}
+
+static void total_method_update() {
+    show_method();
+    apply_method();
+}
+
+void inval_method_popup() {
+    type_to_method(bdef.pen_type);
+    total_method_update();
+}
+
+void methods_respond_proc() {
+    total_method_update();
+    UpdateBrushPropBar();
 }
 
 void choose_method_category(int16_t category) {

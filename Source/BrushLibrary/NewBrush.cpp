@@ -16,6 +16,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 #include <filesystem>
@@ -56,7 +57,7 @@ bool save_icon(canvas& doc, const std::string& path) {
         ParamText(PStr(IndexedString(1, 129)), nullptr, nullptr, nullptr);
         if (caution_alrt(kReplaceCategory) != 1) return false;
     }
-    return WriteJPEG(path, icon_of(doc));
+    return WriteJPEG(path, icon_of(doc)) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));
 }
 
 } // namespace
@@ -75,13 +76,13 @@ void do_save_brush() {
     const BrushKeys brush{brush_library_name, name, name};
     const std::string folder = compute_category_path(brush, ContentDomain::User);
     std::error_code error;
-    if (folder.empty() || (fs::create_directories(folder, error), error)) return;
-    if (!save_icon(*doc, compute_category_icon_path(brush, ContentDomain::User))) return;
+    if (folder.empty() || !save_icon(*doc, compute_category_icon_path(brush, ContentDomain::User))) return;
+    fs::create_directories(folder, error); // saving the variant says when this has failed
 
     const std::string key = CurrentBrushSelection::getCategoryKey(),
                       shown = CurrentBrushSelection::getCategoryDisplayName();
     CurrentBrushSelection::setCategory(name, name);
-    const bool saved = save_variant(name, false, true);
+    const bool saved = save_variant(name, false, true, true);
     CurrentBrushSelection::setCategory(key, shown);
     if (!saved) return;
     update_brush_selector();

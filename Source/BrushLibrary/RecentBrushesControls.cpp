@@ -2,6 +2,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
+#include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/SmallPictures.h"
 
 namespace {
@@ -24,11 +25,11 @@ public:
     void WriteSettings() const override {} // the mode belongs to the recent brushes
 
 private:
-    static constexpr int16_t kStrokes = 3;
-
     struct Entry : CListItem {
         using CListItem::CListItem;
         BrushKeys brush;
+        int index = 0;
+        bool locked = false;
         mutable std::unique_ptr<Tessary::Umbrane::Framework::NativePicture> stroke; // read when it is first drawn
     };
 
@@ -43,23 +44,41 @@ private:
         if (recent->ChangeCount() == seen) return;
         seen = recent->ChangeCount();
         items.clear();
+        last_locked = recent->FindLastLocked();
         for (int index = 1; const BLTrackerItem* item = recent->GetItem(index); ++index) {
             auto entry = std::make_unique<Entry>(make_icon(item->getPicture()), item->display_name);
             entry->brush = {brush_library_name, item->brush_style, item->key};
+            entry->index = index;
+            entry->locked = item->locked;
             items.push_back(std::move(entry));
         }
         CentreOnSelection();
     }
 
     void DrawCell(const CListItem& item, const Rect& cell, bool isSelected, bool withName) override {
-        if (BLTrackerBuddy::get_list_mode() != kStrokes) return CListBuddy::DrawCell(item, cell, isSelected, withName);
         const auto& entry = static_cast<const Entry&>(item);
-        if (!entry.stroke) entry.stroke = GetBrushStroke(entry.brush);
-        Look::fill(inset_rect(cell, 1, 1), isSelected ? Look::colours().selected : Look::colours().field);
-        draw_stroke_row(cell, entry.stroke.get(), entry.key);
+        if (BLTrackerBuddy::get_list_mode() == ListMode::Strokes) {
+            if (!entry.stroke) entry.stroke = GetBrushStroke(entry.brush);
+            Look::fill(inset_rect(cell, 1, 1), isSelected ? Look::colours().selected : Look::colours().field);
+            draw_stroke_row(cell, entry.stroke.get(), {});
+        } else {
+            CListBuddy::DrawCell(item, cell, isSelected, withName);
+        }
+        if (entry.locked && withName) draw_icon("lock", make_rect(cell.top, cell.right - 22, cell.bottom, cell.right - 4));
+        MarkEndOfLocked(entry.index, cell);
     }
 
-    int seen = -1, followed = -1;
+    void MarkEndOfLocked(int index, const Rect& cell) const {
+        constexpr int kThickness = 2;
+        if (index <= last_locked && last_locked < index + columns)
+            Look::fill(make_rect(cell.bottom - kThickness, cell.left, cell.bottom, cell.right), Look::colours().quiet);
+        if (index == last_locked && last_locked % columns > 0)
+            Look::fill(make_rect(cell.top, cell.right - kThickness, cell.bottom, cell.right), Look::colours().quiet);
+    }
+
+    bool ContextualMenu(const EventRecord&, bool) override { return no_context_menu(), true; }
+
+    int seen = -1, followed = -1, last_locked = 0;
 };
 
 } // namespace

@@ -6,6 +6,8 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Core/XmlReader.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Workspaces/ContentDigests.h"
 
 #include <expat.h>
@@ -166,7 +168,11 @@ bool BLTrackerBuddy::SaveList() const {
 void BLTrackerBuddy::LoadList(bool notify) {
     clearAll(true);
     const TQzStringUTF8 file = TQzStringUTF8::FromUTF8(path());
-    if (HasFile() && CheckTrackerKey(file, file_name)) {
+    if (!CheckTrackerKey(file, file_name)) {
+        constexpr int16_t kMessages = 503, kListChanged = 3;
+        ParamText(nullptr, PStr(file_name), nullptr, nullptr);
+        stop_alert(kMessages, kListChanged, nullptr);
+    } else if (HasFile()) {
         const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"),
                                                                                   XML_ParserFree);
         ListReading reading{*this, parser.get()};

@@ -45,17 +45,30 @@ bool may_replace(const BrushKeys& brush) {
 
 } // namespace
 
-bool save_variant(const std::string& variant, bool with_colors, bool ask) {
+void restore_category(const std::string& folder, bool previews_too) {
+    std::error_code error;
+    std::vector<fs::path> spare;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
+        const fs::path &path = entry.path(), ending = path.extension();
+        const bool cached = ending == ".xml" && path.filename().string().starts_with("c_");
+        if (!entry.is_directory(error) && (cached || (previews_too && (ending == ".nib" || ending == ".stk"))))
+            spare.push_back(path);
+    }
+    for (const fs::path& path : spare)
+        remove_file(path);
+}
+
+bool save_variant(const std::string& variant, bool with_colors, bool ask, bool under_own_name) {
     const BrushKeys brush{brush_library_name, CurrentBrushSelection::getCategoryKey(), variant};
     if (ask && !may_replace(brush)) return false;
     if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
-    // Under another name it is no longer the one that the table of display names means.
-    if (variant != CurrentBrushSelection::getVariantKey()) bdef.substitution_table = bdef.substitution_index = -1;
+    if (under_own_name) bdef.substitution_table = bdef.substitution_index = -1;
     if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
     remove_file(user_file(brush, VariantFile::Cached));
-    if (bdef.dab_type == DabType::Captured && penpic_body)
-        save_pen_picture(HandleBytes(penpic_body), penpic_ncols, user_file(brush, VariantFile::PenPicture));
-    save_category_data_file(brush);
+    const bool lacks_dab =
+        bdef.dab_type == DabType::Captured && penpic_body &&
+        !save_pen_picture(HandleBytes(penpic_body), penpic_ncols, user_file(brush, VariantFile::PenPicture));
+    if (lacks_dab || !save_category_data_file(brush)) say_file_not_saved(variant);
     CVariantSelector::VariantSetChanged(brush.category);
     return true;
 }
@@ -66,9 +79,14 @@ void copy_variant(const std::string& category) {
     if (source.variant.empty() || !may_replace(copy)) return;
     const ContentDomain domain = GetBrushDomain(source, false);
     for (const VariantFile file : {VariantFile::Definition, VariantFile::Cached, VariantFile::PenPicture}) {
-        remove_file(user_file(copy, file));
-        if (has_variant_file(source, file, domain))
-            CopyFile(compute_variant_path(source, file, domain), user_file(copy, file));
+        std::vector<uint8_t> bytes;
+        if (file != VariantFile::Definition && !has_variant_file(source, file, domain)) {
+            remove_file(user_file(copy, file));
+        } else if (ReadFile(compute_variant_path(source, file, domain), &bytes) != noErr ||
+                   ReplaceFileContents(user_file(copy, file), bytes) != noErr) {
+            say_file_not_saved(copy.variant);
+            break;
+        }
     }
     CVariantSelector::VariantSetChanged(category);
 }
@@ -91,7 +109,7 @@ bool delete_current_variant(bool ask) {
     CVariantSelector& variants = *CVariantSelector::getInstance();
     SelectorDataCache::finalize();
     variants.ResetData();
-    set_brush_variant(std::max(variants.GetIndexByKey(brush.variant), 0));
+    set_brush_variant(0);
     return deleted;
 }
 
@@ -106,8 +124,7 @@ void remove_user_variant(bool all) {
     if (all) {
         if (caution_alrt(kRestoreAll) != 1) return;
         for (const std::string& category : folders_in(compute_library_path(brush.library, ContentDomain::User)))
-            for (const std::string& variant : get_variants(brush.library, category))
-                remove_file(user_file({brush.library, category, variant}, VariantFile::Cached));
+            restore_category(compute_category_path({brush.library, category, {}}, ContentDomain::User), false);
     } else {
         remove_file(user_file(brush, VariantFile::Cached));
     }

@@ -47,7 +47,6 @@ BrushDefinition plainest_brush() {
 void take_brush(const BrushDefinition& brush) {
     bdef = brush;
     build_current_variant(true);
-    inval_method_popup();
     // Painting from a source picture, every brush takes its colours from there.
     if (palette_mode_wants_source()) set_clone_sample(true);
     UpdateBrushPropBar();
@@ -74,6 +73,17 @@ bool take_category(const std::string& key) {
     return true;
 }
 
+// A damaged variant must not bar the way into its category.
+void take_selected_or_other_variant() {
+    const CVariantSelector& variants = *CVariantSelector::getInstance();
+    const int wanted = variants.GetSelectedIndex();
+    if (!KeepCurrentVariant::active() && !set_brush_variant(wanted) &&
+        variants.category() != CurrentBrushSelection::getCategoryKey())
+        for (int index = 0; index < variants.GetCellCount(); ++index)
+            if (index != wanted && is_variant_usable(index) && set_brush_variant(index)) break;
+    show_current_brush();
+}
+
 void say_missing(int16_t message, const std::string& category, const std::string& variant) {
     ParamText(nullptr, PStr(category), PStr(brush_library_name), PStr(variant));
     stop_alert(message);
@@ -83,16 +93,14 @@ void say_missing(int16_t message, const std::string& category, const std::string
 
 void goto_brush_by_key(const std::string& category) {
     if (!take_category(category)) return;
-    CVariantSelector::getInstance()->OnSelectionChanged();
-    show_current_brush();
+    take_selected_or_other_variant();
 }
 
 void goto_brush_by_key(const std::string& category, const std::string& variant) {
     if (!take_category(category)) return;
     CVariantSelector& variants = *CVariantSelector::getInstance();
     if (!variants.SelectByKey(variant)) variants.SelectByIndex(0);
-    variants.OnSelectionChanged();
-    show_current_brush();
+    take_selected_or_other_variant();
 }
 
 bool set_brush_variant(int index) {
@@ -101,7 +109,12 @@ bool set_brush_variant(int index) {
     if (KeepCurrentVariant::active() || key.empty()) return false;
     const BrushKeys keys{brush_library_name, variants.category(), key};
     const auto brush = open_base_variant_file(keys);
-    if (!brush || !can_be_used(*brush)) return false;
+    if (!brush || !can_be_used(*brush)) {
+        // The list goes on showing the brush that paints.
+        if (keys.category == CurrentBrushSelection::getCategoryKey())
+            variants.SelectByKey(CurrentBrushSelection::getVariantKey());
+        return false;
+    }
 
     variants.SelectByIndex(index);
     const CBrushSelector& categories = *CBrushSelector::getInstance();
@@ -147,6 +160,7 @@ bool select_category(const std::string& category, bool alert) {
     CBrushSelector& categories = *CBrushSelector::getInstance();
     const bool found = categories.SelectByKey(category);
     if (!found && alert) say_missing(kNoCategory, category, {});
+    if (!found) categories.SelectByIndex(1);
     categories.OnSelectionChanged();
     return found;
 }
@@ -161,8 +175,10 @@ bool select_variant(const std::string& category, const std::string& variant, boo
 }
 
 bool address_variant(const std::string& library, const std::string& category, const std::string& variant, bool alert) {
-    return select_library(library, alert) && select_category(category, alert) &&
-           select_variant(category, variant, alert);
+    if (!select_library(library, alert)) return false;
+    const bool has_category = select_category(category, alert);
+    // Without a variant to look for, only the category can be missing.
+    return select_variant(category, variant, alert) && (has_category || !variant.empty());
 }
 
 void restore_current_variant() {

@@ -1,7 +1,6 @@
 #include "Source/BrushLibrary/VariantTokens.h"
 
 #include "Platform/Basics/Text.h"
-#include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
@@ -74,8 +73,6 @@ bool play_variant(const variant_names& names, const playback_state& state) {
 void take_method(int16_t pen_type) {
     bdef.pen_type = pen_type;
     inval_method_popup();
-    set_pen_type();
-    rec_method();
 }
 
 } // namespace

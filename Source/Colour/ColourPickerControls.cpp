@@ -16,6 +16,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/Text/TextPanel.h"
 
 namespace {
@@ -59,7 +60,10 @@ bool drag_colour(masked_24_bit_object* control, const EventRecord& event, uint32
     if (current) last_picked_color = as_painted(*cur_rgb_color);
     const auto step = [&](Point where) {
         if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color)
+        {
             drag_color_hsv(hsv);
+            ramp_editor_update();
+        }
     };
     step(event.where);
     follow_pointer(control->window(), step);
@@ -203,6 +207,7 @@ void add_colour_picker_controls(ControlTables& t) {
     t.compute("Flat Color", Square{true, false, false});
     t.compute("Variable Color", Square{true, true, false});
     t.pictureHit("Swap Colors", [](masked_24_bit_object*, const EventRecord&) { return swap_colors(), true; });
+    t.programHit("Show Color Palette", [](rect_program_object*, const EventRecord&) { return true; });
     t.programHit("Toggle HSV RGB Square", [](rect_program_object*, const EventRecord& event) {
         return hsv_square_hit(event.modifiers & shiftKey), true;
     });

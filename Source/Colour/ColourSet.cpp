@@ -12,6 +12,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Scripting/Vocabulary.h"
 
 static_assert(sizeof(crec) == 28 && offsetof(crec, color) == 4);
@@ -41,12 +42,17 @@ void show_added_color() {
     ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
 }
 
+void show_swatches() {
+    redo_csw_list();
+    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+}
+
 void show_layout() {
     update_short_dispatcher(UpdateCategory::ColorSetSquareWidth, ct_layout.width, false);
     update_short_dispatcher(UpdateCategory::ColorSetSquareHeight, ct_layout.height, false);
     update_short_dispatcher(UpdateCategory::ColorSetRows, ct_layout.rows, false);
     update_short_dispatcher(UpdateCategory::ColorSetColumns, ct_layout.cols, false);
-    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+    show_swatches();
 }
 
 } // namespace
@@ -189,7 +195,8 @@ void add_color_to_color_set_index(int16_t index) {
     record.variability = variability_of_brush();
     color_set_changes = true;
     rec_color_set_square_store(index);
-    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+    show_swatches();
+    select_csw_cell(index);
 }
 
 void sort_colors(int16_t order) {
@@ -216,7 +223,7 @@ void sort_colors(int16_t order) {
         }
     });
     color_set_changes = true;
-    update_void_dispatcher(UpdateCategory::ColorSetList, false);
+    show_swatches();
 }
 
 void toggle_color_set_lock() {

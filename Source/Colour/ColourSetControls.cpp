@@ -10,6 +10,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Shell/MenuBar.h"
 
 int16_t g_nSwatchRowScroll = 0;
@@ -71,10 +72,7 @@ public:
     bool OnHit(WindowRef, const Rect& area, Point where, uint32_t, uint16_t modifiers) override {
         const crec* record = SwatchGrid(area).record_at(where);
         g_nSwatchSelectIndex = static_cast<int16_t>(record ? record - color_set_records().data() : -1);
-        if (record && !(modifiers & cmdKey))
-            set_color_rgb(record->color, false);
-        else if (record && color_set_may_change())
-            add_color_to_color_set_index(g_nSwatchSelectIndex);
+        use_swatch(g_nSwatchSelectIndex, modifiers & cmdKey);
         update_void_dispatcher(UpdateCategory::ColorSetList, false);
         return true;
     }
@@ -170,6 +168,15 @@ void ShowEntry(int16_t index) {
     g_nSwatchRowScroll =
         static_cast<int16_t>(std::clamp<int>(g_nSwatchRowScroll, std::max(0, row - grid.rows_in_sight() + 1), row));
     update_void_dispatcher(UpdateCategory::ColorSetList, false);
+    select_csw_cell(index);
+}
+
+void use_swatch(int index, bool store) {
+    if (index < 0 || index >= n_colors_in_set) return;
+    if (!store)
+        set_color_rgb(color_set_records()[static_cast<size_t>(index)].color, false);
+    else if (color_set_may_change())
+        add_color_to_color_set_index(static_cast<int16_t>(index));
 }
 
 void colorset_set_swatch_size(int16_t width, int16_t height) {
@@ -191,6 +198,8 @@ void add_colour_set_controls(ControlTables& t) {
     t.onOff("Toggle Display Color Set Text", set_cs_text);
     t.choice("Set Color Set Sort Type", sort_colors);
     t.button("Toggle Color Set Lock", toggle_color_set_lock);
+    for (const char* without_effect : {"Toggle Color Set Palette", "Delete Color From Color Set"})
+        t.button(without_effect, [] {});
     t.atStart(show_color_set);
 }
 

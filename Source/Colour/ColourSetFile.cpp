@@ -13,6 +13,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <charconv>
@@ -166,7 +167,7 @@ std::optional<color_set_contents> read_contents(const std::string& path, bool ap
 }
 
 bool complain_of_line(const std::string& path, int line) {
-    return complain(kBadLine, "“" + name_of(path) + "”, " + std::to_string(line));
+    return complain(kBadLine, std::to_string(line) + " of “" + name_of(path) + "”");
 }
 
 void rec_color_set_change() { rec_pascal_string(token_color_set_change, PStr(default_file_name())); }
@@ -236,6 +237,7 @@ bool read_color_set(const std::string& given) {
     color_set_locked = false;
     global_sorttype = ColorSetOrder::Saved;
     if (given.empty()) save_color_set(true);
+    make_csw();
     show_color_set();
     return true;
 }

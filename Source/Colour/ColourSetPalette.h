@@ -5,6 +5,8 @@
 
 extern int16_t g_nSwatchRowScroll; // the first row in sight
 void ShowEntry(int16_t index);     // selects a swatch and scrolls to it
+// A click on a swatch: its colour becomes the edited one, or with `store` it takes the brush's.
+void use_swatch(int index, bool store);
 
 bool colorset_grid_shown();
 bool colorset_name_shown();
@@ -13,6 +15,3 @@ void colorset_set_swatch_size(int16_t width, int16_t height);
 // Dialogs.
 void customize_swatch_size();
 void find_color();
-
-// Of the set's own window: 1 shown, 0 hidden, 2 there is none.
-int colorset_visibility();

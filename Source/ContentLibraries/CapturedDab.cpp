@@ -8,6 +8,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/VuvudAzo/BLView/BLView.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
 #include <vector>
@@ -58,3 +59,5 @@ void capture_penpic() {
 bool proc_capture_brush(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_capture_brush, mode, channel, header, cursor, alternate, capture_penpic);
 }
+
+void build_brush_notify_change() { BLBrushController::instance().currentBrushChanged(); }

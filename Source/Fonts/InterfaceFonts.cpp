@@ -7,6 +7,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Text/Fonts.h"
+#include "Platform/Controls/Controls.h"
 #include "Platform/Windows/Windows.h"
 
 namespace {
@@ -165,4 +166,17 @@ void DrawGradientInRect(CGContextRef context, float red, float green, float blue
     CGContextRestoreGState(context);
     CGShadingRelease(shading);
     CGFunctionRelease(function);
+}
+
+CGImageRef NSWindowGetCGImageRef(WindowRef window) {
+    DrawControls(window);
+    const PixMapHandle map = GetPortPixMap(GetWindowPort(window));
+    const auto width = static_cast<size_t>(RectWidthOf((*map)->bounds)),
+               height = static_cast<size_t>(RectHeightOf((*map)->bounds));
+    const auto* first = reinterpret_cast<const uint32_t*>(GetPixBaseAddr(map));
+    const size_t rowWords = static_cast<size_t>(GetPixRowBytes(map)) / sizeof *first;
+    std::vector<uint32_t> opaque(first, first + rowWords * height);
+    for (uint32_t& pixel : opaque)
+        pixel |= 0xFF000000;
+    return CGImageFromPixels(opaque.data(), width, height, rowWords);
 }

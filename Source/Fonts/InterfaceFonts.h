@@ -20,3 +20,7 @@ bool ShowPoof(Point where, int16_t size);
 
 // A soft gradient made of one colour (0 to 1.0), darker at the bottom.
 void DrawGradientInRect(CGContextRef context, float red, float green, float blue, const CGRect& area);
+
+// A picture of a window with its controls as they are now; the caller releases it.
+struct Window;
+CGImageRef NSWindowGetCGImageRef(Window* window);

@@ -11,6 +11,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Shell/WindowObjects.h"
 
 save_interface_data_header interface_header;
@@ -99,6 +100,7 @@ std::optional<interface_data> read_interface_data(ResType type, int16_t id) {
 }
 
 interface_data pack_interface_data() {
+    remember_csw_place();
     interface_data data{interface_header};
     data.header.all_hidden = palettes_hidden;
     data.header.colour_layout = prefs.flags & prefs_record::kColourLayout;
@@ -127,6 +129,7 @@ void save_interface_data(int16_t id, const std::string& name, ResType type) {
 void restore_palette_layout(const interface_data& data) {
     constexpr uint8_t kCompact = 0x20;
     interface_header = data.header;
+    restore_csw_place();
     std::ranges::for_each(data.palettes, Restore);
     prefs.flags =
         static_cast<uint8_t>((prefs.flags & ~prefs_record::kColourLayout) | (data.header.colour_layout ? kCompact : 0));

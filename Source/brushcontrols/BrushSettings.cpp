@@ -116,11 +116,15 @@ void tell_engine_depth() {
 
 // --- Numbers
 
+// Scripts and files may hold up to 1000, but the engines reckon with shares.
+bool is_share(const BrushSlider& slider) { return slider.used_by == BrushUse::Oil || slider.value == &global_boost; }
+
 bool is_count(const BrushSlider& slider) { return std::holds_alternative<int16_t R::*>(slider.field); }
 
 // A value that stands for what the brush has already changes nothing, not even the last bits: scripts record some
 // settings that are as they were.
 void store(const BrushSlider& slider) {
+    if (is_share(slider)) *slider.value = std::clamp(*slider.value, 0, kFixedOne);
     const Fixed value = *slider.value;
     if (const auto* count = std::get_if<int16_t R::*>(&slider.field))
         bdef.** count = static_cast<int16_t>((value + kFixedOne / 2) >> 16);
@@ -135,6 +139,7 @@ void fetch(const BrushSlider& slider) {
         *slider.value = bdef.**count * kFixedOne;
     else
         *slider.value = to_fixed(bdef.*std::get<float R::*>(slider.field) * slider.unit);
+    if (is_share(slider)) store(slider);
 }
 
 void show(const BrushSlider& slider, bool live) {
@@ -265,6 +270,7 @@ void dim_brush_controls() {
                    {UpdateCategory::MinSpread, BrushUse::Airbrush},
                    {UpdateCategory::LiquidInkType, BrushUse::Volume},
                    {UpdateCategory::WindDirection, BrushUse::Water},
+                   {UpdateCategory::WindDirectionIndicator, BrushUse::Water},
                    {UpdateCategory::ImpastoDepthMethod, BrushUse::DepthOfDabs}};
     dim(kOthers);
     enable_disable_objects_in_updt_cat(!brush_uses(BrushUse::Hose), UpdateCategory::ColorVariabilityType, false);
@@ -279,7 +285,7 @@ void reset_interface() {
 
 void show_brush_settings() {
     const bool stopped = std::exchange(stop_update, true);
-    inval_method_popup();
+    show_brush_method();
     display_brush_caution_icon();
     for (const BrushSlider& slider : kSliders)
         show(slider, false);

@@ -62,9 +62,7 @@ void set_dab_type(int16_t type) {
     inval_method_popup();
     show_brush_types();
     draw_brush_preview(false);
-    dim_brush_controls();
     if (built) rec_short_parameter_change(parameter_dab_type, type);
-    impasto_drawto_popup_check();
     display_brush_caution_icon();
 }
 
@@ -72,11 +70,8 @@ void set_stroke_type(int16_t type) {
     bdef.stroke_type = type;
     standard_build_test(true);
     rec_short_parameter_change(parameter_stroke_type, type);
-    update_plugin_brushes();
     inval_method_popup();
     show_brush_types();
-    dim_brush_controls();
-    display_brush_caution_icon();
 }
 
 void set_brush_source(int16_t source) {

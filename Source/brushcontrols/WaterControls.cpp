@@ -112,11 +112,14 @@ void wind_direction_calc(masked_24_bit_object* dial) {
 
 bool wind_direction_hit(masked_24_bit_object* dial, const EventRecord& event) {
     constexpr float kDeadMiddle = 3, kFullTurn = 6.2831855f;
-    if (dial->disabled) return false;
     const Rect place = dial->hit_rect;
+    const PicView pic(dial->picture.get());
+    Point where = event.where;
+    const int row = where.v - place.top, column = where.h - place.left;
+    if (dial->disabled || row < 0 || row >= pic.height || column < 0 || column >= pic.width ||
+        pic.row(row)[column] >> 24 == 255)
+        return false;
     const PortGuard port(GetWindowPort(dial->window()));
-    Point where;
-    GetMouse(&where);
     for (MouseTrackingResult step = 0; step != kMouseTrackingMouseUp;) {
         const float x = where.h - (place.left + place.right) / 2.f, y = (place.top + place.bottom) / 2.f - where.v;
         if (std::hypot(x, y) >= kDeadMiddle) {

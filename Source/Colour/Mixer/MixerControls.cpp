@@ -195,6 +195,7 @@ void add_mixer_controls(ControlTables& t) {
         });
     t.programHit("Mixer Swatch", mixer_swatch_hit);
     t.choice("Set Mixer Tool", select_tool);
+    t.doubleClick("Mixer Tool", [](int16_t) {}); // its tools have no options
     t.button("Mixer Palette Zoom In", [] { pad.ZoomIn(), mixer_changed(); });
     t.button("Mixer Palette Zoom Out", [] { pad.ZoomOut(), mixer_changed(); });
     t.fixed("Set Mixer Brush Size", [](Fixed size) { SetMixerBrushSize(size), MixerBrushSize_respond_proc(); });

@@ -4,6 +4,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Framework/StringTable.h"
+#include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Shell/Cursors.h"
 
 namespace Tessary::Umbrane::Framework {
@@ -11,20 +12,6 @@ namespace Tessary::Umbrane::Framework {
 namespace {
 
 DataSource<std::wstring> g_OpenCloseButtonTooltip(DataSourceNames::kDrawerOpenCloseButtonTooltip, L"");
-
-// Of the window's controls as they are now; the caller releases it.
-CGImageRef snapshot(WindowRef window) {
-    DrawControls(window);
-    const PixMapHandle map = GetPortPixMap(GetWindowPort(window));
-    const Rect size((*map)->bounds);
-    const auto* first = reinterpret_cast<const uint32_t*>(GetPixBaseAddr(map));
-    const size_t rowWords = static_cast<size_t>(GetPixRowBytes(map)) / sizeof *first;
-    std::vector<uint32_t> opaque(first, first + rowWords * static_cast<size_t>(size.height));
-    for (uint32_t& pixel : opaque)
-        pixel |= 0xFF000000;
-    return CGImageFromPixels(opaque.data(), static_cast<size_t>(size.width), static_cast<size_t>(size.height),
-                             rowWords);
-}
 
 } // namespace
 
@@ -87,7 +74,7 @@ void Drawer::startAnimation(bool opening) {
     if (!window || !visible || animationTime <= 0) return;
     const ::Rect place = getContentBounds().getMacRect();
     if (CreateNewWindow(kOverlayWindowClass, kWindowIgnoreClicksAttribute, &place, &animation.overlay) != noErr) return;
-    animation.image = snapshot(window);
+    animation.image = NSWindowGetCGImageRef(window);
     animation.opening = opening;
     animation.frames = std::max(1, animationTime * kFramesPerSecond / 1000);
     const auto tick = [](EventLoopTimerRef, void* drawer) { static_cast<Drawer*>(drawer)->animationTimer(); };

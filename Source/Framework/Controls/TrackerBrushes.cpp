@@ -3,6 +3,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Platform/Controls/Appearance.h"
 #include "Source/Framework/StringTable.h"
 
 namespace Tessary::Umbrane::Framework {
@@ -162,9 +163,11 @@ OSStatus Brush_MRU::controlEventHandler(EventHandlerCallRef, EventRef event) {
         return noErr;
     case kEventControlDragWithin:
         setDropPoint(indexInFavorites(drag));
+        SetThemeCursor(indexInFavorites(drag) && showsAddIcon ? kThemeCopyArrowCursor : kThemeArrowCursor);
         return noErr;
     case kEventControlDragLeave:
         setDropPoint({});
+        SetThemeCursor(kThemeArrowCursor);
         return noErr;
     default:
         return onDragReceive(drag) ? noErr : eventNotHandledErr;

@@ -262,7 +262,7 @@ void CDropDownListControl::CloseList() {
 int CDropDownListControl::RedoList(int mode) {
     if (mode == list_mode) return mode;
     if (mode == 0) mode = list_mode;
-    if (mode != ListMode::List && mode != ListMode::Grid) return 0;
+    if (!HasMode(mode)) return 0;
     if (list && !cell_count) return list_mode;
     list_mode = static_cast<int16_t>(mode);
     FitView();
@@ -389,12 +389,11 @@ void CDropDownListControl::update_tooltip(const EventRecord& event) {
 void CDropDownListControl::GetState(ControlState& state) const { state = {list_mode, list_view}; }
 
 void CDropDownListControl::SetState(const ControlState& state) {
-    constexpr int16_t kLastMode = 3;
     constexpr int kLargest = 2000;
     const Rect& view = state.view;
     const bool sensible = view.top == kBorder && view.left == kBorder && !EmptyRect(&view) &&
                           std::max(view.bottom, view.right) <= kLargest;
-    if (state.mode < ListMode::List || state.mode > kLastMode || !sensible) return;
+    if (!HasMode(state.mode) || !sensible) return;
     list_mode = state.mode;
     list_view = view;
     WriteSettings();

@@ -60,7 +60,7 @@ void apply_workspace_order(std::vector<std::unique_ptr<Item>>& items, const std:
 }
 
 namespace ListMode {
-enum : int16_t { List = 1, Grid = 2 };
+enum : int16_t { List = 1, Grid = 2, Strokes = 3 };
 }
 
 // A derived selector fills the cells in ResetData and applies a choice in OnSelectionChanged. In a palette it is an
@@ -176,6 +176,7 @@ protected:
         int16_t cell_width, cell_height, visible_rows, columns;
     };
     Layout grid_layout{}, list_layout{};
+    Layout stroke_layout{}; // only lists of brushes have one
     int16_t list_mode = ListMode::List;
     int16_t settings_id = kNoSettings; // of its 'DDSS' in the settings file
     MenuRef selector_menu = nullptr;   // opens from the foot of the list
@@ -187,7 +188,12 @@ protected:
     bool disabled = false;
 
 private:
-    const Layout& CurrentLayout() const { return list_mode == ListMode::List ? list_layout : grid_layout; }
+    const Layout& CurrentLayout() const {
+        return list_mode == ListMode::List ? list_layout : list_mode == ListMode::Grid ? grid_layout : stroke_layout;
+    }
+    bool HasMode(int mode) const {
+        return mode == ListMode::List || mode == ListMode::Grid || (mode == ListMode::Strokes && stroke_layout.columns);
+    }
     int Columns() const { return CurrentLayout().columns; }
     void FitView();
     Point WindowSize() const;

@@ -45,6 +45,7 @@
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <algorithm>

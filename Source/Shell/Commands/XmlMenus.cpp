@@ -108,6 +108,7 @@ constexpr struct {
     {226, "1818BC5D-E436-4E32-B9E6-81806C7B65C3"}, // looks
     {227, "7A8E0901-0387-4690-8D15-C37E7DD502FE"}, // image portfolio
     {228, "17A29C2C-911C-4942-A37E-53A0A9FBCCA9"}, // selection portfolio
+    {229, "57C893B8-551D-524B-82CC-1A179EB76B01"}, // recent brushes
 };
 
 } // namespace

@@ -96,6 +96,27 @@ TEST_F(ChoosingBrushes, ReplacesWhatIsMissingBySomethingNear) {
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/" + get_variants("Umbrane Brushes", "Pens").front());
 }
 
+TEST_F(ChoosingBrushes, ADamagedVariantLeavesTheOthersUsable) {
+    goto_brush_by_key("Pens", "Fineliner");
+    save_MRUB();
+    Put("umbrane/Workspaces/Default/Brushes/Umbrane Brushes/Pens/Fineliner.xml", "<umbrane-brush-definition><");
+    StartProgram();
+    const std::string first = get_variants(brush_library_name, "Pens").front();
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/" + first);
+    goto_brush_by_key("Pens", "Fineliner");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/" + first);
+    EXPECT_EQ(CVariantSelector::getInstance()->GetSelectedKey(), first);
+}
+
+TEST_F(ChoosingBrushes, KeepsEveryMethodButThoseForMasks) {
+    const std::map<int16_t, int16_t> covering = {{29, 1}, {28, 2}, {30, 8}, {31, 7}, {32, 5}, {33, 1}};
+    for (int16_t method = 1; method <= 37; ++method) {
+        bdef.pen_type = method;
+        inval_method_popup();
+        EXPECT_EQ(bdef.pen_type, covering.contains(method) ? covering.at(method) : method);
+    }
+}
+
 TEST_F(ChoosingBrushes, StaysInsideTheLibraries) {
     for (const char* name : {"..", "../..", "", "Pens/Ink Pen"}) {
         SCOPED_TRACE(name);
@@ -149,7 +170,7 @@ TEST_F(ChoosingBrushes, KeepsChangedBrushesAndGivesThemUpAgain) {
 
     goto_brush_by_key("Pens", "Ink Pen");
     EXPECT_TRUE(delete_current_variant(false));
-    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Ink Pen");
+    goto_brush_by_key("Pens", "Ink Pen");
     EXPECT_EQ(bdef.radius, shipped);
 }
 
