@@ -19,6 +19,8 @@
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
+#include "Source/Colour/ColourSetWindow.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Tests/Stage/Stage.h"
 
 #include <fstream>
@@ -46,6 +48,11 @@ void NewPicture(Stage&, StageWords& words) {
 
 // No command shows these: they come with a file or with the settings.
 void Show(Stage&, StageWords& words) {
+    if (words.Take("swatches")) {
+        interface_header.colour_set = {200, 300, 400, 500};
+        interface_header.colour_set_visible = 1;
+        return restore_csw_place();
+    }
     if (words.Take("perspective")) return toggle_perspective_grid();
     if (words.Take("lighting")) return void(impasto_dialog());
     if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};

@@ -65,7 +65,7 @@ TEST_F(BrushSettings, AllComeBackFromTheBrushThatKeepsThem) {
     bdef.pen_type = PenMethod::GrainDigitalWetSubtractive; // these keep their own fringe
     for (const BrushSlider& slider : brush_sliders()) {
         SCOPED_TRACE(slider.script.number);
-        const Fixed value = static_cast<Fixed>((slider.script.min + slider.script.max) / 2) * kFixedOne + kFixedOne / 4;
+        const Fixed value = static_cast<Fixed>(slider.script.min) * kFixedOne + kFixedOne / 4;
         const bool count = std::holds_alternative<int16_t BrushDefinitionRecord::*>(slider.field);
         set_brush_slider(slider, value);
         *slider.value = -1;
@@ -98,6 +98,8 @@ TEST_F(BrushSettings, PlayFromScriptText) {
     EXPECT_EQ(bdef.rand_rad, 0.5f);
     EXPECT_TRUE(Play(proc_oil_load_slider, " 0.25"));
     EXPECT_EQ(bdef.oil_load, 0.25f);
+    EXPECT_TRUE(Play(proc_oil_clumpiness_slider, " 500"));
+    EXPECT_EQ(bdef.oil_clumpiness, 1);
     EXPECT_TRUE(Play(proc_max_radius_slider, " 20"));
     EXPECT_EQ(bdef.radius, 20);
     EXPECT_NEAR(pdw_max_radius_log, std::log(20) * kFixedOne, 2);
