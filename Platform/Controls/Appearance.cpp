@@ -71,7 +71,10 @@ constexpr CursorDrawing kPointingHand = {
     "    X..XXX      ", "    X..X..XXX   ", " XX X..X..X..X  ", "X..XX........XX ",
     "X...X........X.X", " X............ X", "  X...........X ", "  X...........X ",
     "   X.........X  ", "    X........X  ", "    X.......X   ", "    XXXXXXXXX   "};
-constexpr CursorDrawing kCopyArrow = {"X               ", "XX              ", "X.X             ", "X..X            ", "X...X           ", "X....X          ", "X.....X         ", "X..XXXXX        ", "X.X      XXXX   ", "XX       X..X   ", "X      XXX..XXX ", "       X......X ", "       X......X ", "       XXX..XXX ", "         X..X   ", "         XXXX   "};
+constexpr CursorDrawing kCopyArrow = {"X               ", "XX              ", "X.X             ", "X..X            ",
+                                      "X...X           ", "X....X          ", "X.....X         ", "X..XXXXX        ",
+                                      "X.X      XXXX   ", "XX       X..X   ", "X      XXX..XXX ", "       X......X ",
+                                      "       X......X ", "       XXX..XXX ", "         X..X   ", "         XXXX   "};
 constexpr CursorDrawing kPoof = {"X               ", "XX              ", "X.X             ", "X..X            ",
                                  "X...X   XXX     ", "X....X X...XX   ", "X..XXXX......X  ", "X.X   X.......X ",
                                  "XX   X........X ", "    X..........X", "    X..........X", "     X........X ",

@@ -8,8 +8,8 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/MenuBar.h"
 
 static bool brush_pal_menu_hit(quickdraw_rect_object* area, const EventRecord& event) {
     const Rect place = global_rect(area->window(), area->hit_rect);

@@ -5,13 +5,13 @@
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Progress.h"
 #include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/MacEvents.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Dialogs/Progress.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 
 #include <filesystem>

@@ -22,4 +22,4 @@ void methods_respond_proc();
 void choose_method_category(int16_t category);
 
 void stuff_methods_menu_2(popup_record* popup); // with the categories
-void stuff_methods_menu(popup_record* popup); // with the methods of the chosen category
+void stuff_methods_menu(popup_record* popup);   // with the methods of the chosen category

@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/VariantEditing.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Qz/UnicodeString.h"
@@ -16,7 +17,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 #include <filesystem>

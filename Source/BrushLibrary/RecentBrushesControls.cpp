@@ -1,8 +1,8 @@
 // The recent brushes as a list on a card: by name, as thumbnails, or with their strokes.
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
-#include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/ContextMenus.h"
+#include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
 
 namespace {
@@ -64,7 +64,8 @@ private:
         } else {
             CListBuddy::DrawCell(item, cell, isSelected, withName);
         }
-        if (entry.locked && withName) draw_icon("lock", make_rect(cell.top, cell.right - 22, cell.bottom, cell.right - 4));
+        if (entry.locked && withName)
+            draw_icon("lock", make_rect(cell.top, cell.right - 22, cell.bottom, cell.right - 4));
         MarkEndOfLocked(entry.index, cell);
     }
 

@@ -1,13 +1,13 @@
 // The lists of recent and favourite brushes as XML files, with the captured dabs that their brushes need.
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantXml.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Core/XmlReader.h"
-#include "Source/Framework/Controls/DisplayNames.h"
-#include "Platform/Dialogs/Dialogs.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Workspaces/ContentDigests.h"
 
 #include <expat.h>

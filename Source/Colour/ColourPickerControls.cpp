@@ -7,6 +7,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Colour/ColourWheel.h"
+#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Framework/Events.h"
@@ -16,7 +17,6 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/Text/TextPanel.h"
 
 namespace {
@@ -59,8 +59,7 @@ bool drag_colour(masked_24_bit_object* control, const EventRecord& event, uint32
     const bool current = editing_current_color();
     if (current) last_picked_color = as_painted(*cur_rgb_color);
     const auto step = [&](Point where) {
-        if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color)
-        {
+        if (const uint32_t hsv = (*cur_hsv_color & ~bits) | at(inside(control, where)); hsv != *cur_hsv_color) {
             drag_color_hsv(hsv);
             ramp_editor_update();
         }

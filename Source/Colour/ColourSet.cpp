@@ -8,11 +8,11 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourSetPalette.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
-#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Scripting/Vocabulary.h"
 
 static_assert(sizeof(crec) == 28 && offsetof(crec, color) == 4);

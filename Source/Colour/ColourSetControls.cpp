@@ -2,6 +2,7 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourSetPalette.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
@@ -10,7 +11,6 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Shell/MenuBar.h"
 
 int16_t g_nSwatchRowScroll = 0;

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -13,7 +14,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <charconv>

@@ -61,13 +61,14 @@ public:
         const int rows = (n_colors_in_set + columns - 1) / columns;
         const int in_sight = std::max(1, std::min({rows, int{ct_layout.rows}, RectHeightOf(screen) / 2 / height}));
         const Rect view = make_rect(1, 1, 1 + in_sight * height, 1 + std::max(columns * width, kNarrowest));
-        const Rect content = make_rect(0, 0, view.bottom + 1, view.right + kBar), cells = make_rect(0, 0, rows, columns);
+        const Rect content = make_rect(0, 0, view.bottom + 1, view.right + kBar),
+                   cells = make_rect(0, 0, rows, columns);
         SizeWindow(window, content.right, content.bottom, true);
         SetDialogItem(dialog, kList, kUserDialogItem, nullptr, &content);
 
         const ListDefSpec definition{color_list_proc};
-        CreateCustomList(&view, &cells, {static_cast<int16_t>(height), static_cast<int16_t>(width)}, &definition, window,
-                         false, false, false, true, &list);
+        CreateCustomList(&view, &cells, {static_cast<int16_t>(height), static_cast<int16_t>(width)}, &definition,
+                         window, false, false, false, true, &list);
         if (!list) return;
         (*list)->selFlags = lOnlyOne;
         LSetDrawingMode(true, list);

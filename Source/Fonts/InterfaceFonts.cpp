@@ -5,9 +5,9 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Controls/Controls.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Text/Fonts.h"
-#include "Platform/Controls/Controls.h"
 #include "Platform/Windows/Windows.h"
 
 namespace {

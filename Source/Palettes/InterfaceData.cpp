@@ -1,5 +1,6 @@
 // The arrangement of all palettes: the one of the first start, and those in the settings file.
 #include "Platform/Basics/Resources.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Palettes/PackedPalettes.h"
@@ -11,7 +12,6 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Shell/WindowObjects.h"
 
 save_interface_data_header interface_header;

@@ -3,12 +3,14 @@
 #include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/VariantSelection.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -19,8 +21,6 @@
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
-#include "Source/Colour/ColourSetWindow.h"
-#include "Source/Palettes/PackedPalettes.h"
 #include "Tests/Stage/Stage.h"
 
 #include <fstream>

@@ -3,8 +3,8 @@
 #include "Platform/Exchange/Drag.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/Framework/StringTable.h"
 #include "Source/Fonts/InterfaceFonts.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Shell/Cursors.h"
 
 namespace Tessary::Umbrane::Framework {

@@ -1,9 +1,9 @@
 #include "Source/Framework/Controls/TrackerBrushes.h"
 
+#include "Platform/Controls/Appearance.h"
 #include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Platform/Controls/Appearance.h"
 #include "Source/Framework/StringTable.h"
 
 namespace Tessary::Umbrane::Framework {

@@ -49,14 +49,6 @@ std::string Reported(int16_t kind, Fixed value, bool withUnit) {
     return std::string(TextOf(text));
 }
 
-// A number that is too long for its field goes without its decimals.
-std::string fitted(std::string number, const Rect& field) {
-    constexpr int kMargins = 6;
-    if (label_width(number) > RectWidthOf(field) - kMargins && std::isdigit(static_cast<unsigned char>(number.back())))
-        number.resize(std::min(number.size(), number.find_first_of(".,")));
-    return number;
-}
-
 slider* NewRecord(const packed_slider_object& part, Fixed* value) {
     auto* record =
         new slider{.minimum = part.min_value, .maximum = part.max_value, .value = value, .show_readout = false};
@@ -162,7 +154,7 @@ bool slider_object::draw(Handle, const Rect&, int16_t pass) {
     place_record();
     draw_label(name, make_rect(draw_rect.top, draw_rect.left, draw_rect.bottom, hit_rect.left), !disabled);
     draw_slider(record.get());
-    if (!edited) box.SetText(fitted(ValueText(!box.IsActive()), readout_rect));
+    if (!edited) box.SetText(ValueText(!box.IsActive()));
     box.Draw(readout_rect, !disabled, true);
     return true;
 }
@@ -206,7 +198,7 @@ bool slider_object::keydown(const EventRecord& event) {
 
 Fixed slider_object::GetFixed() {
     if (const std::optional<double> typed =
-            edited && box.Text() != fitted(ValueText(false), readout_rect) ? LeadingNumber(box.Text()) : std::nullopt)
+            edited && box.Text() != ValueText(false) ? LeadingNumber(box.Text()) : std::nullopt)
         if (const std::optional<Fixed> wanted = readout_to_value(readout_kind, *typed, true))
             set_slider_value(record.get(), *wanted);
     return record->value ? *record->value : 0;

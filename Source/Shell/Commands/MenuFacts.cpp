@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/ColourSetPalette.h"
+#include "Source/Colour/ColourSetWindow.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Weaving.h"
@@ -45,7 +46,6 @@
 #include "Source/Text/TextTool.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/Colour/ColourSetWindow.h"
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <algorithm>
