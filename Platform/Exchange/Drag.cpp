@@ -90,8 +90,11 @@ ControlRef DropControlAt(WindowRef window, Point global) {
     if (!window || DropControls().empty()) return nullptr;
     const Point local{static_cast<int16_t>(global.v - window->content.top),
                       static_cast<int16_t>(global.h - window->content.left)};
+    // One that takes drops also takes those on the controls inside it.
     ControlRef control = FindControlUnderMouse(local, window, nullptr);
-    return std::ranges::find(DropControls(), control) == DropControls().end() ? nullptr : control;
+    while (control && std::ranges::find(DropControls(), control) == DropControls().end())
+        if (GetSuperControl(control, &control) != noErr) return nullptr;
+    return control;
 }
 
 // Where the drag is now: its window and the control that would take it.

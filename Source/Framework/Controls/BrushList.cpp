@@ -45,6 +45,9 @@ void BrushList::create() {
     const DataBrowserListViewColumnDesc column{kColumn, kDataBrowserCustomType};
     AddDataBrowserListViewColumn(control, &column, 0);
     SetDataBrowserTableViewRowHeight(control, static_cast<uint16_t>(cellHeight));
+    // The parent's ground would cover it otherwise.
+    if (const auto* around = getParent<Mac::EventHandler>(); around && around->getControlRef())
+        EmbedControl(control, around->getControlRef());
     Object::create();
 }
 
