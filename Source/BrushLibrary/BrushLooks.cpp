@@ -73,21 +73,6 @@ private:
     GDHandle device = nullptr;
 };
 
-// Older libraries have only these.
-OwnedHandle PICT_to_PIKT(std::span<const uint8_t> record) {
-    const Rect bounds{0, 0, kPreviewHeight, kPreviewWidth};
-    Handle copy = nullptr;
-    if (record.empty() || PtrToHand(record.data(), &copy, static_cast<int32_t>(record.size())) != noErr) return nullptr;
-    const OwnedHandle picture(copy);
-    OwnedHandle pic(make_new_pic(kPreviewHeight, kPreviewWidth));
-    const ScratchPort port(bounds);
-    if (!pic || !port.world || DrawPicture(reinterpret_cast<PicHandle>(copy), &bounds) != noErr) return nullptr;
-    const PixMapHandle map = make_pic_pixmap(pic.get());
-    CopyBits(GetPortBitMapForCopyBits(port.world), reinterpret_cast<BitMap*>(*map), &bounds, &bounds, srcCopy, nullptr);
-    free_pic_pixmap(map, nullptr);
-    return pic;
-}
-
 // Each pixel is the mean of one of the canvas and four around it.
 OwnedHandle make_brush_look_preview(canvas& doc) {
     const Rect area = doc.effect_rect;
@@ -218,6 +203,20 @@ bool brush_looks_library_default_proc() {
     if (!restored) library_alert(LibraryMessage::NotCreated);
     update_looks_selector();
     return restored;
+}
+
+OwnedHandle PICT_to_PIKT(std::span<const uint8_t> record) {
+    const Rect bounds{0, 0, kPreviewHeight, kPreviewWidth};
+    Handle copy = nullptr;
+    if (record.empty() || PtrToHand(record.data(), &copy, static_cast<int32_t>(record.size())) != noErr) return nullptr;
+    const OwnedHandle picture(copy);
+    OwnedHandle pic(make_new_pic(kPreviewHeight, kPreviewWidth));
+    const ScratchPort port(bounds);
+    if (!pic || !port.world || DrawPicture(reinterpret_cast<PicHandle>(copy), &bounds) != noErr) return nullptr;
+    const PixMapHandle map = make_pic_pixmap(pic.get());
+    CopyBits(GetPortBitMapForCopyBits(port.world), reinterpret_cast<BitMap*>(*map), &bounds, &bounds, srcCopy, nullptr);
+    free_pic_pixmap(map, nullptr);
+    return pic;
 }
 
 OwnedHandle brush_look_picture(int16_t file, const std::string& name) {

@@ -52,7 +52,8 @@ void finish_shift(canvas& doc, Point total) {
         const RecordingPause pause;
         delete_all_friskets(&doc);
         if (doc.selection_active) dirty_selection(nullptr);
-        fri_reset(true);
+        SectRect(&doc.effect_rect, &doc.bounds, &doc.effect_rect);
+fri_reset(true);
     }
     doc.dirty = true;
     rec_fields(token_shift_pattern, kShift, &total);

@@ -21,6 +21,7 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/Text/TextPanel.h"
 
 #include <utility>
@@ -113,6 +114,7 @@ void drag_color_hsv(uint32_t hsv) {
     unpack_rgb_fixed();
     spread_change(true, true);
     color_text_update(true);
+    ramp_editor_update();
 }
 
 void set_fg_bg_colors(uint32_t current, uint32_t background) {

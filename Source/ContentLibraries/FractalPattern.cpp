@@ -11,6 +11,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/ContentLibraries/HalftonePapers.h"
 #include "Source/Shell/Cursors.h"
 
 #include <complex>
@@ -60,13 +61,13 @@ Wave wave_of(const fractal_settings& s, int across, int down) {
 }
 
 constexpr token_field kFields[] = {
-    {"power", kFixedField, offsetof(fractal_settings, power), 0, 3, {0, list_row::kNone}},
-    {"feature_size", kFixedField, offsetof(fractal_settings, feature_size), 0.01, 1, {0, list_row::kNone}},
-    {"softness", kFixedField, offsetof(fractal_settings, softness), 0, 1, {0, list_row::kNone}},
-    {"angle", kFixedField, offsetof(fractal_settings, angle), 0, pi, {0, list_row::kNone}},
-    {"thinness", kFixedField, offsetof(fractal_settings, thinness), 0, 1, {0, list_row::kNone}},
+    {"power", kFixedField, offsetof(fractal_settings, power), 0, 3, {640, list_row::kSlider}},
+    {"feature_size", kFixedField, offsetof(fractal_settings, feature_size), 0.01, 1, {641, list_row::kSlider}},
+    {"softness", kFixedField, offsetof(fractal_settings, softness), 0, 1, {642, list_row::kSlider}},
+    {"angle", kFixedField, offsetof(fractal_settings, angle), 0, pi, {643, list_row::kSlider}},
+    {"thinness", kFixedField, offsetof(fractal_settings, thinness), 0, 1, {644, list_row::kSlider}},
     {"edge", kShortField, offsetof(fractal_settings, edge), 1, kEdges, {1900, list_row::kPopup}},
-    {"seed", kLongField, offsetof(fractal_settings, seed), 1, 0, {0, list_row::kNone}},
+    {"seed", kLongField, offsetof(fractal_settings, seed), 1, 0, {645}},
 };
 fractal_settings last_settings;
 
@@ -95,14 +96,11 @@ public:
         constexpr int16_t kTitles = 1902, kTitleWidth = 84, kNumberWidth = 40;
         if (!Dialog()) return;
         ++settings.seed;
-        const SliderReport degrees = [](int32_t value, unsigned char* text, bool) {
-            NumToString(longtrueround(value * 180 / pi / kFixedOne), text);
-        };
         for (int16_t i = 0; Fixed * value : {&settings.power, &settings.feature_size, &settings.softness,
                                              &settings.angle, &settings.thinness}) {
             const token_field& field = kFields[i++];
             MakeSlider(static_cast<int16_t>(kPreview + i), field.min, field.max, *value, IndexedString(kTitles, i),
-                       value == &settings.angle ? degrees : percent_report_proc, kTitleWidth, kNumberWidth);
+                       value == &settings.angle ? report_degrees : percent_sign_report_proc, kTitleWidth, kNumberWidth);
         }
         SetControlValue(kEdge, settings.edge);
         AddHandler(kPreview);

@@ -64,7 +64,7 @@ public:
         open = this;
         convert_to_points(ramp);
         AddHandler(kDrawing);
-        slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_report_proc, kTitleWidth,
+        slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_sign_report_proc, kTitleWidth,
                            kNumberWidth);
         if (slope) slope->changed = [] { open->TakeSlope(); };
         linear = ramp.segments.front().linear;

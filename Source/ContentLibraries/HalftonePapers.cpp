@@ -5,8 +5,10 @@
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/NameDialog.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <numeric>
@@ -41,53 +43,93 @@ double spot_value(int16_t spot, double x, double y) {
 
 int floor_div(int a, int b) { return a >= 0 ? a / b : -((b - 1 - a) / b); }
 
-struct Place {
-    int x = 0, y = 0;
-    int64_t value = 0;
-    double direction = 0;
+// A place of a cell, with what decides its rank.
+struct spot_entry {
+    size_t index = 0;
+    float value = 0, direction = 0;
 };
+
+bool spot_gtr(const spot_entry& p, const spot_entry& q) {
+    constexpr float kAlike = 0.001f;
+    return std::abs(p.value - q.value) > kAlike ? p.value > q.value : p.direction > q.direction;
+}
+
+// Being alike is not passed on from place to place, so no ordinary sort can go by spot_gtr.
+void rank(std::vector<spot_entry>& entries) {
+    std::ranges::stable_sort(entries, {}, [](const spot_entry& e) { return std::pair(e.value, e.direction); });
+    for (size_t next = 1; next < entries.size(); ++next)
+        for (size_t i = next; i > 0 && spot_gtr(entries[i - 1], entries[i]); --i)
+            std::swap(entries[i - 1], entries[i]);
+}
+
+// The screen's cells are squares with the sides (b, a) and (a, -b). Each pixel is one of the places of a cell.
+struct Lattice {
+    int a, b;
+
+    Lattice(double wavelength, double angle)
+        : a(static_cast<int>(std::lround(wavelength * std::cos(angle)))),
+          b(static_cast<int>(std::lround(wavelength * std::sin(angle)))) {
+        if (a == 0 && b == 0) a = 1;
+    }
+
+    int places() const { return a * a + b * b; }
+    int side() const { return places() / common(); } // of the smallest tile that repeats
+
+    // With its distance from the corner of its cell.
+    struct Place {
+        size_t index;
+        int x, y;
+    };
+    Place at(int x, int y) const {
+        const int g = common(), a1 = a / g, b1 = b / g, half = (a1 + b1) / 2, rest = a1 - half - 1;
+        const int u = half * g + a * y + b * x, v = rest * g - b * y + a * x;
+        const int down = floor_div(u, places()), across = floor_div(v, places());
+        const int row = floor_div(a1 * x - b1 * y + rest, a1 * a1 + b1 * b1);
+        return {static_cast<size_t>(u - down * places() + row - floor_div(row, g) * g), x - (b * down + a * across),
+                y - (a * down - b * across)};
+    }
+
+private:
+    int common() const { return std::gcd(a, b); }
+};
+
+// When there is no room for its tile, that of the nearest eighth of a turn, which is small.
+Lattice lattice_with_room(double wavelength, double angle) {
+    constexpr uint64_t kMostInLibrary = 16'000'000, kSpare = 128000;
+    const Lattice exact(wavelength, angle);
+    const auto side = static_cast<uint64_t>(exact.side());
+    if (side * side <= kMostInLibrary && RIP_memory_prep(5 * side * side + kSpare)) return exact;
+    return {wavelength, std::round(angle * 4 / pi) * pi / 4};
+}
+
+std::vector<uint8_t> levels_of(const Lattice& lattice, int16_t spot) {
+    const int count = lattice.places(), reach = std::abs(lattice.a) + std::abs(lattice.b); // which holds a whole cell
+    std::vector<spot_entry> entries(static_cast<size_t>(count));
+    for (int row = 0; row < reach; ++row)
+        for (int column = 0; column < reach; ++column) {
+            const Lattice::Place place = lattice.at(column, row);
+            const double px = place.x + 0.5, py = place.y + 0.5;
+            const float x = 2 * static_cast<float>((lattice.a * px - lattice.b * py) / count) - 1;
+            const float y = 2 * static_cast<float>((lattice.b * px + lattice.a * py) / count) - 1;
+            entries[place.index] = {place.index, static_cast<float>(spot_value(spot, x, y)), std::atan2(y, x)};
+        }
+    rank(entries);
+    std::vector<uint8_t> levels(entries.size());
+    for (size_t i = 0; i < entries.size(); ++i)
+        levels[entries[i].index] = static_cast<uint8_t>(256 * (i + 1) / (entries.size() + 1));
+    return levels;
+}
 
 } // namespace
 
-PaperCells make_halftone(int16_t spot, double wavelength, double angle) {
-    constexpr int kLargestSide = 2048; // beyond it the preview could not follow its sliders
-    // The cells are squares with the sides (b, a) and (a, -b).
-    int a = static_cast<int>(std::lround(wavelength * std::cos(angle)));
-    const int b = static_cast<int>(std::lround(wavelength * std::sin(angle)));
-    if (a == 0 && b == 0) a = 1;
-    const int count = a * a + b * b, common = std::gcd(a, b), side = count / common;
-    if (side > kLargestSide) return make_halftone(spot, wavelength, std::round(angle * 4 / pi) * pi / 4);
-
-    // Each pixel belongs to one of the places of a cell.
-    const int a1 = a / common, b1 = b / common, half = (a1 + b1) / 2, rest = a1 - half - 1;
-    std::vector<Place> places(static_cast<size_t>(count));
-    std::vector<size_t> place_of;
-    for (int y = 0; y < side; ++y)
-        for (int x = 0; x < side; ++x) {
-            const int u = half * common + a * y + b * x, v = rest * common - b * y + a * x;
-            const int down = floor_div(u, count), across = floor_div(v, count);
-            const int row = floor_div(a1 * x - b1 * y + rest, a1 * a1 + b1 * b1);
-            const auto i = static_cast<size_t>(u - down * count + row - floor_div(row, common) * common);
-            places[i].x = x - (b * down + a * across);
-            places[i].y = y - (a * down - b * across);
-            place_of.push_back(i);
-        }
-    for (Place& place : places) {
-        const double px = place.x + 0.5, py = place.y + 0.5;
-        const double x = 2 * (a * px - b * py) / count - 1, y = 2 * (b * px + a * py) / count - 1;
-        place.value = std::lround(spot_value(spot, x, y) * 1000);
-        place.direction = std::atan2(y, x);
-    }
-
-    std::vector<size_t> order(places.size());
-    std::iota(order.begin(), order.end(), 0u);
-    std::ranges::stable_sort(order, {}, [&](size_t i) { return std::pair(places[i].value, places[i].direction); });
-    std::vector<uint8_t> levels(places.size());
-    for (size_t rank = 0; rank < order.size(); ++rank)
-        levels[order[rank]] = static_cast<uint8_t>(256 * (rank + 1) / (order.size() + 1));
+PaperCells make_halftone(int16_t spot, double wavelength, double angle, int largest_side) {
+    const Lattice lattice = lattice_with_room(wavelength, angle);
+    const std::vector<uint8_t> levels = levels_of(lattice, spot);
+    const int side = std::min(lattice.side(), largest_side);
     PaperCells paper{side, side, {}};
-    for (const size_t i : place_of)
-        paper.cells.push_back(levels[i]);
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x)
+            paper.cells.push_back(levels[lattice.at(x, y).index]);
     return paper;
 }
 
@@ -100,15 +142,11 @@ struct Screen {
     Fixed wavelength = 5 * kFixedOne;
     Fixed angle = 0;
 
-    PaperCells paper() const {
-        return make_halftone(spot, static_cast<double>(wavelength) / kFixedOne, static_cast<double>(angle) / kFixedOne);
+    PaperCells paper(int largest_side = INT_MAX) const {
+        return make_halftone(spot, static_cast<double>(wavelength) / kFixedOne, static_cast<double>(angle) / kFixedOne, largest_side);
     }
 };
 Screen last_screen;
-
-void report_degrees(int32_t value, unsigned char* text, bool) {
-    SetPascal(text, std::to_string(std::lround(value * 180 / pi / kFixedOne)) + MacRomanFromUTF8("°"));
-}
 
 class HalftoneDialog : public NameDialog {
 public:
@@ -127,7 +165,8 @@ private:
 
     void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
-        image_grain(screen.paper(), ItemArea(Dialog(), kPreview));
+        const Rect area = ItemArea(Dialog(), kPreview);
+image_grain(screen.paper(std::max(RectWidthOf(area), RectHeightOf(area))), area);
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kSpot) screen.spot = GetControlValue(ItemControl(Dialog(), kSpot));
@@ -135,14 +174,19 @@ private:
         return DialogChoice::None;
     }
     bool OnOk() override {
-        last_screen = screen;
-        return NameDialog::OnOk();
+        if (!NameDialog::OnOk()) return false;
+last_screen = screen;
+return true;
     }
 
     Screen screen = last_screen;
 };
 
 } // namespace
+
+void report_degrees(int32_t value, unsigned char* text, bool) {
+    SetPascal(text, std::to_string(std::lround(value * 180 / pi / kFixedOne)) + MacRomanFromUTF8("°"));
+}
 
 void do_make_paper_texture() {
     if (!paper_library_takes_more()) return;

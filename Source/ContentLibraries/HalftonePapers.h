@@ -3,9 +3,12 @@
 
 #include "Source/ContentLibraries/PaperCapture.h"
 
-// Spots at a distance in pixels along a direction in radians, as the smallest paper that repeats them. A paper that
-// would be very large gets the nearest eighth of a turn. The kinds of spots, from 1 on, stand in the menu of the
-// dialog.
-PaperCells make_halftone(int16_t spot, double wavelength, double angle);
+#include <climits>
+
+// Spots at a distance in pixels along a direction in radians, as the smallest paper that repeats them. One that neither
+// memory nor a library could hold gets the nearest eighth of a turn. The kinds of spots, from 1 on, stand in the menu
+// of the dialog. With a largest side, only that corner of it is made.
+PaperCells make_halftone(int16_t spot, double wavelength, double angle, int largest_side = INT_MAX);
 
 void do_make_paper_texture(); // the user chooses the screen and the name
+void report_degrees(int32_t value, unsigned char* text, bool); // for sliders of 16.16 radians

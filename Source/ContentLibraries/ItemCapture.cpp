@@ -19,6 +19,7 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Selections/SelectionState.h"
 
 namespace {
@@ -119,7 +120,7 @@ public:
         small.reset(make_picture_scrap(reduced(tile.height), reduced(tile.width), 0));
         if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false, false);
         open = this;
-        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle), percent_report_proc,
+        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle), percent_sign_report_proc,
                                    kTitleWidth, kNumberWidth))
             s->changed = [] { open->HandleItem(kPreview); };
         SetControlValue(static_cast<int16_t>(kFirstType + type), 1);
@@ -144,10 +145,14 @@ private:
                                 .wrap_shift = pattern_shift(type, offset, small->height, small->width)};
         const auto read = [&](int y, int x, int count, uint32_t* out) { small->color_plane->pb_get(y, x, count, out); };
         for (int y = 0; y < view.height; ++y)
-            read_repeating_row(tiles, y, 0, view.width, view.row(y), read, std::nullopt);
+            read_repeating_row(tiles, origin.v + y, origin.h, view.width, view.row(y), read, std::nullopt);
         draw_pic(pic.get(), area);
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+if (item == kPreview) {
+const PortGuard port(GetDialogPort(Dialog()));
+drag_preview(origin, [this] { HandleItem(kPreview); });
+}
         if (item >= kFirstType && item < kOffset) {
             SetControlValue(
                 static_cast<int16_t>(kFirstType + std::exchange(type, static_cast<int16_t>(item - kFirstType))), 0);
@@ -164,6 +169,7 @@ private:
     }
 
     OwnedLayer small;
+Point origin; // of the preview
     int16_t type = last_capture.type;
     Fixed offset = to_fixed(last_capture.offset);
 };

@@ -17,6 +17,7 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/Help.h"
+#include "Source/ContentLibraries/LibraryListing.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {
@@ -48,38 +49,9 @@ SFDirectory& remembered_folder(LibraryKind kind) {
     return *SavedSFState::GetInstance()->GetDefaultFolder(static_cast<int16_t>(kind));
 }
 
-// --- What a library holds
+// --- The grid of its items
 
-struct ShownItem {
-    std::string name;
-    OwnedHandle icon; // may be null
-};
-
-OwnedHandle resource_icon(LibraryKind kind, int16_t file, const std::string& name) {
-    if (kind == Papers) return library_item_icon(kind, library_record(file, get_library_item_ostype(kind), name));
-    if (kind == Gradients || kind == Weaves) return library_picture(file, get_library_item_icon_ostype(kind), name);
-    if (kind == Looks) return brush_look_picture(file, name);
-    return other_library_icon(kind, file, name);
-}
-
-// The file is open only for this moment.
-std::vector<ShownItem> items_of(LibraryKind kind, const LibraryPlace& place) {
-    std::vector<ShownItem> items;
-    if (!get_library_item_ostype(kind)) {
-        const OwnedPort port = open_library_port(place, get_library_ostype(kind));
-        for (const StoredItem& item : portfolio_items(port.get()))
-            items.push_back({item.name, stored_item_icon(item)});
-        return items;
-    }
-    const bool was_open = IsResourceFileOpen(place.path());
-    const int16_t file = open_library_rsrc_file(place);
-    for (const LibraryEntry& entry : library_entries(file, get_library_item_icon_ostype(kind)))
-        items.push_back({entry.name, resource_icon(kind, file, entry.name)});
-    if (file != -1 && !was_open) CloseResFile(file);
-    return items;
-}
-
-void draw_library_item_icon(const ShownItem* item, const Rect& cell) {
+void draw_library_item_icon(const ListedItem* item, const Rect& cell) {
     constexpr int kMargin = 5, kLabelTop = 37, kLabelBottom = 51;
     Look::fill(cell, Look::colours().field);
     if (!item) return;
@@ -100,7 +72,7 @@ struct Browser {
     Button pressed = kNone;
     int16_t first_item = 0;
     std::string selected, shown; // paths
-    std::vector<ShownItem> items;
+    std::vector<ListedItem> items;
     ListHandle list = nullptr;
     bool covered = false; // by an update of the window
 
@@ -120,7 +92,7 @@ struct Browser {
         constexpr Point kCell{55, 40};
         FSSpec file;
         items.clear();
-        if (!selected.empty() && SpecFromPath(selected, &file) == noErr) items = items_of(kind, LibraryPlace::of(file));
+        if (!selected.empty() && SpecFromPath(selected, &file) == noErr) items = library_listing(kind, LibraryPlace::of(file));
         shown = selected;
         Rect view = chooser.previewRect;
         view.right -= Look::kScrollBarWidth;
@@ -200,7 +172,7 @@ bool LBFilterProc(AEDesc* item, void* info, void* data, NavFilterModes) {
 bool is_in_use(LibraryKind kind, const LibraryPlace& place) {
     if (kind == Portfolio) return place == current_library(kind);
     if (kind == Nozzles) return place == place_of(library_pair(kind).GetUserPortfolioPort());
-    return IsResourceFileOpen(place.path());
+    return IsResourceFileOpen(place.path()) || is_open_script_file(place.path());
 }
 
 bool new_library(LibraryKind kind, FSSpec& file) {

@@ -26,8 +26,7 @@ OwnedHandle library_item_icon(LibraryKind kind, std::span<const uint8_t> record)
 OwnedHandle library_item_square(LibraryKind kind, std::span<const uint8_t> record); // of gradients and weaves, larger
 // That of an item of a container file: its thumbnail without the rim.
 OwnedHandle stored_item_icon(const struct StoredItem& item);
-// Of selections, looks, scripts and lighting.
-OwnedHandle other_library_icon(LibraryKind kind, int16_t file, const std::string& name);
+
 // With its icon, in place of an item of that name. False when it cannot be written; the old one then stays.
 bool store_library_item(LibraryKind kind, int16_t file, const std::string& name, std::span<const uint8_t> record);
 // Makes the icons that are missing and removes those whose item is gone.

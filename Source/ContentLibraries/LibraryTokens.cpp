@@ -359,7 +359,7 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
         return false;
     }
     if (!named.Add(item, record)) return false;
-    if (named.is_current && kind != Portfolio) refill_library_selector(kind);
+    if (named.is_current) kind == Portfolio ? redo_portfolio() : refill_library_selector(kind);
     return true;
 }
 

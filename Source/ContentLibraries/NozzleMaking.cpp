@@ -35,7 +35,7 @@ NozzleGrid nozzle_grid(int items) {
 
 canvas* nozzle_from_group(cruiser_group& group) {
     constexpr int16_t kUntitled = 6;
-    constexpr uint32_t kClearWhite = 0xFFFFFFFF;
+    constexpr uint32_t kClear = 0xFF000000, kWhitePaper = 0xFFFFFF;
     NozzleLayout layout{.counts = {countqueue(&group.children), 1, 1}};
     std::vector<layer*> images;
     for (cruiser* member : listed<cruiser>(group.children)) {
@@ -61,7 +61,7 @@ canvas* nozzle_from_group(cruiser_group& group) {
     canvas* doc =
         std::max(height, width) > kLargestSide
             ? nullptr
-            : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClearWhite, false);
+            : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClear, false);
     if (!doc) {
         stop_alert(kNoMemoryMessage);
         return nullptr;
@@ -73,8 +73,9 @@ canvas* nozzle_from_group(cruiser_group& group) {
         const int top = cell++ / columns * layout.item_height + (layout.item_height - RectHeightOf(own)) / 2;
         blit_pd(&own, left, top, UINT32_MAX, image, doc);
     }
-    doc->AddNote(PStr(nozzle_note(layout)));
-    return doc;
+    doc->paper_color = kWhitePaper;
+doc->AddNote(PStr(nozzle_note(layout)));
+return doc;
 }
 
 void group_to_structured_clone(cruiser_group& group) {

@@ -1,40 +1,12 @@
-// Libraries that other areas keep, as the browser shows them and the desktop hands them over.
-#include "Platform/Basics/Resources.h"
+// Libraries that other areas keep, as the desktop hands them over.
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/VariantTokens.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
-#include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Scripting/ScriptStore.h"
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Workspaces/WorkspaceManager.h"
-
-namespace {
-
-// It has the number of its script.
-OwnedHandle script_icon(int16_t file, const std::string& name) {
-    const ResFileScope current(file);
-    for (const LibraryEntry& entry : library_entries(file, 'RECS'))
-        if (entry.name == name) return convertSESP(Get1Resource('SESP', entry.id));
-    return nullptr;
-}
-
-} // namespace
-
-OwnedHandle other_library_icon(LibraryKind kind, int16_t file, const std::string& name) {
-    switch (kind) {
-    case LibraryKind::Selections:
-        return OwnedHandle(render_frisket_bw(library_record(file, kPackedPaths, name)));
-    case LibraryKind::Looks:
-        return brush_look_picture(file, name);
-    case LibraryKind::Scripts:
-        return script_icon(file, name);
-    default:
-        return library_picture(file, 'LITP', name);
-    }
-}
 
 bool open_other_library_file(OSType type, const FSSpec& file) {
     constexpr int16_t kNotUnderstood = 19;

@@ -13,11 +13,12 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
+#include "Platform/Basics/FixMath.h"
 #include "Source/Selections/SelectionState.h"
 
-#include <cmath>
+#include <algorithm>
 #include <cstring>
-#include <numbers>
+
 
 namespace {
 
@@ -34,8 +35,9 @@ public:
 
 private:
     bool OnOk() override {
-        chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
-        return NameDialog::OnOk();
+        if (!NameDialog::OnOk()) return false;
+chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
+return true;
     }
 
     Fixed crossfade = chosen_crossfade * kFixedOne;
@@ -48,7 +50,8 @@ uint8_t grey(uint32_t pixel) {
 } // namespace
 
 PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
-    const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+    constexpr Fixed kQuarterTurn = 102944;
+const int width = rect.right - rect.left, height = rect.bottom - rect.top;
     const int blended = std::min({crossfade, width / 2, height / 2});
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
     from.color_plane->pb_get_rect(&rect, pixels.data());
@@ -58,11 +61,11 @@ PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
     // What would lie behind the edge fades into the start of each row, then of each column.
     const auto blend = [&](int length, int lines, int step, int line_step) {
         for (int i = 0; i < blended; ++i) {
-            const double fade = std::cos(i * std::numbers::pi / 2 / blended), weight = fade * fade;
+            const int64_t fade = FracCos(i * kQuarterTurn / blended) >> 14, weight = fade * fade >> 16;
             for (int line = 0; line < lines; ++line) {
                 uint8_t& cell = cells[static_cast<size_t>(i * step + line * line_step)];
                 const int behind = cells[static_cast<size_t>((length - blended + i) * step + line * line_step)];
-                cell = static_cast<uint8_t>(std::lround(cell + (behind - cell) * weight));
+                cell = static_cast<uint8_t>(cell + (((behind - cell) * weight + kFixedOne / 2) >> 16));
             }
         }
     };

@@ -150,6 +150,12 @@ void update_setting_controls() {
 
 } // namespace
 
+void show_paper() {
+update_size_controls();
+update_text_dispatcher(UpdateCategory::PaperName, PStr(item_display_name(cur_grain_name)), false);
+update_void_dispatcher(UpdateCategory::PaperSquare, false);
+}
+
 void invert_grain() {
     if (!grain_nrows || !grain_ncols) return;
     uint8_t low = 255, high = 0;
@@ -271,8 +277,7 @@ void choose_paper(const std::string& name) {
     set_arrow_cursor();
     update_setting_controls();
     update_bool_dispatcher(UpdateCategory::PaperInverted, paper_state.inverted, false);
-    update_text_dispatcher(UpdateCategory::PaperName, PStr(item_display_name(cur_grain_name)), false);
-    update_void_dispatcher(UpdateCategory::PaperSquare, false);
+    show_paper();
 }
 
 } // namespace
@@ -282,11 +287,7 @@ void save_paper_states() {
     PaperStates::instance().write();
 }
 
-void new_paper_grain(const std::string& name) {
-    choose_paper(name);
-    update_size_controls();
-    update_setting_controls();
-}
+void new_paper_grain(const std::string& name) { choose_paper(name); }
 
 void set_paper(const std::string& name) {
     choose_paper(name);

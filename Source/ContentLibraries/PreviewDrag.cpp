@@ -14,13 +14,15 @@ void follow_pointer(const std::function<void(Point now)>& moved) {
 }
 
 void drag_preview(Point& origin, int16_t category) {
+drag_preview(origin, [category] { update_void_dispatcher(category, true); });
+}
+
+void drag_preview(Point& origin, const std::function<void()>& show) {
     Tessary::Umbrane::CCursor::set_cursor(kHandCursor, true, nullptr);
     const Point before = origin;
     Point start;
     GetMouse(&start);
     follow_pointer([&](Point now) {
         origin = {static_cast<int16_t>(before.v + start.v - now.v), static_cast<int16_t>(before.h + start.h - now.h)};
-        update_void_dispatcher(category, true);
-    });
-    set_arrow_cursor();
+        show(); }); set_arrow_cursor();
 }

@@ -9,3 +9,4 @@
 void follow_pointer(const std::function<void(Point now)>& moved);
 // Moves the place that a preview shows in its corner so that the picture follows the hand; its controls show each step.
 void drag_preview(Point& origin, int16_t category);
+void drag_preview(Point& origin, const std::function<void()>& show);

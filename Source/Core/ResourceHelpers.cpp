@@ -72,37 +72,44 @@ OSErr create_resource_file(const FSRef& folder, const unsigned char* name, OSTyp
     return FSChangeCreatorType(&made, creator, type);
 }
 
+static bool Append(Handle data, ResType type, int16_t id, const unsigned char* name) {
+    AddResource(data, type, id, name);
+    if (ResError() != noErr) return false;
+    WriteResource(data);
+    const bool written = ResError() == noErr;
+    written ? DetachResource(data) : RemoveResource(data);
+    return written;
+}
+
+// The resource never leaves its file, so that it is still there as it was when the disk is full.
+static bool Overwrite(Handle old, Handle data, int16_t id, const unsigned char* name) {
+    Str255 oldName = {};
+    GetResInfo(old, nullptr, nullptr, oldName);
+    SetHandleSize(old, GetHandleSize(data));
+bool written = MemError() == noErr;
+if (written) {
+std::ranges::copy(HandleBytes(data), HandleBytes(old).begin());
+ChangedResource(old);
+        written = ResError() == noErr;
+    }
+    if (written) {
+        SetResInfo(old, id, name);
+        WriteResource(old);
+        written = ResError() == noErr;
+        if (!written) SetResInfo(old, id, oldName);
+    }
+    DetachResource(old);
+    DisposeHandle(old);
+    return written;
+}
+
 bool add_resource(int16_t file, Handle& data, ResType type, int16_t& id, const unsigned char* name, bool replace) {
     if (file == -1) return false;
     const ResourceHelper inFile(file, true);
     if (id < 0) id = UniqueID(type);
 
-    Handle old = Get1Resource(type, id);
-    Str255 oldName = {};
-    if (old) {
-        if (!replace) return false;
-        GetResInfo(old, nullptr, nullptr, oldName);
-        RemoveResource(old);
-        if (ResError() != noErr) return false;
-    }
-    AddResource(data, type, id, name);
-    bool written = ResError() == noErr;
-    if (written) {
-        WriteResource(data);
-        written = ResError() == noErr;
-        if (written)
-            DetachResource(data);
-        else
-            RemoveResource(data);
-    }
-    if (!written) {
-        if (old) {
-            AddResource(old, type, id, oldName);
-            WriteResource(old);
-        }
-        return false;
-    }
-    if (old) DisposeHandle(old);
+    const Handle old = Get1Resource(type, id);
+    if (!(old ? replace && Overwrite(old, data, id, name) : Append(data, type, id, name))) return false;
     DisposeHandle(data);
     data = nullptr;
     return true;

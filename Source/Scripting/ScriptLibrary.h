@@ -17,6 +17,7 @@ scr_file* open_script_file(const unsigned char* name, int16_t vRefNum, int32_t d
 void close_script_file(scr_file* file);
 void close_all_script_files();
 bool is_open_script_file(const scr_file* file);
+bool is_open_script_file(const std::string& path);
 bool sync_script_file_header(scr_file* file); // writes what changed in the table and the maps
 
 // --- The table

@@ -109,14 +109,10 @@ OwnedHandle convertSESP(Handle stored) {
     return pic;
 }
 
-OwnedHandle session_thumbnail(int16_t number) {
-    const session_channel store = session_store(kScriptSession);
-    if (store.library) {
-        const std::vector<uint32_t> pixels = load_script_thumbnail(store.library, number);
-        OwnedHandle pic(pixels.empty() ? nullptr : make_new_pic(kScriptThumbnailSide, kScriptThumbnailSide));
-        if (pic) std::ranges::copy(pixels, PicView(pic.get()).pixels);
-        return pic;
-    }
+OwnedHandle script_thumbnail_pic(scr_file* library, int16_t slot) {
+const std::vector<uint32_t> pixels = load_script_thumbnail(library, slot); OwnedHandle pic(pixels.empty() ? nullptr : make_new_pic(kScriptThumbnailSide, kScriptThumbnailSide)); if (pic) std::ranges::copy(pixels, PicView(pic.get()).pixels); return pic; }
+
+OwnedHandle session_thumbnail(int16_t number) { const session_channel store = session_store(kScriptSession); if (store.library) return script_thumbnail_pic(store.library, number);
     const ResFileScope file(store.resource_file);
     const Handle stored = Get1Resource('SESP', number);
     OwnedHandle pic = convertSESP(stored);

@@ -32,6 +32,7 @@ void name_session(const session_channel& recording, const unsigned char* name, b
 
 // The small picture of a script, as a pic; null when it has none or that is damaged.
 OwnedHandle session_thumbnail(int16_t number);
+OwnedHandle script_thumbnail_pic(scr_file* library, int16_t slot);
 OwnedHandle convertSESP(Handle stored); // a copy with pixels of 32 bits; old ones have 16
 
 // A script as it is stored. Nothing for one of the oldest kind, whose steps can't be moved about.

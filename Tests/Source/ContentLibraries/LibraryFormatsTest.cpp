@@ -8,11 +8,11 @@
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Document/PictureCreation.h"
+#include "Tests/Source/ContentLibraries/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
-#include <csignal>
 #include <fstream>
-#include <sys/resource.h>
+
 
 namespace {
 
@@ -72,14 +72,10 @@ TEST_F(Portfolios, GiveBackWhatWasStoredAndReuseItsTiles) {
 TEST_F(Portfolios, StayWholeWhenTheDiskFills) {
     ASSERT_TRUE(save_item_payload(*port, "Item", Payload(10, 10)));
     const std::vector<uint8_t> before = Bytes();
-    rlimit usual;
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit little{before.size() + 100000, usual.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &little);
-    const bool saved = save_item_payload(*port, "Item", Payload(250, 250));
-    setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_FALSE(saved);
+    {
+        const FullDisk full(before.size() + 100000);
+        EXPECT_FALSE(save_item_payload(*port, "Item", Payload(250, 250)));
+    }
     EXPECT_EQ(Bytes(), before);
     EXPECT_EQ(item_payload(lookup_FLOT_resource(port.get(), "Item")), Payload(10, 10));
 }

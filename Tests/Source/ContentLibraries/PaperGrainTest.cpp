@@ -12,6 +12,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Tests/Source/ContentLibraries/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 namespace {
@@ -145,11 +146,33 @@ TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
     EXPECT_EQ(Row(20, 82, 4), (Cells{102, 103, 104, 104})); // over its edge
 }
 
-TEST(HalftonePapers, RepeatTheirSpotsExactly) {
+TEST_F(Papers, StayWholeWhenTheDiskFills) {
+    {
+        const FullDisk full(1000);
+        EXPECT_FALSE(save_texture({1, 1, {9}}, "Four"));
+        EXPECT_FALSE(save_texture({1, 1, {9}}, "New"));
+    }
+    for (int run = 0; run < 2; ++run) {
+        set_paper("Plain");
+        set_paper("Four");
+        EXPECT_EQ(Row(0, 0, 2), (Cells{20, 60}));
+        EXPECT_TRUE(save_texture({1, 1, {9}}, "Later"));
+        contents().GetPaperTextures()->Close();
+        ASSERT_TRUE(init_papers());
+        EXPECT_FALSE(load_fill_pattern("New"));
+    }
+}
+
+TEST_F(Papers, MadeOfAScreenRepeatItsSpotsExactly) {
+    std::vector<uint8_t> levels = make_halftone(1, 5, 0).cells;
+    std::ranges::sort(levels);
+    for (size_t k = 0; k < 25; ++k)
+        EXPECT_EQ(levels.at(k), 256 * (k + 1) / 26);
+
     const struct {
         double wavelength, angle;
         int side;
-    } screens[] = {{5, 0, 5}, {5, 0.6435, 25}, {8.5, 0.7854, 12}, {1, 0, 1}, {40, 0.1745, 1570}, {100, 0.33, 100}};
+    } screens[] = {{5, 0, 5}, {5, 0.6435, 25}, {8.5, 0.7854, 12}, {1, 0, 1}, {50, 0.1745, 2482}, {100, 0.33, 100}};
     for (const auto& screen : screens)
         for (int16_t spot = 1; spot <= (screen.side > 100 ? 1 : 8); ++spot) {
             SCOPED_TRACE(testing::Message() << screen.wavelength << " at " << screen.angle << ", spot " << spot);
