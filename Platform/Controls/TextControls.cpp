@@ -41,7 +41,9 @@ struct EditText : Control {
     }
     void align(std::string_view text) {
         const bool wanted = style.flags & kControlUseJustMask;
-        TESetAlignment(wanted ? style.just : isFigure(text) ? teFlushRight : teFlushDefault, record);
+        constexpr int kWidestForFigures = 160;
+        const bool figure = isFigure(text) && RectWidthOf(bounds) <= kWidestForFigures;
+        TESetAlignment(wanted ? style.just : figure ? teFlushRight : teFlushDefault, record);
     }
     Rect textPlace() const {
         Rect inside = bounds;

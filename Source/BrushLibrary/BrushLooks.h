@@ -28,4 +28,5 @@ void edit_look(); // as text, in the desktop's editor
 // The picture of a look, of any size; null when it has none or it is damaged.
 OwnedHandle brush_look_picture(int16_t file, const std::string& name);
 bool store_brush_look_picture(const unsigned char* name, Handle pic);
-OwnedHandle PICT_to_PIKT(std::span<const uint8_t> record); // a stored drawing as such a picture; older libraries have those
+OwnedHandle
+PICT_to_PIKT(std::span<const uint8_t> record); // a stored drawing as such a picture; older libraries have those

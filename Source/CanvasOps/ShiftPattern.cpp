@@ -53,7 +53,7 @@ void finish_shift(canvas& doc, Point total) {
         delete_all_friskets(&doc);
         if (doc.selection_active) dirty_selection(nullptr);
         SectRect(&doc.effect_rect, &doc.bounds, &doc.effect_rect);
-fri_reset(true);
+        fri_reset(true);
     }
     doc.dirty = true;
     rec_fields(token_shift_pattern, kShift, &total);

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Colour/ColourPictures.h"
 #include "Source/Colour/ColourTokens.h"
+#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -21,7 +22,6 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/Text/TextPanel.h"
 
 #include <utility>

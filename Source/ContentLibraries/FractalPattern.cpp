@@ -11,8 +11,8 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/ContentLibraries/HalftonePapers.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/ToneEffects/EffectDialog.h"
 
 #include <complex>
 #include <numbers>
@@ -100,7 +100,8 @@ public:
                                              &settings.angle, &settings.thinness}) {
             const token_field& field = kFields[i++];
             MakeSlider(static_cast<int16_t>(kPreview + i), field.min, field.max, *value, IndexedString(kTitles, i),
-                       value == &settings.angle ? report_degrees : percent_sign_report_proc, kTitleWidth, kNumberWidth);
+                       value == &settings.angle ? degrees_report_proc : percent_sign_report_proc, kTitleWidth,
+                       kNumberWidth);
         }
         SetControlValue(kEdge, settings.edge);
         AddHandler(kPreview);

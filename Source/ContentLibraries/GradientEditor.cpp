@@ -10,6 +10,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/ToneEffects/EffectDialog.h"
 
 void convert_to_points(ramp_record& ramp) {
     if (ramp.two_point || ramp.colors.size() > kMostRampPoints) ramp.colors = {back_rgb_color, fore_rgb_color};
@@ -64,8 +65,8 @@ public:
         open = this;
         convert_to_points(ramp);
         AddHandler(kDrawing);
-        slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_sign_report_proc, kTitleWidth,
-                           kNumberWidth);
+        slope = MakeSlider(kSlope, 0, 1, spread, IndexedString(kTitles, kSlopeTitle), percent_sign_report_proc,
+                           kTitleWidth, kNumberWidth);
         if (slope) slope->changed = [] { open->TakeSlope(); };
         linear = ramp.segments.front().linear;
         SetControlValue(kLinear, linear);

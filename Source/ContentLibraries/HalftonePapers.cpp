@@ -2,11 +2,12 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/ToneEffects/EffectDialog.h"
 
 #include <algorithm>
 #include <cmath>
@@ -143,7 +144,8 @@ struct Screen {
     Fixed angle = 0;
 
     PaperCells paper(int largest_side = INT_MAX) const {
-        return make_halftone(spot, static_cast<double>(wavelength) / kFixedOne, static_cast<double>(angle) / kFixedOne, largest_side);
+        return make_halftone(spot, static_cast<double>(wavelength) / kFixedOne, static_cast<double>(angle) / kFixedOne,
+                             largest_side);
     }
 };
 Screen last_screen;
@@ -155,7 +157,8 @@ public:
         constexpr int16_t kTitleWidth = 84, kNumberWidth = 40, kTitles = 2;
         MakeSlider(kWavelength, 1, 100, screen.wavelength, IndexedString(kTitles, 69), integer_pixels_report_proc,
                    kTitleWidth, kNumberWidth);
-        MakeSlider(kAngle, 0, pi, screen.angle, IndexedString(kTitles, 70), report_degrees, kTitleWidth, kNumberWidth);
+        MakeSlider(kAngle, 0, pi, screen.angle, IndexedString(kTitles, 70), degrees_report_proc, kTitleWidth,
+                   kNumberWidth);
         SetControlValue(kSpot, screen.spot);
         AddHandler(kPreview);
     }
@@ -166,7 +169,7 @@ private:
     void HandleItem(int16_t) override {
         const PortGuard port(GetDialogPort(Dialog()));
         const Rect area = ItemArea(Dialog(), kPreview);
-image_grain(screen.paper(std::max(RectWidthOf(area), RectHeightOf(area))), area);
+        image_grain(screen.paper(std::max(RectWidthOf(area), RectHeightOf(area))), area);
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kSpot) screen.spot = GetControlValue(ItemControl(Dialog(), kSpot));
@@ -175,18 +178,14 @@ image_grain(screen.paper(std::max(RectWidthOf(area), RectHeightOf(area))), area)
     }
     bool OnOk() override {
         if (!NameDialog::OnOk()) return false;
-last_screen = screen;
-return true;
+        last_screen = screen;
+        return true;
     }
 
     Screen screen = last_screen;
 };
 
 } // namespace
-
-void report_degrees(int32_t value, unsigned char* text, bool) {
-    SetPascal(text, std::to_string(std::lround(value * 180 / pi / kFixedOne)) + MacRomanFromUTF8("°"));
-}
 
 void do_make_paper_texture() {
     if (!paper_library_takes_more()) return;

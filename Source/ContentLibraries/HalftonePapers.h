@@ -11,4 +11,3 @@
 PaperCells make_halftone(int16_t spot, double wavelength, double angle, int largest_side = INT_MAX);
 
 void do_make_paper_texture(); // the user chooses the screen and the name
-void report_degrees(int32_t value, unsigned char* text, bool); // for sliders of 16.16 radians

@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Patterns.h"
+#include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -19,8 +20,8 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/ToneEffects/EffectDialog.h"
 
 namespace {
 
@@ -120,8 +121,8 @@ public:
         small.reset(make_picture_scrap(reduced(tile.height), reduced(tile.width), 0));
         if (small) resize_area(tile.color_plane, tile.whole(), small->color_plane, small->whole(), false, false);
         open = this;
-        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle), percent_sign_report_proc,
-                                   kTitleWidth, kNumberWidth))
+        if (slider* s = MakeSlider(kOffset, 0, 1, offset, IndexedString(kTitles, kOffsetTitle),
+                                   percent_sign_report_proc, kTitleWidth, kNumberWidth))
             s->changed = [] { open->HandleItem(kPreview); };
         SetControlValue(static_cast<int16_t>(kFirstType + type), 1);
         AddHandler(kPreview);
@@ -149,10 +150,10 @@ private:
         draw_pic(pic.get(), area);
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
-if (item == kPreview) {
-const PortGuard port(GetDialogPort(Dialog()));
-drag_preview(origin, [this] { HandleItem(kPreview); });
-}
+        if (item == kPreview) {
+            const PortGuard port(GetDialogPort(Dialog()));
+            drag_preview(origin, [this] { HandleItem(kPreview); });
+        }
         if (item >= kFirstType && item < kOffset) {
             SetControlValue(
                 static_cast<int16_t>(kFirstType + std::exchange(type, static_cast<int16_t>(item - kFirstType))), 0);
@@ -169,7 +170,7 @@ drag_preview(origin, [this] { HandleItem(kPreview); });
     }
 
     OwnedLayer small;
-Point origin; // of the preview
+    Point origin; // of the preview
     int16_t type = last_capture.type;
     Fixed offset = to_fixed(last_capture.offset);
 };

@@ -8,6 +8,7 @@
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryListing.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
@@ -17,7 +18,6 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/Help.h"
-#include "Source/ContentLibraries/LibraryListing.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {
@@ -92,7 +92,8 @@ struct Browser {
         constexpr Point kCell{55, 40};
         FSSpec file;
         items.clear();
-        if (!selected.empty() && SpecFromPath(selected, &file) == noErr) items = library_listing(kind, LibraryPlace::of(file));
+        if (!selected.empty() && SpecFromPath(selected, &file) == noErr)
+            items = library_listing(kind, LibraryPlace::of(file));
         shown = selected;
         Rect view = chooser.previewRect;
         view.right -= Look::kScrollBarWidth;

@@ -133,5 +133,5 @@ void add_library_controls(ControlTables& t) {
     add_weaves(t);
     add_selector<Nozzles>(t, "Current Nozzle", "Set Nozzle");
     t.onOff("Toggle Nozzle Use Brush Grid", set_hose_grid);
-t.slider("Set Nozzle Scale", noz_scale_changeproc, bound_to(nozzle_scale));
+    t.slider("Set Nozzle Scale", noz_scale_changeproc, bound_to(nozzle_scale));
 }

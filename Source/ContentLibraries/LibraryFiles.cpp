@@ -1,6 +1,7 @@
 #include "Source/ContentLibraries/LibraryFiles.h"
 
 #include "Platform/Basics/FileReplacement.h"
+#include "Platform/Basics/ResourceQueries.h"
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/ContentLibraries/Gradients.h"
@@ -91,6 +92,12 @@ bool open_resource_library(Library& library, const LibraryPlace& file) {
     return true;
 }
 
+// Of another workspace. Its file may have been closed, and the number given to another.
+void let_go(Library& library) {
+    const int16_t file = std::exchange(library.rsrcid, int16_t{-1});
+    if (file != -1 && IsResourceFileOpen(library.place.path()) && !is_global_rsrcid(file)) CloseResFile(file);
+}
+
 bool restore_resource_library(Library& library) {
     ResourceFile& own = user_copy(library.kind);
     const bool was_current = library.rsrcid == own.GetFRefNum();
@@ -165,6 +172,9 @@ void show_change(LibraryKind kind) {
 static bool weaves_tried = false;
 
 void init_libraries() {
+    const bool weaves_in_use = GetWeavingRsrcid() != -1;
+    for (const LibraryKind kind : {Gradients, Weaves})
+        let_go(library_of(kind));
     weaves_tried = false;
     // Taking an item also makes it the fill, which nobody has asked for yet.
     const int16_t fill = fill_with;
@@ -172,6 +182,7 @@ void init_libraries() {
         open_at_start(library_of(kind));
         show_change(kind);
     }
+    if (weaves_in_use) init_weaves();
     update_short_dispatcher(UpdateCategory::FillWith, fill_with = fill, false);
 }
 

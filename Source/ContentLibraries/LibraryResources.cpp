@@ -120,14 +120,14 @@ bool store_library_item(LibraryKind kind, int16_t file, const std::string& name,
     ByteSwapRecord(kStoredToNative, type, size, *copy);
     if (is_scrambled(type) && !EncryptHandle(copy)) return false;
     const auto known = id_of(file, type, name);
-const int16_t id = known.value_or(fresh_id(file, type));
-if (!write(file, type, id, name, native)) return false;
-if (write(file, library_icon_type(kind), id, name, icon) || known) return true;
-// Without an icon it would take up room and never be listed.
-const ResourceHelper library(file, true);
-DestroyResourceAndHandle(Get1Resource(type, id));
-UpdateResFile(file);
-return false;
+    const int16_t id = known.value_or(fresh_id(file, type));
+    if (!write(file, type, id, name, native)) return false;
+    if (write(file, library_icon_type(kind), id, name, icon) || known) return true;
+    // Without an icon it would take up room and never be listed.
+    const ResourceHelper library(file, true);
+    DestroyResourceAndHandle(Get1Resource(type, id));
+    UpdateResFile(file);
+    return false;
 }
 
 void build_library_icons(LibraryKind kind, int16_t file) {

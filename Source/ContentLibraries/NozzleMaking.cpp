@@ -58,10 +58,9 @@ canvas* nozzle_from_group(cruiser_group& group) {
     FSSpec file;
     FSMakeFSSpec(contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User),
                  PStr(IndexedString(1, kUntitled)), &file);
-    canvas* doc =
-        std::max(height, width) > kLargestSide
-            ? nullptr
-            : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClear, false);
+    canvas* doc = std::max(height, width) > kLargestSide
+                      ? nullptr
+                      : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClear, false);
     if (!doc) {
         stop_alert(kNoMemoryMessage);
         return nullptr;
@@ -74,8 +73,8 @@ canvas* nozzle_from_group(cruiser_group& group) {
         blit_pd(&own, left, top, UINT32_MAX, image, doc);
     }
     doc->paper_color = kWhitePaper;
-doc->AddNote(PStr(nozzle_note(layout)));
-return doc;
+    doc->AddNote(PStr(nozzle_note(layout)));
+    return doc;
 }
 
 void group_to_structured_clone(cruiser_group& group) {

@@ -1,5 +1,6 @@
 #include "Source/ContentLibraries/PaperCapture.h"
 
+#include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
@@ -13,12 +14,10 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
-#include "Platform/Basics/FixMath.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
 #include <cstring>
-
 
 namespace {
 
@@ -36,8 +35,8 @@ public:
 private:
     bool OnOk() override {
         if (!NameDialog::OnOk()) return false;
-chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
-return true;
+        chosen_crossfade = (crossfade + kFixedOne / 2) / kFixedOne;
+        return true;
     }
 
     Fixed crossfade = chosen_crossfade * kFixedOne;
@@ -51,7 +50,7 @@ uint8_t grey(uint32_t pixel) {
 
 PaperCells capture_texture(picture& from, const Rect& rect, int crossfade) {
     constexpr Fixed kQuarterTurn = 102944;
-const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+    const int width = rect.right - rect.left, height = rect.bottom - rect.top;
     const int blended = std::min({crossfade, width / 2, height / 2});
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
     from.color_plane->pb_get_rect(&rect, pixels.data());

@@ -151,9 +151,9 @@ void update_setting_controls() {
 } // namespace
 
 void show_paper() {
-update_size_controls();
-update_text_dispatcher(UpdateCategory::PaperName, PStr(item_display_name(cur_grain_name)), false);
-update_void_dispatcher(UpdateCategory::PaperSquare, false);
+    update_size_controls();
+    update_text_dispatcher(UpdateCategory::PaperName, PStr(item_display_name(cur_grain_name)), false);
+    update_void_dispatcher(UpdateCategory::PaperSquare, false);
 }
 
 void invert_grain() {

@@ -37,5 +37,5 @@ void set_paper(const std::string& name);
 // stays as it was.
 bool load_fill_pattern(const std::string& name);
 void invert_grain();
-void show_paper(); // the controls show its name, size and grain
+void show_paper();        // the controls show its name, size and grain
 void save_paper_states(); // to the user's settings, when the program ends

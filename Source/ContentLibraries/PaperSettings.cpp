@@ -92,7 +92,7 @@ void init_paper_textures() {
         set(slider, paper_state.*slider.value);
     update_bool_dispatcher(UpdateCategory::PaperInverted, paper_state.inverted, false);
     update_bool_dispatcher(UpdateCategory::DirectionalGrain, directional_grain, false);
-show_paper();
+    show_paper();
 }
 
 void set_grain_inverted(bool inverted) {

@@ -14,7 +14,7 @@ void follow_pointer(const std::function<void(Point now)>& moved) {
 }
 
 void drag_preview(Point& origin, int16_t category) {
-drag_preview(origin, [category] { update_void_dispatcher(category, true); });
+    drag_preview(origin, [category] { update_void_dispatcher(category, true); });
 }
 
 void drag_preview(Point& origin, const std::function<void()>& show) {
@@ -24,5 +24,7 @@ void drag_preview(Point& origin, const std::function<void()>& show) {
     GetMouse(&start);
     follow_pointer([&](Point now) {
         origin = {static_cast<int16_t>(before.v + start.v - now.v), static_cast<int16_t>(before.h + start.h - now.h)};
-        show(); }); set_arrow_cursor();
+        show();
+    });
+    set_arrow_cursor();
 }

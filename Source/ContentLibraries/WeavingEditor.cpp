@@ -237,7 +237,9 @@ private:
     bool OnOk() override {
         for (const DraftText& text : kTexts) {
             text.in(draft) = Typed(FieldOf(text));
-            if (!getpat_with_alerts(text.in(draft), text.alphabet(draft), text.context).symbols) return false;
+            if (getpat_with_alerts(text.in(draft), text.alphabet(draft), text.context).symbols) continue;
+            SelectDialogItemText(Dialog(), FieldOf(text), 0, INT16_MAX);
+            return false;
         }
         return true;
     }

@@ -86,10 +86,10 @@ static bool Overwrite(Handle old, Handle data, int16_t id, const unsigned char* 
     Str255 oldName = {};
     GetResInfo(old, nullptr, nullptr, oldName);
     SetHandleSize(old, GetHandleSize(data));
-bool written = MemError() == noErr;
-if (written) {
-std::ranges::copy(HandleBytes(data), HandleBytes(old).begin());
-ChangedResource(old);
+    bool written = MemError() == noErr;
+    if (written) {
+        std::ranges::copy(HandleBytes(data), HandleBytes(old).begin());
+        ChangedResource(old);
         written = ResError() == noErr;
     }
     if (written) {

@@ -277,7 +277,9 @@ void close_all_script_files() {
         close_script_file(&script_files.front());
 }
 
-bool is_open_script_file(const std::string& path) { return std::ranges::count(script_files, path, &scr_file::path) > 0; }
+bool is_open_script_file(const std::string& path) {
+    return std::ranges::count(script_files, path, &scr_file::path) > 0;
+}
 
 bool is_open_script_file(const scr_file* file) {
     return std::ranges::any_of(script_files, [file](const scr_file& open) { return &open == file; });

@@ -110,9 +110,15 @@ OwnedHandle convertSESP(Handle stored) {
 }
 
 OwnedHandle script_thumbnail_pic(scr_file* library, int16_t slot) {
-const std::vector<uint32_t> pixels = load_script_thumbnail(library, slot); OwnedHandle pic(pixels.empty() ? nullptr : make_new_pic(kScriptThumbnailSide, kScriptThumbnailSide)); if (pic) std::ranges::copy(pixels, PicView(pic.get()).pixels); return pic; }
+    const std::vector<uint32_t> pixels = load_script_thumbnail(library, slot);
+    OwnedHandle pic(pixels.empty() ? nullptr : make_new_pic(kScriptThumbnailSide, kScriptThumbnailSide));
+    if (pic) std::ranges::copy(pixels, PicView(pic.get()).pixels);
+    return pic;
+}
 
-OwnedHandle session_thumbnail(int16_t number) { const session_channel store = session_store(kScriptSession); if (store.library) return script_thumbnail_pic(store.library, number);
+OwnedHandle session_thumbnail(int16_t number) {
+    const session_channel store = session_store(kScriptSession);
+    if (store.library) return script_thumbnail_pic(store.library, number);
     const ResFileScope file(store.resource_file);
     const Handle stored = Get1Resource('SESP', number);
     OwnedHandle pic = convertSESP(stored);

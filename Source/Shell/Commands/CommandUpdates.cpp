@@ -171,7 +171,7 @@ constexpr ItemRule rules[] = {
     {"Mask", "2 25"},
     {"DeleteMask", "2 25 ~26"},
     {"MaskAttributes", "2 24 25 ~26"},
-    {"MakeNozzleFromGroup", "2 !13 31 ~33"},
+    {"MakeNozzleFromGroup", "2 !13 31 =33"},
     {"VuvudAzoActive", "!107"},
     {"AddImageToLibrary", "8"},
     {"ApplyBrushStrokeToMovie", "2 82 !13 7"},

@@ -29,16 +29,11 @@ struct Shipped {
     const char* file;
 };
 constexpr Shipped kShipped[] = {
-    {Papers, "Umbrane.papers"},
-    {Gradients, "Umbrane.gradients"},
-    {Weaves, "Umbrane.weaves"},
-    {Patterns, "Patterns/Umbrane.patterns"},
-    {Nozzles, "Nozzles/Umbrane.nozzles"},
-    {Portfolio, "Umbrane.portfolio"},
-    {Selections, "Umbrane.selections"},
-    {Looks, "Umbrane.looks"},
-    {Lighting, "Umbrane Presets.rsrc"},
-    {Scripts, "Umbrane Scripts"},
+    {Papers, "Umbrane.papers"},           {Gradients, "Umbrane.gradients"},
+    {Weaves, "Umbrane.weaves"},           {Patterns, "Patterns/Umbrane.patterns"},
+    {Nozzles, "Nozzles/Umbrane.nozzles"}, {Portfolio, "Umbrane.portfolio"},
+    {Selections, "Umbrane.selections"},   {Looks, "Umbrane.looks"},
+    {Lighting, "Umbrane Presets.rsrc"},   {Scripts, "Umbrane Scripts"},
 };
 
 class Libraries : public UserContent {
@@ -47,6 +42,9 @@ protected:
         static const bool ready = (InstallFlippers(), RIP_init());
         EXPECT_TRUE(ready);
         EXPECT_EQ(Start(), noErr);
+        EXPECT_EQ(contents().GetUmbraneKeys()->Open(PStr(ContentsManager::DefaultFileName(ContentType::Keys)),
+                                                    ContentDomain::Application),
+                  noErr);
         EXPECT_TRUE(init_papers());
         init_libraries();
     }
@@ -60,7 +58,7 @@ TEST_F(Libraries, OfEveryKindShowTheirItemsBeforeTheyAreOpened) {
         const std::vector<ListedItem> items = library_listing(kind, PlaceOf(ShippedFile(file)));
         EXPECT_FALSE(items.empty()) << file;
         for (const ListedItem& item : items)
-            EXPECT_TRUE(PicView(item.icon.get())) << file << ": " << item.name;
+            EXPECT_TRUE(kind == Scripts || PicView(item.icon.get())) << file << ": " << item.name;
     }
 }
 

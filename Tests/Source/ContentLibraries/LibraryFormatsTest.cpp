@@ -13,7 +13,6 @@
 
 #include <fstream>
 
-
 namespace {
 
 class Portfolios : public UserContent {

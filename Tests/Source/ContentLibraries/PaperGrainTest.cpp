@@ -79,7 +79,10 @@ TEST_F(Papers, KeepTheirSettings) {
     EXPECT_EQ(Row(0, 0, 2), (Cells{255, 235}));
     invert_grain();
     EXPECT_EQ(Row(0, 0, 2), (Cells{202, 222}));
-    EXPECT_EQ(count_resources(contents().GetUmbraneSettings()->GetFRefNum(), 'PDTA'), 3);
+    int32_t stored[4] = {};
+    ASSERT_TRUE(
+        read_resource(contents().GetUmbraneSettings()->GetFRefNum(), sizeof stored, stored, 'PDTA', PStr("Four")));
+    EXPECT_EQ(stored[2], kFixedOne / 2);
 }
 
 TEST_F(Papers, ChangeTheirSize) {
@@ -147,14 +150,15 @@ TEST_F(Papers, CapturedFromAPictureRepeatWithoutASeam) {
 }
 
 TEST_F(Papers, StayWholeWhenTheDiskFills) {
+    Add("Old", 2, 1, {20, 60});
     {
         const FullDisk full(1000);
-        EXPECT_FALSE(save_texture({1, 1, {9}}, "Four"));
+        EXPECT_FALSE(save_texture({1, 1, {9}}, "Old"));
         EXPECT_FALSE(save_texture({1, 1, {9}}, "New"));
     }
     for (int run = 0; run < 2; ++run) {
         set_paper("Plain");
-        set_paper("Four");
+        set_paper("Old");
         EXPECT_EQ(Row(0, 0, 2), (Cells{20, 60}));
         EXPECT_TRUE(save_texture({1, 1, {9}}, "Later"));
         contents().GetPaperTextures()->Close();
