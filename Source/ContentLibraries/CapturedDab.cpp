@@ -61,5 +61,3 @@ void build_brush_notify_change() { BLBrushController::instance().currentBrushCha
 bool proc_capture_brush(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_capture_brush, mode, channel, header, cursor, alternate, capture_penpic);
 }
-
-void build_brush_notify_change() { BLBrushController::instance().currentBrushChanged(); }
