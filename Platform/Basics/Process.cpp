@@ -2,6 +2,8 @@
 
 #include "Platform/Basics/Text.h"
 
+#include <future>
+#include <thread>
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
@@ -113,11 +115,16 @@ OSStatus LSOpenCFURLRef(CFURLRef url, CFURLRef* launched) {
 
 OSStatus OpenWithDesktop(const std::string& addressOrPath) {
     const bool isWeb = addressOrPath.starts_with("http://") || addressOrPath.starts_with("https://");
-    if (!isWeb && !addressOrPath.starts_with('/')) return paramErr;
+    if (!isWeb && !addressOrPath.starts_with('/') && !addressOrPath.starts_with("file:///")) return paramErr;
     if (Opener()) return Opener()(addressOrPath);
-    // The opener ends as soon as it has found the program, which then lives on by itself.
     const pid_t child = Start({"xdg-open", addressOrPath}, {}, true);
-    return child > 0 && WaitFor(child) == 0 ? OSStatus{noErr} : kLSApplicationNotFoundErr;
+    if (child <= 0) return kLSApplicationNotFoundErr;
+    // The opener fails at once. Where it succeeds, on some desktops it lasts as long as the program that it has started.
+    std::packaged_task<int(pid_t)> waiting(WaitFor);
+    std::future<int> status = waiting.get_future();
+    std::thread(std::move(waiting), child).detach();
+    const bool ended = status.wait_for(std::chrono::milliseconds(300)) == std::future_status::ready;
+    return ended && status.get() != 0 ? kLSApplicationNotFoundErr : OSStatus{noErr};
 }
 
 void SetDesktopOpener(std::function<OSStatus(const std::string&)> opener) { Opener() = std::move(opener); }

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
+#include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -38,13 +39,15 @@ constexpr int16_t kCannotOpen = 117, kImportPrompt = 240, kExportPrompt = 500, k
                   kNotWritten = 900;
 
 int16_t chosen_file = -1; // in place of the user's own
+std::string chosen_name;
 std::string cur_brush_look_name;
 SFDirectory text_folder;
 
 ContentsManager& contents() { return *ContentsManager::GetInstance(); }
 std::string default_name() { return ContentsManager::DefaultFileName(ContentType::BrushLooks); }
 
-void choose_file(int16_t file) {
+void choose_file(int16_t file, const std::string& name = {}) {
+    chosen_name = name;
     const int16_t own = contents().GetUmbraneLooks()->GetFRefNum();
     const int16_t previous = std::exchange(chosen_file, file == own ? int16_t{-1} : file);
     if (previous != -1 && previous != file) CloseResFile(previous);
@@ -125,6 +128,11 @@ public:
 
     void ResetData() override {
         selector_menu = hLookSelectorMenu;
+        ListAll();
+        ApplyFilter();
+        if (!SelectByKey(cur_brush_look_name)) cur_brush_look_name = GetSelectedKey();
+    }
+    void ListAll() {
         const int16_t file = GetBrushLooksRsrcid();
         std::vector<std::unique_ptr<CellInfo>> looks;
         for (const LibraryEntry& look : library_entries(file, 'BLKS')) {
@@ -134,12 +142,14 @@ public:
             looks.back()->preview_icon = std::move(picture);
         }
         SetCells(std::move(looks));
-        ApplyFilter();
-        if (!SelectByKey(cur_brush_look_name)) cur_brush_look_name = GetSelectedKey();
     }
     void OnSelectionChanged() override {
         set_brush_looks(GetSelectedKey());
         update_void_dispatcher(UpdateCategory::CurrentBrushLook, false);
+    }
+    std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override {
+        if (!GetCell(index)) return nullptr;
+        return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrushLook>(GetBrushLooksFileName(), GetKey(index), GetDisplayName(index));
     }
     std::string GetWorkspaceClassName() const override { return "looks"; }
 };
@@ -170,9 +180,14 @@ int16_t GetBrushLooksRsrcid() {
         FSSpec file;
         const std::string& remembered = prefs_libraries.brush_looks;
         if (!remembered.empty() && SpecFromPath(remembered, &file) == noErr && LibraryPlace::of(file).exists())
-            choose_file(open_library_rsrc_file(LibraryPlace::of(file)));
+            choose_file(open_library_rsrc_file(LibraryPlace::of(file)), LibraryPlace::of(file).name);
     }
     return chosen_file != -1 ? chosen_file : looks.GetFRefNum();
+}
+
+std::string GetBrushLooksFileName() {
+    GetBrushLooksRsrcid();
+    return chosen_file != -1 ? chosen_name : default_name();
 }
 
 bool open_brush_looks_file(const LibraryPlace& file) {
@@ -182,10 +197,12 @@ bool open_brush_looks_file(const LibraryPlace& file) {
         say_of_file(kCannotOpen, file.path().c_str());
         return false;
     }
-    choose_file(opened);
+    choose_file(opened, file.name);
     update_looks_selector();
     return true;
 }
+
+void forget_brush_looks_file() { choose_file(-1); }
 
 bool brush_looks_library_btn_proc() {
     FSSpec file;
@@ -260,6 +277,12 @@ CDropDownListControl* look_selector() {
     static auto* selector = new CLookSelector; // stays to the end, since windows point to it
     if (std::exchange(selector_is_stale, false)) selector->ResetData();
     return selector;
+}
+
+std::unique_ptr<CDropDownListControl> unfiltered_look_list() {
+    auto list = std::make_unique<CLookSelector>();
+    list->ListAll();
+    return list;
 }
 
 void update_looks_selector() {

@@ -9,12 +9,15 @@
 class CDropDownListControl;
 
 int16_t GetBrushLooksRsrcid(); // their resource file; -1 while none is open
+std::string GetBrushLooksFileName();
 // False after a message; the file before then stays open.
 bool open_brush_looks_file(const LibraryPlace& file);
+void forget_brush_looks_file(); // in another workspace, whose own is opened when it is wanted
 bool brush_looks_library_btn_proc();     // the user chooses another
 bool brush_looks_library_default_proc(); // back to what shipped
 
 CDropDownListControl* look_selector();
+std::unique_ptr<CDropDownListControl> unfiltered_look_list(); // whatever the workspace hides
 void update_looks_selector();
 void goto_brush_look_by_key(const std::string& name); // selects and plays it
 bool set_brush_looks(const std::string& name);        // plays it

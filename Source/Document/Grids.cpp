@@ -9,8 +9,6 @@
 #include "Source/DocumentView/Overlays/PerspectiveGrid.h"
 #include "Source/Text/Geometry/SmoothLine.h"
 
-#include <numbers>
-
 namespace {
 
 // Lines of the drawing grid that cross a part of the picture.
@@ -131,18 +129,19 @@ void canvas::PadGrids(int top, int left, int bottom, int right) {
 }
 
 void canvas::FlipGrids(bool horizontal) {
-    if (golden_grid.on) golden_grid.orientation = static_cast<int8_t>(golden_grid.orientation ^ (horizontal ? 4 : 6));
-    ChangeGrids(*this, [horizontal](auto& grid) { (horizontal ? grid.position_x : grid.position_y) *= -1; });
+    if (golden_grid.on && golden_grid.orientation >> 3 == 0) golden_grid.orientation = static_cast<int8_t>(golden_grid.orientation ^ (horizontal ? 4 : 6));
+    ChangeGrids(*this, [horizontal](auto& grid) {
+(horizontal ? grid.position_x : grid.position_y) *= -1;
+grid.angle = grid_angle(-grid.angle); // in a mirror it turns the other way
+});
 }
 
 void canvas::RotateGrids(double radians, int old_width, int old_height) {
-    constexpr double kTurn = 2 * std::numbers::pi;
     ResizeGrids(*this, old_width, old_height);
     ChangeGrids(*this, [&](auto& grid) {
         const double x = grid.position_x * old_width, y = grid.position_y * old_height;
         grid.position_x = (x * std::cos(radians) + y * std::sin(radians)) / width;
         grid.position_y = (y * std::cos(radians) - x * std::sin(radians)) / height;
-        grid.angle -= radians; // theirs goes with the clock
-        grid.angle -= std::floor(grid.angle / kTurn) * kTurn;
+        grid.angle = grid_angle(grid.angle - radians); // theirs goes with the clock
     });
 }

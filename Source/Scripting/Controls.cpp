@@ -170,7 +170,7 @@ void session_mouse_event(const EventRecord& event) {
 void session_key(const EventRecord& event) {
     constexpr char kEscape = 0x1B;
     const auto character = static_cast<char>(event.message & charCodeMask);
-    if (character != kEscape && !(character == '.' && event.modifiers & cmdKey)) return;
+    if (character != kEscape && !(character == '.' && event.modifiers & cmdKey)) return SysBeep(1);
     aborted = true;
     end_any_playback();
 }

@@ -2,6 +2,7 @@
 // menu, which names what can be undone and pasted.
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -35,6 +36,15 @@ const std::string kEditMenu = "3F5E197A-1049-471A-8E6E-85620BFB9D25";
 const std::string kUseDocument = "547EED92-2BB8-4D13-9AD3-CDBBCC2B6DD3";
 
 std::vector<std::string> template_paths; // in the order of the items
+
+bool is_hidden(const std::filesystem::path& file) { return file.filename().string().starts_with('.'); }
+
+// The texts may have one for the file's name.
+std::string template_title(const std::filesystem::path& file) {
+    const std::wstring name = TQzStringUTF8::FromUTF8(file.filename().string());
+    const std::wstring title = Tessary::Umbrane::Framework::String::Table::instance()->getString(L"Templates", name);
+    return title == name ? file.stem().string() : TQzStringUTF8(title).UTF8();
+}
 
 void list_documents(MenuRef menu) {
     AppendMenu(menu, PStr("(-"));
@@ -164,11 +174,11 @@ void build_templates_menu() {
         return;
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(path.UTF8(), error))
-        if (entry.is_regular_file(error)) template_paths.push_back(entry.path());
+        if (entry.is_regular_file(error) && !is_hidden(entry.path())) template_paths.push_back(entry.path());
     std::ranges::sort(template_paths, NameSortsBefore);
     for (const std::string& file : template_paths) {
         Str255 title;
-        PascalFromUTF8(title, std::filesystem::path(file).stem().string());
+        PascalFromUTF8(title, template_title(file));
         AppendMenuItemText(menu, title);
     }
 }

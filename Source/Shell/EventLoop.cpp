@@ -3,7 +3,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
-#include "Platform/Look/Look.h"
+#include "Source/Shell/PaletteSettings.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
@@ -121,7 +121,9 @@ void SuspendOrResume(const EventRecord& event) {
     if (active_layer && (event.message & convertClipboardFlag)) update_private_scrap();
     // The palettes lie within the program's one window, in nobody's way: they stay.
     dispose_global_tool_tip();
-    ActivateCurrentDocument(active_layer);
+    if (active_layer) return ActivateCurrentDocument(true);
+    for (const canvas* document : buffers)
+        document->GetEditArea()->GetDocWindow()->Activate(false);
 }
 
 void ServePens() {
@@ -337,18 +339,9 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
-// What shows around pictures lies within their last tiles.
-void FollowLook() {
-    if (window_background_color == Look::colours().well) return;
-    window_background_color = Look::colours().well;
-    for (canvas* document : buffers)
-        gray_border(document);
-    inval_all_buffers();
-}
-
 // The documents keep the order in which they lay, whichever of them was clicked.
 OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
-    FollowLook();
+    apply_window_background();
     for (const UmbrEditArea* area : windows_on_menu)
         if (area) BringToFront(area->GetWindow());
     if (const UmbrEditArea* current = UmbrEditArea::GetCurrent()) SelectWindow(current->GetWindow());
@@ -358,7 +351,7 @@ OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
 } // namespace
 
 void InstallApplicationEventHandlerOnAppTarget() {
-    FollowLook();
+    apply_window_background();
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);
     };

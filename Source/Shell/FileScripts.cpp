@@ -116,6 +116,8 @@ bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header*
     if (!handle_fields(token_set_clone_source, kFields, &source, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
+    constexpr int16_t kAppliedToMovie = 3;
+    if (clone_movie && played_state(cursor).kind == kAppliedToMovie) return true; // its frames go on by themselves
     if (canvas* doc = OpenDocument(source.name)) use_as_clone_source(doc);
     return true;
 }

@@ -2,6 +2,8 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Shell/Commands/LastEffect.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -265,12 +267,18 @@ OSStatus UpdateMenuRef(MenuRef menu) {
 void menu_update() {
     if (full_playback || in_modal_menu_state || customizing_keys || tearing_off_menu) return;
     complete_menu_update();
+    disable_enable_menu_item_smart("Last Effect", is_command_enabled(last_effect()));
+    disable_enable_menu_item_smart("2nd Last Effect", is_command_enabled(second_last_effect()));
     update_custom_palettes();
     if (const UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && !is_brush_lab_window(area->GetWindow()))
         UpdateWindowModification(area->GetWindow(), area->GetCanvas()->dirty);
 }
 
-void update_last_commands() { menu_update(); }
+void update_last_commands() {
+    update_menu_category(MenuFact::LastEffect, true);
+    update_menu_category(MenuFact::SecondLastEffect, true);
+    menu_update();
+}
 
 void UpdateWindowModification(WindowRef window, bool modified) {
     if (IsWindowModified(window) != modified) SetWindowModified(window, modified);
@@ -291,6 +299,7 @@ void modal_menu_state(bool on) {
     namespace Messages = Tessary::Umbrane::Framework::Messages;
     NotifyLayouts(in_modal_menu_state ? Messages::kShowModalDialog : Messages::kCloseModalDialog);
     if (!in_modal_menu_state) menu_update();
+    UpdateUnderpaintingControls();
     DrawMenuBar();
 }
 

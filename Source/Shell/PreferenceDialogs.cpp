@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Shell/PaletteSettings.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/ViewTokens.h"
@@ -55,6 +56,7 @@ struct Option {
 constexpr Option kOptions[] = {
     {.item = 22, .flags = &prefs_record::flags, .bit = prefs_record::kUpdateCloneSource},
     {.item = 23, .flags = &prefs_record::flags, .bit = prefs_record::kAreaAveraging},
+    {.item = 24, .flags = &prefs_record::flags, .bit = prefs_record::kSpareOption},
     {.item = 25, .field = &prefs_record::commit_without_asking, .inverted = true},
     {.item = kOutline, .field = &prefs_record::brush_ghost},
     {.item = 62, .flags = &prefs_record::quick_clone_options, .bit = 1},
@@ -211,7 +213,7 @@ PreferencePage do_memory_prefs(prefs_record& edited) {
 static void Accept(const prefs_record& edited) {
     const bool newOutline = edited.enhanced_brush_ghost != prefs.enhanced_brush_ghost;
     prefs = edited;
-    prefs.flags |= prefs_record::kSavedOnce;
+    prefs.flags = (prefs.flags & ~prefs_record::kKeepDirtyBuffers) | prefs_record::kSavedOnce;
     if (newOutline) set_up_new_brushes();
     hand_prefs_to_raster_library();
     if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
@@ -233,6 +235,7 @@ void activate_prefs_dialog(int16_t page) {
     if (next != PreferencePage::accepted) return;
     write_brushtracking_settings(tracking);
     Accept(edited);
+    write_palettes_settings(read_palettes_settings());
 }
 
 void CMDGeneralPrefs(const CMDParams&) { activate_prefs_dialog(1); }

@@ -82,6 +82,7 @@ void VisitShapes(Record& s, Field field) {
     field(8, s.path_color);
     field(12, s.selected_point_color);
     field(16, s.wing_color);
+    field(20, s.spare_long);
     field(24, s.fill_color);
     field(28, s.stroke_color);
     field(32, s.fill_opacity);
@@ -91,6 +92,7 @@ void VisitShapes(Record& s, Field field) {
     field(48, s.flatness);
     field(50, s.cap);
     field(52, s.join);
+    field(54, s.spare_word);
     field(56, s.snap_distance);
     field(60, s.snap_hidden);
 }
@@ -246,10 +248,10 @@ void load_shape_prefs() {
 
 int16_t load_undo_levels() {
     const std::vector<uint8_t> record = LoadRecord('UNPR', 0, 1);
-    return record.empty() ? kMostUndoLevels : std::clamp<int16_t>(static_cast<int8_t>(record[0]), 1, kMostUndoLevels);
+    return record.empty() || record[0] < 1 || record[0] > kMostUndoLevels ? kMostUndoLevels : int16_t{record[0]};
 }
 
-void write_quit_data() {
+static void WriteSettings() {
     const ResUpdateScope together;
     save_interface_data(2, "Palette Default Locations", 'PLOC');
     CThumbListSettings::GetThumbListSettings()->WriteSettings();
@@ -259,4 +261,10 @@ void write_quit_data() {
     write_prefs_records();
     const ResFileScope settings(SettingsFile());
     SavedSFState::GetInstance()->SaveLocations();
+}
+
+bool write_quit_data() {
+    WriteSettings();
+    UpdateResFile(SettingsFile()); // what has failed is still waiting
+    return ResError() == noErr;
 }

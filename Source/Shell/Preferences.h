@@ -15,6 +15,7 @@ struct prefs_record {
         kKeepDirtyBuffers = 0x02,  // write no pixels to the disk in idle time
         kSavedOnce = 0x04,
         kAreaAveraging = 0x08, // for reduced views
+        kSpareOption = 0x10,   // nothing asks for it, so that the dialog keeps its check box hidden
         kColourLayout = 0x60,  // of the colour palette: 0 standard, 0x20 compact, 0x40 the third
     };
 
@@ -91,6 +92,8 @@ struct shapes_prefs {
     uint16_t join = 0;
     Fixed snap_distance = 20 << 16; // in pixels of the window
     bool snap_hidden = false;       // also to hidden shapes
+    uint32_t spare_long = 0;        // these two are only kept
+    uint16_t spare_word = 0;
 };
 extern shapes_prefs shapes_preferences;
 
@@ -104,5 +107,5 @@ void load_shape_prefs();    // also into the default shape
 void write_prefs_records(); // the general preferences, the libraries and the grids
 void save_shape_prefs();
 int16_t load_undo_levels(); // 1 to 32
-// Everything that is written when the user quits.
-void write_quit_data();
+// Everything that is written when the user quits. False when the disk has not taken it.
+bool write_quit_data();

@@ -1,8 +1,10 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/ColourSetFile.h"
-#include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/PaperGrain.h"
 #include "Source/Core/Qz/ResourceFile.h"
@@ -35,15 +37,15 @@
 bool can_quit = false;
 
 bool serialize_quit() {
+    constexpr int16_t kGoOnUnsaved = 321;
+    const bool colours = test_color_set_changes(), mixer = ColorMixPersistData();
+    leave_cloner_category(); // or the next start finds the brush tool among the cloners
     save_MRUB();
     save_tracker_list();
-    ColorMixPersistData();
-    test_color_set_changes();
     save_paper_states();
     save_auto_painting_style();
-    update_color_prefs();
-    write_quit_data();
-    return true;
+    const bool settings = write_quit_data();
+    return (colours && mixer && settings) || caution_alrt(kGoOnUnsaved) == kStdOkItemIndex;
 }
 
 bool quit_check() {

@@ -164,7 +164,7 @@ constexpr StartUpStep kSteps[] = {
     {"automatic painting", Do<start_auto_painting>},
     {"finished", Do<Finished>},
     {"pen", Do<test_wacom, StartSpooler>},
-    {"menus up to date", Do<menu_update>},
+    {"menus up to date", Do<update_last_commands>},
     {"selector window", Do<MakeSelectorWindow>},
     {"palettes", Do<init_palettes>},
     {"tracing paper", Do<RestoreTracingPaper>},

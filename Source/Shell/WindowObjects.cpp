@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/Lists/DropDownList.h"
@@ -19,6 +20,7 @@ void window_object::Init(WindowRef itsWindow) { List(itsWindow, windows.size());
 void window_object::List(WindowRef itsWindow, size_t place) {
     window = itsWindow;
     shown = false;
+    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->StopAction();
     windows.insert(windows.begin() + static_cast<ptrdiff_t>(place), this);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
+#include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/ContentLibraries/LibraryResources.h"
@@ -180,6 +181,11 @@ public:
     }
 };
 
+OwnedList whole_list(LibraryKind kind) {
+    if (kind == LibraryKind::Portfolio || kind == LibraryKind::Selections) return std::make_unique<PortfolioList>(kind);
+    return kind == LibraryKind::Looks ? unfiltered_look_list() : unfiltered_library_list(kind);
+}
+
 class CWSMLibraryList : public CWSMElement {
 public:
     explicit CWSMLibraryList(const ListFacts& facts) : CWSMElement(facts.className, facts.key), facts(facts) {}
@@ -187,9 +193,7 @@ public:
 
 private:
     void loadChildren() override {
-        const bool portfolio = facts.kind == LibraryKind::Portfolio || facts.kind == LibraryKind::Selections;
-        list = portfolio ? std::make_unique<PortfolioList>(facts.kind) : unfiltered_library_list(facts.kind);
-        if (!list) return;
+        list = whole_list(facts.kind);
         for (const std::string& item : keys_of(*list))
             AddChild(std::make_unique<CWSMListElement>(facts.itemClass, item, *list));
     }

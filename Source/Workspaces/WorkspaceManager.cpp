@@ -51,6 +51,12 @@ bool IsWhole(ContentType type) {
     return FSMakeFSRefChild(&resources, name, &file) == noErr && CheckFileKey(name, &file);
 }
 
+bool SayDamaged() {
+    constexpr int16_t kMessages = 400, kContentDamaged = 220;
+    stop_alert(kMessages, kContentDamaged, nullptr);
+    return false;
+}
+
 } // namespace
 
 bool CWorkspaceManager::InitWorkspaceFiles() {
@@ -68,6 +74,7 @@ bool CWorkspaceManager::InitWorkspaceFiles() {
     }
     if (!OpenContent(contents.GetUmbraneKeys(), ContentType::Keys, ContentDomain::Application)) return false;
     if (!CSCKManager::InitSCKHandlers()) return false;
+    if (!IsWhole(ContentType::Presets)) return SayDamaged(); // those that ship; the user's are a copy
     ResourceFile* presets = contents.GetUmbranePresets();
     if (!OpenContent(presets, ContentType::Presets, ContentDomain::User, 'KVLZ') ||
         !open_lighting_file(PStr(ContentsManager::DefaultFileName(ContentType::Presets)), presets->GetVolRefNum(),
@@ -83,10 +90,7 @@ bool CWorkspaceManager::InitWorkspacePrefs() {
     load_shape_prefs();
     set_fg_bg_colors(prefs.foreground_color, prefs.background_color);
     GetUmbraneCMM().Initialize();
-    if (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) return true;
-    constexpr int16_t kMessages = 400, kContentDamaged = 220;
-    stop_alert(kMessages, kContentDamaged, nullptr);
-    return false;
+    return (CheckUIFrameworkKeys() && CheckBrushKeys() && IsWhole(ContentType::Papers)) || SayDamaged();
 }
 
 // --- Which one is current

@@ -1,5 +1,11 @@
 // The set of workspaces: their menu, making, deleting and changing over, and what the current one does to the lists.
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushLooks.h"
+#include "Source/ContentLibraries/ImagePortfolio.h"
+#include "Source/Palettes/PaletteMode.h"
+#include "Source/Shell/PaletteSettings.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
@@ -46,6 +52,19 @@ const std::string kSettingsFile = "/Workspace.xml";
 bool is_folder_name(const std::string& name) { return TQzStringUTF8::FromUTF8(name).IsFolderNameCompliant(); }
 bool fails(WorkspaceMessage message) { return workspace_alert(message), false; }
 
+// What the palettes and the open pictures show of them.
+void show_preferences() {
+    update_bool_dispatcher(UpdateCategory::AutoSelectLayer, prefs.auto_select_layer, false);
+    update_bool_dispatcher(UpdateCategory::PreserveTransparency, prefs.preserve_transparency, false);
+    update_bool_dispatcher(UpdateCategory::PickUpUnderlyingColor, prefs.pick_up_underlying_color, false);
+    UpdateTracingOpacity();
+    PaletteModeTabHandler::instance().setPaletteMode(static_cast<int16_t>(prefs.palette_mode));
+    apply_window_background();
+    for (canvas* document : buffers)
+        document->UpdateWindowTitle(); // it tells whether colours are managed
+    inval_all_buffers();
+}
+
 bool InitWorkspaceUI() {
     constexpr int16_t kLastLayout = 2;
     redo_max_undo_vector(load_undo_levels());
@@ -53,6 +72,7 @@ bool InitWorkspaceUI() {
     init_brushes();
     reload_tracker_lists();
     init_libraries();
+    forget_brush_looks_file();
     if (!open_default_color_set()) return false;
     init_fkeys();
     load_fkey_settings();
@@ -60,6 +80,7 @@ bool InitWorkspaceUI() {
     build_templates_menu();
     start_auto_painting();
     list_grid_presets();
+    show_preferences();
     if (!restore_palette_layout('PLOC', kLastLayout)) cleanup_palettes(0);
     rebuild_palette_layout_menu();
     insure_palettes_visibility();
@@ -110,8 +131,10 @@ void CWorkspaceManager::ResetSelectors() {
     using enum LibraryKind;
     for (const LibraryKind kind : {Papers, Gradients, Patterns, Nozzles, Weaves})
         refill_library_selector(kind);
+    update_looks_selector();
     update_brush_selector();
     update_variant_selector();
+    redo_portfolio();
     if (CListBuddy* list = find_list_buddy(UpdateCategory::SelectionList)) list->ResetData();
 }
 
@@ -166,8 +189,8 @@ bool CWorkspaceManager::Enter(const std::string& name) {
 bool CWorkspaceManager::SelectWorkspaceByName(const std::string& name) {
     const std::string previous = current.UTF8();
     if (name == previous || !is_folder_name(name)) return false;
-    terminate_scripts();
     if (!SerializeCurrentWorkspace()) return false;
+    terminate_scripts();
     kill_all_sessions();
     const bool switched = Enter(name);
     if (!switched) Enter(previous);

@@ -19,6 +19,7 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Tests/Source/FileIO/FullDisk.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/Stage.h"
@@ -78,6 +79,13 @@ void ExpectFreshWindow(Stage& stage, StageWords&) {
                            std::to_string(at / stage.Desktop().Width())};
 }
 
+void SetDisk(Stage&, StageWords& words) {
+    static std::optional<FullDisk> full;
+    if (words.Take("full")) return void(full.emplace(0));
+    if (!words.Take("free")) throw StageFailure{"a disk is full or free"};
+    full.reset();
+}
+
 void Discard(Stage&, StageWords&) { close_all_documents(false); }
 
 void ChooseLayers(Stage&, StageWords& words) {
@@ -117,6 +125,7 @@ constexpr NamedVerb kVerbs[] = {
     {"layers", ChooseLayers}, {"start", StartRoundTrip},    {"round-trip", CheckRoundTrip},
     {"control", WorkControl}, {"pick", PickItem},           {"card", ShowCard},
     {"bare", HidePalettes},   {"fresh", ExpectFreshWindow},
+    {"disk", SetDisk},
 };
 
 } // namespace

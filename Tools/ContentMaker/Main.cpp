@@ -18,6 +18,7 @@
 #include "Tools/ContentMaker/Selections.h"
 #include "Tools/ContentMaker/Sessions.h"
 #include "Tools/ContentMaker/Settings.h"
+#include "Tools/ContentMaker/Templates.h"
 #include "Tools/ResourceMaker/ResourceFile.h"
 
 #include <cmath>
@@ -127,6 +128,7 @@ int main(int argc, char** argv) {
             throw CannotWrite(scripts);
         copy_colour_sets(arguments[1], resources);
         make_brushes(resources + "/Brushes/Umbrane Brushes", brushes, papers);
+        if (!write_templates(fs::absolute(resources + "/Templates"))) throw CannotWrite("the templates");
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;

@@ -117,10 +117,9 @@ void ResetColorMixer() {
 }
 
 bool ColorMixPersistData() {
-    if (std::exchange(something_changed, false))
-        for (const MixerFile* file : {&kColours, &kPad})
-            write(*file, usual_path(*file, ContentDomain::User));
-    return true;
+    const auto keep = [](const MixerFile& file) { return write(file, usual_path(file, ContentDomain::User)); };
+    something_changed = something_changed && !(keep(kColours) && keep(kPad));
+    return !something_changed;
 }
 
 bool load_mixer_colors(const std::string& path) { return load(kColours, path); }

@@ -1,6 +1,7 @@
 #include "Source/Shell/Commands/CustomCommands.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/BrushLibrary/BrushLooks.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -112,7 +113,7 @@ bool CCmdSetBrush::Deserialize(std::istream& in) {
 
 CCommandMgr* CCommandMgr::getInstance() {
     static CCommandMgr manager = WithCommands<CCmdSetBrush, CCmdSetPaper, CCmdSetPattern, CCmdSetGrad, CCmdSetWeave,
-                                              CCmdSetNozzle, CCmdDoScript, CCmdMenuCmd>();
+                                              CCmdSetNozzle, CCmdSetBrushLook, CCmdDoScript, CCmdMenuCmd>();
     return &manager;
 }
 
@@ -203,6 +204,14 @@ void CCmdSetBrush::Execute() {
 }
 
 CDropDownListControl* CCmdSetBrush::getSelector() const { return CBrushSelector::getInstance(); }
+
+// Also when it is the chosen look: the brush may have been changed since.
+void CCmdSetBrushLook::Execute() {
+    if (GetBrushLooksFileName() != library && !open_brush_looks_file(FindLibrary(LibraryKind::Looks, library))) return;
+    goto_brush_look_by_key(name);
+}
+
+CDropDownListControl* CCmdSetBrushLook::getSelector() const { return look_selector(); }
 
 // Scripts are played from the library that is open, whichever the command was made of.
 void CCmdDoScript::Execute() { play_named_script(PStr(name)); }

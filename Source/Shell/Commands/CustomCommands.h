@@ -117,6 +117,14 @@ private:
     std::string variant;
 };
 
+class CCmdSetBrushLook : public CCustomPalLibCommand {
+public:
+    using CCustomPalLibCommand::CCustomPalLibCommand;
+    const char* GetCommandName() const override { return "Tessary::Umbrane::Commands::CCmdSetBrushLook"; }
+    void Execute() override;
+    CDropDownListControl* getSelector() const override;
+};
+
 class CCmdDoScript : public CCustomPalLibCommand {
 public:
     using CCustomPalLibCommand::CCustomPalLibCommand;

@@ -116,6 +116,8 @@ TEST_F(Preferences, LimitTheLevelsOfUndo) {
     EXPECT_EQ(load_undo_levels(), 32);
     Store('UNPR', 0, {40});
     EXPECT_EQ(load_undo_levels(), 32);
+    Store('UNPR', 0, {0x80});
+    EXPECT_EQ(load_undo_levels(), 32);
     Store('UNPR', 0, {5});
     EXPECT_EQ(load_undo_levels(), 5);
 }
