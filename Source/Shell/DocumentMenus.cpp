@@ -41,7 +41,7 @@ bool is_hidden(const std::filesystem::path& file) { return file.filename().strin
 
 // The texts may have one for the file's name.
 std::string template_title(const std::filesystem::path& file) {
-    const std::wstring name = TQzStringUTF8::FromUTF8(file.filename().string());
+    const std::wstring name(TQzStringUTF8::FromUTF8(file.filename().string()));
     const std::wstring title = Tessary::Umbrane::Framework::String::Table::instance()->getString(L"Templates", name);
     return title == name ? file.stem().string() : TQzStringUTF8(title).UTF8();
 }

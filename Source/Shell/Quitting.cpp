@@ -36,8 +36,10 @@
 
 bool can_quit = false;
 
-bool serialize_quit() {
-    constexpr int16_t kGoOnUnsaved = 321;
+// On a full disk each of them would complain; the user gets one question instead.
+static bool SaveWhatIsKept() {
+    const bool silent = std::exchange(NoAlerts, true);
+    const int told = alerts_so_far();
     const bool colours = test_color_set_changes(), mixer = ColorMixPersistData();
     leave_cloner_category(); // or the next start finds the brush tool among the cloners
     save_MRUB();
@@ -45,7 +47,13 @@ bool serialize_quit() {
     save_paper_states();
     save_auto_painting_style();
     const bool settings = write_quit_data();
-    return (colours && mixer && settings) || caution_alrt(kGoOnUnsaved) == kStdOkItemIndex;
+    NoAlerts = silent;
+    return colours && mixer && settings && alerts_so_far() == told;
+}
+
+bool serialize_quit() {
+    constexpr int16_t kGoOnUnsaved = 321;
+    return SaveWhatIsKept() || caution_alrt(kGoOnUnsaved) == kStdOkItemIndex;
 }
 
 bool quit_check() {

@@ -33,7 +33,7 @@ def check_help(folder, environment):
     opener.write_text(f'#!/bin/sh\necho "$1" >> "{opened}"\nwhile kill -0 $PPID 2>/dev/null; do sleep 0.1; done\n')
     opener.chmod(0o755)
     play(folder, dict(environment, PATH=f"{folder}:{environment['PATH']}"),
-         'menu "Help" "Umbrane Manual"\nkey f1\ncontrol "Lasso"\nwait 0.5\nclick LINK\nwait 0.5\n')
+         'menu "Help" "Umbrane Manual"\nkey f1\ncontrol "Lasso"\nwait 0.5\nclick 835 279\nwait 0.5\n')
     manual = folder / "Resources/Help/index.html"
     wait_for(lambda: opened.read_text().splitlines() == [str(manual), f"file://{manual}#tools"], "both pages are opened")
 

@@ -205,10 +205,9 @@ void CCmdSetBrush::Execute() {
 
 CDropDownListControl* CCmdSetBrush::getSelector() const { return CBrushSelector::getInstance(); }
 
-// Also when it is the chosen look: the brush may have been changed since.
 void CCmdSetBrushLook::Execute() {
     if (GetBrushLooksFileName() != library && !open_brush_looks_file(FindLibrary(LibraryKind::Looks, library))) return;
-    goto_brush_look_by_key(name);
+    if (look_selector()->GetSelectedKey() != name) goto_brush_look_by_key(name);
 }
 
 CDropDownListControl* CCmdSetBrushLook::getSelector() const { return look_selector(); }
