@@ -2,14 +2,14 @@
 
 #include "Platform/Basics/Text.h"
 
-#include <future>
-#include <thread>
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <filesystem>
+#include <future>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -119,7 +119,8 @@ OSStatus OpenWithDesktop(const std::string& addressOrPath) {
     if (Opener()) return Opener()(addressOrPath);
     const pid_t child = Start({"xdg-open", addressOrPath}, {}, true);
     if (child <= 0) return kLSApplicationNotFoundErr;
-    // The opener fails at once. Where it succeeds, on some desktops it lasts as long as the program that it has started.
+    // The opener fails at once. Where it succeeds, on some desktops it lasts as long as the program that it has
+    // started.
     std::packaged_task<int(pid_t)> waiting(WaitFor);
     std::future<int> status = waiting.get_future();
     std::thread(std::move(waiting), child).detach();

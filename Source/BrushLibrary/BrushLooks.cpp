@@ -4,7 +4,6 @@
 #include "Platform/Basics/Process.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Images.h"
-#include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
@@ -22,6 +21,7 @@
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -149,7 +149,8 @@ public:
     }
     std::unique_ptr<Tessary::Umbrane::Commands::CCommand> GetCommand(int index) override {
         if (!GetCell(index)) return nullptr;
-        return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrushLook>(GetBrushLooksFileName(), GetKey(index), GetDisplayName(index));
+        return std::make_unique<Tessary::Umbrane::Commands::CCmdSetBrushLook>(GetBrushLooksFileName(), GetKey(index),
+                                                                              GetDisplayName(index));
     }
     std::string GetWorkspaceClassName() const override { return "looks"; }
 };

@@ -12,7 +12,7 @@ int16_t GetBrushLooksRsrcid(); // their resource file; -1 while none is open
 std::string GetBrushLooksFileName();
 // False after a message; the file before then stays open.
 bool open_brush_looks_file(const LibraryPlace& file);
-void forget_brush_looks_file(); // in another workspace, whose own is opened when it is wanted
+void forget_brush_looks_file();          // in another workspace, whose own is opened when it is wanted
 bool brush_looks_library_btn_proc();     // the user chooses another
 bool brush_looks_library_default_proc(); // back to what shipped
 

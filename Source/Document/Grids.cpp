@@ -129,11 +129,12 @@ void canvas::PadGrids(int top, int left, int bottom, int right) {
 }
 
 void canvas::FlipGrids(bool horizontal) {
-    if (golden_grid.on && golden_grid.orientation >> 3 == 0) golden_grid.orientation = static_cast<int8_t>(golden_grid.orientation ^ (horizontal ? 4 : 6));
+    if (golden_grid.on && golden_grid.orientation >> 3 == 0)
+        golden_grid.orientation = static_cast<int8_t>(golden_grid.orientation ^ (horizontal ? 4 : 6));
     ChangeGrids(*this, [horizontal](auto& grid) {
-(horizontal ? grid.position_x : grid.position_y) *= -1;
-grid.angle = grid_angle(-grid.angle); // in a mirror it turns the other way
-});
+        (horizontal ? grid.position_x : grid.position_y) *= -1;
+        grid.angle = grid_angle(-grid.angle); // in a mirror it turns the other way
+    });
 }
 
 void canvas::RotateGrids(double radians, int old_width, int old_height) {

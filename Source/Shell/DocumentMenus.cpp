@@ -2,7 +2,6 @@
 // menu, which names what can be undone and pasted.
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Framework/StringTable.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -15,6 +14,7 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Framework/StringTable.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandTable.h"

@@ -2,8 +2,6 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Source/Shell/Commands/LastEffect.h"
-#include "Source/autopainting/Underpainting.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -16,6 +14,7 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
@@ -27,6 +26,7 @@
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/autopainting/Underpainting.h"
 #include "Source/strokes/SavedStrokes.h"
 
 #include <algorithm>

@@ -195,9 +195,11 @@ DocumentState::DocumentState(canvas& doc) {
     AddPicture(facts_, "canvas ", doc);
     AddItems(facts_, "item ", doc, doc.whole());
     if (const GoldenGridParam& g = doc.golden_grid; g.on)
-        facts_["golden section"] = Listed(int{g.orientation}, Fine(g.size), Fine(g.angle), Fine(g.position_x), Fine(g.position_y));
+        facts_["golden section"] =
+            Listed(int{g.orientation}, Fine(g.size), Fine(g.angle), Fine(g.position_x), Fine(g.position_y));
     if (const LayoutGridParam& g = doc.layout_grid; g.on)
-        facts_["layout grid"] = Listed(Fine(g.width_size), Fine(g.height_size), Fine(g.angle), Fine(g.position_x), Fine(g.position_y));
+        facts_["layout grid"] =
+            Listed(Fine(g.width_size), Fine(g.height_size), Fine(g.angle), Fine(g.position_x), Fine(g.position_y));
     if (!doc.guides) return;
     for (const one_guide_rec* guide : listed<const one_guide_rec>(doc.guides->vertical_guides))
         facts_["vertical guides"].text += Listed(guide->position);

@@ -42,8 +42,8 @@ void add_rulers(canvas& doc, const Template& wanted) {
 }
 
 bool write(const Template& wanted, const std::string& folder) {
-    canvas* doc = new_canvas(wanted.width, wanted.height, wanted.resolution, kPixels, kPixels, 1, wanted.paper, nullptr,
-                             false);
+    canvas* doc =
+        new_canvas(wanted.width, wanted.height, wanted.resolution, kPixels, kPixels, 1, wanted.paper, nullptr, false);
     if (!doc) return false;
     canvas::main_buffer = doc;
     if (wanted.rulers != kNoRulers) add_rulers(*doc, wanted);

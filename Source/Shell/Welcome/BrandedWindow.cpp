@@ -20,7 +20,8 @@ std::vector<std::string> files_in(const std::string& folder, std::string_view ex
     std::error_code error;
     const std::string wanted = '.' + std::string(extension);
     for (const auto& entry : std::filesystem::directory_iterator(folder, error))
-        if (!entry.is_directory(error) && !entry.path().filename().string().starts_with('.') && strcasecmp(entry.path().extension().c_str(), wanted.c_str()) == 0)
+        if (!entry.is_directory(error) && !entry.path().filename().string().starts_with('.') &&
+            strcasecmp(entry.path().extension().c_str(), wanted.c_str()) == 0)
             paths.push_back(entry.path());
     std::ranges::sort(paths);
     return paths;
