@@ -124,8 +124,7 @@ constexpr NamedVerb kVerbs[] = {
     {"new", NewPicture},      {"discard", Discard},         {"show", Show},
     {"layers", ChooseLayers}, {"start", StartRoundTrip},    {"round-trip", CheckRoundTrip},
     {"control", WorkControl}, {"pick", PickItem},           {"card", ShowCard},
-    {"bare", HidePalettes},   {"fresh", ExpectFreshWindow},
-    {"disk", SetDisk},
+    {"bare", HidePalettes},   {"fresh", ExpectFreshWindow}, {"disk", SetDisk},
 };
 
 } // namespace

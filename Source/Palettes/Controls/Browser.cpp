@@ -33,6 +33,7 @@ void browser_object::ShowWebControl() {
         web_control = std::make_unique<CWebControl>(host, hit_rect, true, true);
         web_control->Navigate(url);
         if (!web_control->GetContainerWindow()) return;
+        SetWindowTitle(web_control->GetContainerWindow(), "Page");
         palettes_group = GetWindowGroup(host);
         CreateWindowGroup(kWindowGroupAttrMoveTogether | kWindowGroupAttrLayerTogether, &group);
         SetWindowGroupParent(group, palettes_group);
