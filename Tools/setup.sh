@@ -10,7 +10,7 @@ packages=(
 )
 test_packages=(
   ffmpeg
-  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libtiff-dev libharfbuzz-bin xvfb xdotool cups-daemon cups-client
+  ccache libgtest-dev libbenchmark-dev libpixman-1-dev libmypaint-dev libtiff-dev libharfbuzz-bin xvfb xdotool cups-daemon cups-client
 )
 [ "${1:-}" != tests ] || packages+=("${test_packages[@]}")
 

@@ -1,8 +1,9 @@
-// Dabs per second of a soft round brush on a layer, on one core. The aims are 1,600,000 for radius 5, 200,000 for
-// radius 20 and 9,800 for radius 100.
+// Dabs per second of a soft round brush on a layer, on one core. Beside them the same dabs by a well-known brush
+// library.
 #include "Tests/BrushEngine/EngineHost.h"
 
 #include <benchmark/benchmark.h>
+#include <mypaint-fixed-tiled-surface.h>
 
 #include <cmath>
 
@@ -37,6 +38,26 @@ void ScatteredDabs(benchmark::State& state) {
     state.SetItemsProcessed(static_cast<int64_t>(state.iterations()));
 }
 BENCHMARK(ScatteredDabs)->Arg(5)->Arg(20)->Arg(100);
+
+void PeerDabs(benchmark::State& state) {
+    MyPaintSurface* surface = mypaint_fixed_tiled_surface_interface(mypaint_fixed_tiled_surface_new(kSide, kSide));
+    constexpr int kBatch = 32; // it queues dabs, and draws them tile by tile
+    int32_t step = 0;
+    while (state.KeepRunningBatch(kBatch)) {
+        mypaint_surface_begin_atomic(surface);
+        for (int i = 0; i < kBatch; ++i) {
+            step = (step + 7919) % 1600;
+            const auto x = static_cast<float>(200 + step), y = static_cast<float>(200 + (step * 31) % 1600);
+            mypaint_surface_draw_dab(surface, x, y, static_cast<float>(state.range(0)), 0.16f, 0.35f, 0.61f, 0.3f, 0.5f,
+                                     1, 1, 0, 0, 0);
+        }
+        MyPaintRectangle changed;
+        mypaint_surface_end_atomic(surface, &changed);
+    }
+    mypaint_surface_unref(surface);
+    state.SetItemsProcessed(static_cast<int64_t>(state.iterations()));
+}
+BENCHMARK(PeerDabs)->Arg(5)->Arg(20)->Arg(100);
 
 // From the pen's samples to the tiles: rings drawn by hand at 1,000 pixels and 200 samples a second.
 void StrokesOfDabs(benchmark::State& state) {

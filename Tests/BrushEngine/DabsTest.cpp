@@ -7,7 +7,9 @@
 #include <numeric>
 
 namespace {
-int total(const Dab& dab) { return std::accumulate(dab->coverage(), dab->coverage() + dab->nrows * dab->ncols, 0); }
+int total(const PlannedDab& dab) {
+    return std::accumulate(dab->coverage(), dab->coverage() + dab->nrows * dab->ncols, 0);
+}
 } // namespace
 
 TEST(Dabs, SmallOnesAreBuiltBetweenThePixels) {
@@ -23,7 +25,7 @@ TEST(Dabs, SmallOnesAreBuiltBetweenThePixels) {
         EXPECT_NEAR(total(pen.pens[i]), total(pen.pens[0]), 0.02 * total(pen.pens[0]));
     }
     // Shifted by half a pixel, the dab is even around there.
-    const Dab& half = pen.pens[2];
+    const PlannedDab& half = pen.pens[2];
     for (int i = 0; i < 6; ++i)
         EXPECT_NEAR(half->coverage()[6 * 12 + 6 - i], half->coverage()[6 * 12 + 7 + i], 2);
 }
@@ -95,7 +97,7 @@ TEST(Dabs, BristlesMoveWithTheDab) {
     // The middle of all coverage lies a quarter of a pixel further in each dab than in the one before.
     double last = 0;
     for (int i = 0; i < 4; ++i) {
-        const Dab& dab = (*glbUmbrane.pen_vector)[0]->pens[i];
+        const PlannedDab& dab = (*glbUmbrane.pen_vector)[0]->pens[i];
         double sum = 0;
         for (int v = 0; v < dab->nrows; ++v)
             for (int h = 0; h < dab->ncols; ++h)
@@ -116,7 +118,7 @@ TEST(Dabs, CapturedOnesTurn) {
     *glbUmbrane.penpic_ncols = 2;
     ASSERT_EQ(host.build(paint_at_left), BuildResult::Built);
     for (const int turned : {0, 1}) {
-        const Dab& dab = (*glbUmbrane.pen_vector)[turned]->pens[0];
+        const PlannedDab& dab = (*glbUmbrane.pen_vector)[turned]->pens[0];
         double h = 0, v = 0;
         for (int row = 0; row < dab->nrows; ++row)
             for (int column = 0; column < dab->ncols; ++column) {
@@ -160,7 +162,7 @@ TEST(Dabs, MixAsTheirWeightsSay) {
     host.build();
     host.set_color(0x00336699);
     host.stroke({EngineHost::point(240, 240)});
-    const Dab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
+    const PlannedDab& dab = (*glbUmbrane.pen_vector)[0]->pens[0];
     for (int v = 0; v < dab->nrows; ++v)
         for (int h = 0; h < dab->ncols; ++h) {
             const double share = dab->coverage()[v * dab->ncols + h] / 255.0 * 0.6;

@@ -10,33 +10,17 @@
 
 bool override_depth = false;
 
-namespace {
-
-uint32_t mix_depth(int32_t fresh, int32_t old, Fixed amount) {
-    if (amount == 0) return static_cast<uint32_t>(old);
+DepthMix::DepthMix() : depth_(pBSR->depth_8), sign_(pBSR->z_drawing_mask & DepthDrawingMask::Subtract ? -1 : 1) {
     const int32_t type = glbUmbrane.bdef->dab_type;
     const bool bristles = (type >= DabType::CamelHair && type <= DabType::BristleSpray) ||
                           type == DabType::LineAirbrush || type == DabType::BristleBlend ||
                           type == DabType::FlatBristleBlend;
-    int32_t depth = old;
-    if (bristles && pBSR->smoothing > 0)
-        depth += static_cast<int32_t>((int64_t{fresh - old} * amount >> 16) * pBSR->smoothing_8 >> 8);
-    const auto step = static_cast<int32_t>(int64_t{pBSR->depth_8} * amount >> 15);
-    depth += pBSR->z_drawing_mask & DepthDrawingMask::Subtract ? -step : step;
-    return static_cast<uint32_t>(std::clamp(depth, 0, 65535));
+    if (bristles && pBSR->smoothing > 0) smoothing_ = pBSR->smoothing_8;
 }
 
-} // namespace
-
 uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount) {
-    if (override_depth) return mix_depth(static_cast<int32_t>(fresh), static_cast<int32_t>(old), amount);
-    if (pBSR->alter_transparency) {
-        if (old >> 24 == 0 && amount > 256) return toward_color(old, fresh, amount); // what covers goes on covering
-        uint8_t t, r, g, b;
-        if (!trans_mask_load(old, static_cast<uint32_t>(amount - (amount >> 8)) >> 8, t, r, g, b)) return old;
-        const uint32_t mixed = toward_color(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);
-        return trans_mask_encode(t, mixed >> 16, mixed >> 8 & 255, mixed & 255);
-    }
+    if (override_depth) return DepthMix()(fresh, old, amount);
+    if (pBSR->alter_transparency) return mix_into_layer(fresh, old, amount);
     Fixed weight = amount;
     if (pBSR->mask_mode != MaskMode::Unmasked) {
         const auto mask = static_cast<Fixed>(pBSR->mask_mode == MaskMode::Selection ? old >> 24 : 255 - (old >> 24));

@@ -1,6 +1,7 @@
 // Small services for the engines that render pixel by pixel.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
 // The colour alone, by a weight in 16.16.
@@ -11,6 +12,33 @@ inline uint32_t toward_color(uint32_t old, uint32_t fresh, Fixed weight) {
     };
     return channel(16) | channel(8) | channel(0);
 }
+// Paint on a layer's pixel, which it makes more opaque.
+[[gnu::always_inline]] inline uint32_t mix_into_layer(uint32_t fresh, uint32_t old, Fixed amount) {
+    if (old >> 24 == 0 && amount > 256) return toward_color(old, fresh, amount); // what covers goes on covering
+    uint8_t t, r, g, b;
+    if (!trans_mask_load(old, static_cast<uint32_t>(amount - (amount >> 8)) >> 8, t, r, g, b)) return old;
+    const uint32_t mixed = toward_color(uint32_t{r} << 16 | uint32_t{g} << 8 | b, fresh, amount);
+    return trans_mask_encode(t, mixed >> 16, mixed >> 8 & 255, mixed & 255);
+}
+
+// Raises or lowers depths as the brush state asks; bristles also smooth them towards the depth they carry.
+class DepthMix {
+public:
+    DepthMix();
+    uint32_t operator()(uint32_t fresh, uint32_t old, Fixed amount) const {
+        if (amount == 0) return old;
+        const int64_t towards = int64_t{static_cast<int32_t>(fresh - old)} * amount >> 16;
+        const auto step = static_cast<int32_t>(depth_ * amount >> 15);
+        const int32_t depth =
+            static_cast<int32_t>(old) + static_cast<int32_t>(towards * smoothing_ >> 8) + sign_ * step;
+        return static_cast<uint32_t>(std::clamp(depth, 0, 65535));
+    }
+
+private:
+    int64_t smoothing_ = 0, depth_;
+    int32_t sign_;
+};
+
 // Mixes a new colour into an old one by an amount in 16.16, as the brush state's mask and transparency ask.
 uint32_t NewBrushMix(uint32_t fresh, uint32_t old, Fixed amount);
 uint8_t NewBrushMaskMix(uint8_t fresh, uint8_t old, Fixed amount);

@@ -189,29 +189,6 @@ void grain_colorize(VectorBrushMessage* run, BrushStateRec* state) {
 
 void vector_nop(VectorBrushMessage*, BrushStateRec*) {}
 
-bool trans_mask_load(uint32_t pixel, uint32_t amount, uint8_t& t, uint8_t& r, uint8_t& g, uint8_t& b) {
-    if (amount == 0) return false;
-    int16_t clear, red, green, blue;
-    trans_mask_decode(pixel, clear, red, green, blue);
-    const uint32_t opacity = 255 - clear;
-    t = static_cast<uint8_t>(255 - (((opacity * (255 - amount) * 257 + 0x8000) >> 16) + amount));
-    r = static_cast<uint8_t>(red);
-    g = static_cast<uint8_t>(green);
-    b = static_cast<uint8_t>(blue);
-    return true;
-}
-
-uint32_t trans_mask_encode(uint32_t t, uint32_t r, uint32_t g, uint32_t b) {
-    if (t != 0 && t != 255) {
-        // A colour darker than the transparency allows makes the pixel more opaque.
-        t = std::min({t, r, g, b});
-        const uint32_t scale = 8355840 / (255 - t);
-        const auto stored = [&](uint32_t channel) { return (scale * (channel - t) + 0x4000) >> 15; };
-        r = stored(r), g = stored(g), b = stored(b);
-    }
-    return t << 24 | r << 16 | g << 8 | b;
-}
-
 void trans_mask_store(uint32_t* pixel, uint32_t t, uint32_t r, uint32_t g, uint32_t b) {
     *pixel = trans_mask_encode(t, r, g, b);
 }

@@ -46,6 +46,24 @@ void vector_nop(VectorBrushMessage*, BrushStateRec*);
 // Paint on a layer is mixed into the pixel's colour as seen over white and turned back. Loading unites the pixel's
 // opacity with an amount of paint (0 to 255); false means that there is nothing to paint. Storing turns the mixed
 // colour back.
-bool trans_mask_load(uint32_t pixel, uint32_t amount, uint8_t& t, uint8_t& r, uint8_t& g, uint8_t& b);
-uint32_t trans_mask_encode(uint32_t t, uint32_t r, uint32_t g, uint32_t b);
+inline bool trans_mask_load(uint32_t pixel, uint32_t amount, uint8_t& t, uint8_t& r, uint8_t& g, uint8_t& b) {
+    if (amount == 0) return false;
+    const uint32_t opacity = (255 - (pixel >> 24)) * 257;
+    const auto share = [opacity](uint32_t value) { return ((255 - (value & 255)) * opacity + 0x8000) >> 16; };
+    t = static_cast<uint8_t>(255 - (share(amount) + amount));
+    r = static_cast<uint8_t>(255 - share(pixel >> 16));
+    g = static_cast<uint8_t>(255 - share(pixel >> 8));
+    b = static_cast<uint8_t>(255 - share(pixel));
+    return true;
+}
+inline uint32_t trans_mask_encode(uint32_t t, uint32_t r, uint32_t g, uint32_t b) {
+    if (t != 0 && t != 255) {
+        // A colour darker than the transparency allows makes the pixel more opaque.
+        t = std::min({t, r, g, b});
+        const uint32_t scale = 8355840 / (255 - t);
+        const auto stored = [&](uint32_t channel) { return (scale * (channel - t) + 0x4000) >> 15; };
+        r = stored(r), g = stored(g), b = stored(b);
+    }
+    return t << 24 | r << 16 | g << 8 | b;
+}
 void trans_mask_store(uint32_t* pixel, uint32_t t, uint32_t r, uint32_t g, uint32_t b);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -87,12 +88,10 @@ private:
 };
 
 void grow_by(const aa_pen& pen) {
-    for (const Dab& dab : pen.pens) {
-        if (!dab) continue;
-        clone_buf_width = std::max(clone_buf_width, dab->ncols);
-        clone_buf_height = std::max(clone_buf_height, dab->nrows);
-        Rect extent;
-        get_pen_rect(dab.get(), {}, &extent);
+    for (const PlannedDab& dab : pen.pens) {
+        const Rect extent = dab.Extent();
+        clone_buf_width = std::max(clone_buf_width, static_cast<int16_t>(extent.right - extent.left));
+        clone_buf_height = std::max(clone_buf_height, static_cast<int16_t>(extent.bottom - extent.top));
         wellbuf_rect = {std::min(wellbuf_rect.top, extent.top), std::min(wellbuf_rect.left, extent.left),
                         std::max(wellbuf_rect.bottom, extent.bottom), std::max(wellbuf_rect.right, extent.right)};
     }
@@ -145,13 +144,14 @@ int16_t build_brush(const uint8_t* penpic, bool show_progress) {
     wellbuf_rect = {};
 
     const WaterTable water(6.0);
+    const SharedDabPicture captured = copy_penpic(penpic);
     aa_pen** slot = *glbUmbrane.pen_vector;
     for (size_t a = 0; a < angles.size(); ++a) {
         set_dab_angle(angles[a]);
         for (const Fixed radius : radii) {
             const Fixed bristle_scale =
                 brush.dab_type == DabType::StaticBristle ? FixRatio(radius, to_fixed(brush.painted_radius())) : 0;
-            *slot = make_aa_pen(penpic, radius, angles[a], subpixel_count(brush, radius), water.values, bristle_scale)
+            *slot = make_aa_pen(captured, radius, angles[a], subpixel_count(brush, radius), water.values, bristle_scale)
                         .release();
             if (!*slot) return give_up(BuildResult::OutOfMemory);
             grow_by(**slot++);
@@ -213,7 +213,7 @@ uint64_t compute_pen_size(Fixed radius, Fixed dx, Fixed dy) {
     }
 }
 
-std::unique_ptr<aa_pen> make_aa_pen(const uint8_t* penpic, Fixed radius, Fixed angle, int16_t n,
+std::unique_ptr<aa_pen> make_aa_pen(const SharedDabPicture& penpic, Fixed radius, Fixed angle, int16_t n,
                                     const uint8_t* water_table, Fixed bristle_scale) {
     constexpr Fixed kNarrowWater = 334232; // up to here the edge fills the dab
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
@@ -225,32 +225,32 @@ std::unique_ptr<aa_pen> make_aa_pen(const uint8_t* penpic, Fixed radius, Fixed a
 
     const bool narrow =
         radius <= kNarrowWater && (uses_water_profile(brush) || brush.profile == DabProfile::WaterColor);
-    const WaterTable own(narrow ? radius / 65536.0 : 6.0);
+    std::optional<WaterTable> own;
+    if (narrow) own.emplace(radius / 65536.0);
     for (int j = 0; j < n; ++j) {
         for (int i = 0; i < n; ++i) {
-            Dab& dab = pen->pens[i + j * n];
-            dab = make_pen(penpic, radius, angle, subpixel_shift(i, n), subpixel_shift(j, n),
-                           narrow ? own.values : water_table, bristle_scale);
-            if (!dab) return nullptr;
+            pen->pens.push_back(make_pen(penpic, radius, angle, subpixel_shift(i, n), subpixel_shift(j, n),
+                                         own ? own->values : water_table, bristle_scale));
+            if (!pen->pens.back()) return nullptr;
         }
     }
     return pen;
 }
 
-Dab make_pen(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy, const uint8_t* water_table,
-             Fixed bristle_scale) {
+PlannedDab make_pen(const SharedDabPicture& penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
+                    const uint8_t* water_table, Fixed bristle_scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    if (!(brush.thinness > 0) || radius <= 0) return nullptr;
+    if (!(brush.thinness > 0) || radius <= 0) return {};
     switch (brush.dab_type) {
     case DabType::Circular:
     case DabType::Captured:
     case DabType::Eraser:
         return compute_circular_pen_dab(penpic, radius, angle, dx, dy, water_table);
     case DabType::SinglePixel:
-        return compute_single_pixel_pen_dab();
+        return PlannedDab(compute_single_pixel_pen_dab());
     case DabType::StaticBristle:
         return compute_bristle_pen_dab(radius, dx, dy, bristle_scale);
     default:
-        return nullptr;
+        return {};
     }
 }

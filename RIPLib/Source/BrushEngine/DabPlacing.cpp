@@ -359,12 +359,8 @@ void dab_max_rect(Rect* rect, int16_t width, int16_t height) {
         *rect = {0, 0, height, width};
     } else if (pens) {
         for (int i = 0; i < *glbUmbrane.nvector; ++i)
-            for (const Dab& dab : pens[i]->pens) {
-                if (!dab) continue;
-                Rect extent;
-                get_pen_rect(dab.get(), {}, &extent);
-                unite(*rect, extent);
-            }
+            for (const PlannedDab& dab : pens[i]->pens)
+                unite(*rect, dab.Extent());
     }
 }
 

@@ -63,7 +63,9 @@ int standard_dab_lookup(const StandardDab& standard, Fixed x, Fixed y) {
 class Profile {
 public:
     Profile(const StandardDab& standard, int32_t profile, Fixed radius, const uint8_t* water_table)
-        : standard_(standard), profile_(profile), radius_(radius), water_(water_table) {}
+        : standard_(standard), profile_(profile), radius_(radius) {
+        if (profile == DabProfile::WaterColor && water_table) water_.assign(water_table, water_table + 512);
+    }
 
     uint8_t operator()(int d) const {
         if (d >= kRim) return 0;
@@ -75,7 +77,7 @@ public:
             return standard_.profile[profile_ - 1][d >> 2];
         case DabProfile::WaterColor: {
             const auto from_rim = static_cast<int>(int64_t{radius_} * (kFixedOne - 4 * d) >> 28);
-            return from_rim < 0 || !water_ ? 0 : from_rim > 511 ? 65 : water_[from_rim];
+            return from_rim < 0 || water_.empty() ? 0 : from_rim > 511 ? 65 : water_[from_rim];
         }
         case DabProfile::Trapezoid: { // full but for the last pixel
             const double from_rim = (1 - double(d) / kRim) * radius_ / 65536;
@@ -90,7 +92,7 @@ private:
     const StandardDab& standard_;
     int32_t profile_;
     Fixed radius_;
-    const uint8_t* water_;
+    std::vector<uint8_t> water_;
 };
 
 // From a place relative to the dab's centre, in radii, into the unit disc.
@@ -137,18 +139,44 @@ int32_t effective_profile(const BrushDefinitionRecord& brush) {
     return uses_water_profile(brush) ? DabProfile::WaterColor : brush.profile;
 }
 
-} // namespace
-
-Dab make_dab(int rows, int columns, int center_v, int center_h) {
+Dab allocate_dab(int rows, int columns, int center_v, int center_h) {
     if (rows > INT16_MAX || columns > INT16_MAX) return nullptr;
     const size_t bytes = sizeof(pen_header) + size_t(rows) * columns;
     RIP_memory_prep(bytes);
     void* memory = ::operator new(bytes, std::nothrow);
     if (!memory) return nullptr;
-    auto* dab = new (memory) pen_header{static_cast<int16_t>(rows), static_cast<int16_t>(columns),
-                                        static_cast<int16_t>(center_v), static_cast<int16_t>(center_h)};
-    std::fill_n(dab->coverage(), size_t(rows) * columns, uint8_t{0});
-    return Dab(dab);
+    return Dab(new (memory) pen_header{static_cast<int16_t>(rows), static_cast<int16_t>(columns),
+                                       static_cast<int16_t>(center_v), static_cast<int16_t>(center_h)});
+}
+
+std::span<uint8_t> coverage_of(pen_header& dab) { return {dab.coverage(), size_t(dab.nrows) * dab.ncols}; }
+
+} // namespace
+
+Dab make_dab(int rows, int columns, int center_v, int center_h) {
+    Dab dab = allocate_dab(rows, columns, center_v, center_h);
+    if (dab) std::ranges::fill(coverage_of(*dab), 0);
+    return dab;
+}
+
+PlannedDab::PlannedDab(int rows, int columns, int center_v, int center_h, Drawing drawing)
+    : dab_(allocate_dab(rows, columns, center_v, center_h)), drawing_(dab_ ? std::move(drawing) : nullptr) {}
+
+Rect PlannedDab::Extent() const {
+    Rect extent;
+    get_pen_rect(dab_.get(), {}, &extent);
+    return extent;
+}
+
+void PlannedDab::Draw() const {
+    std::ranges::fill(coverage_of(*dab_), 0);
+    std::exchange(drawing_, nullptr)(*dab_);
+}
+
+SharedDabPicture copy_penpic(const uint8_t* penpic) {
+    if (!penpic || glbUmbrane.bdef->dab_type != DabType::Captured) return nullptr;
+    const int columns = *glbUmbrane.penpic_ncols, rows = *glbUmbrane.penpic_nrows;
+    return std::make_shared<DabPicture>(DabPicture{columns, rows, {penpic, penpic + rows * columns}});
 }
 
 void set_dab_angle(Fixed angle) {
@@ -160,42 +188,38 @@ void set_dab_angle(Fixed angle) {
 
 void update_transform() { set_dab_angle(to_fixed(glbUmbrane.bdef->base_angle)); }
 
-Dab compute_circular_pen_dab(const uint8_t* penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
-                             const uint8_t* water_table) {
+PlannedDab compute_circular_pen_dab(const SharedDabPicture& penpic, Fixed radius, Fixed angle, Fixed dx, Fixed dy,
+                                    const uint8_t* water_table) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const int size = 2 * (radius >> 16) + 4;
-    Dab dab = make_dab(size, size, size / 2, size / 2);
-    if (!dab) return nullptr;
-
     const DabSpace into_disc(brush, angle);
-    const StandardDab& standard = standard_dab();
-    const Profile coverage(standard, effective_profile(brush), radius, water_table);
-    const bool captured = brush.dab_type == DabType::Captured && penpic;
+    const Profile coverage(standard_dab(), effective_profile(brush), radius, water_table);
     // Each place from its own number: steps of 1/radius would drift across a large dab.
-    const auto in_radii = [&](int pixel, Fixed shift) {
+    const auto in_radii = [=](int pixel, Fixed shift) {
         const int64_t distance = int64_t{pixel - size / 2} * kFixedOne - shift;
         return static_cast<Fixed>(std::clamp<int64_t>(distance * kFixedOne / radius, -0x4000000, 0x4000000));
     };
-    std::vector<Fixed> columns(size);
-    for (int column = 0; column < size; ++column)
-        columns[column] = in_radii(column, dx);
+    const auto draw = [=](pen_header& dab) {
+        const StandardDab& standard = standard_dab();
+        std::vector<Fixed> columns(size);
+        for (int column = 0; column < size; ++column)
+            columns[column] = in_radii(column, dx);
 
-    uint8_t* out = dab->coverage();
-    for (int row = 0; row < size; ++row) {
-        const Fixed from_centre = in_radii(row, dy);
-        for (int column = 0; column < size; ++column) {
-            Fixed x = columns[column], y = from_centre;
-            into_disc(x, y);
-            if (!captured)
-                *out++ = coverage(standard_dab_lookup(standard, x, y));
-            else if (std::abs(x) > kFixedOne || std::abs(y) > kFixedOne)
-                *out++ = 0;
-            else
-                *out++ = penpic_get_tmap(penpic, (x + kFixedOne) / 2 * *glbUmbrane.penpic_ncols,
-                                         (y + kFixedOne) / 2 * *glbUmbrane.penpic_nrows);
+        uint8_t* out = dab.coverage();
+        for (int row = 0; row < size; ++row) {
+            const Fixed from_centre = in_radii(row, dy);
+            for (int column = 0; column < size; ++column, ++out) {
+                Fixed x = columns[column], y = from_centre;
+                into_disc(x, y);
+                if (!penpic)
+                    *out = coverage(standard_dab_lookup(standard, x, y));
+                else if (std::abs(x) <= kFixedOne && std::abs(y) <= kFixedOne)
+                    *out = penpic_get_tmap(*penpic, (x + kFixedOne) / 2 * penpic->columns,
+                                           (y + kFixedOne) / 2 * penpic->rows);
+            }
         }
-    }
-    return dab;
+    };
+    return {size, size, size / 2, size / 2, draw};
 }
 
 Dab compute_rectangular_pen_dab(Fixed width, Fixed height) {
@@ -240,7 +264,7 @@ void draw_bristle(pen_header& dab, double h, double v, double radius, double str
 
 } // namespace
 
-Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
+PlannedDab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
     const double r = radius / 65536.0, shift_h = dx / 65536.0, shift_v = dy / 65536.0;
     // Pixels to a cell of speckles. A brush file may ask for cells of no size; two speckles a pixel are enough.
@@ -248,37 +272,33 @@ Dab compute_bristle_pen_dab(Fixed radius, Fixed dx, Fixed dy, Fixed scale) {
     const double cell = std::max(spread, 0.5) * speckles.s_scale;
     const int left = truefloor(shift_h - r) - 1, right = trueceiling(shift_h + r) + 1;
     const int top = truefloor(shift_v - r) - 1, bottom = trueceiling(shift_v + r) + 1;
-    Dab dab = make_dab(bottom - top, right - left, -top, -left);
-    if (!dab) return nullptr;
-
-    // Every build of the same dab draws the same numbers.
-    seed = 0x1234567;
-    random_going = true;
-
-    // In cells: the dab's centre lies in the middle of one.
-    constexpr double kCentre = 0.5;
-    const double rim = r / cell;
-    const int first_cell = truefloor(kCentre - rim), last_cell = truefloor(kCentre + rim);
-    for (const SpeckleSet::Speckle& point : speckles.points) {
-        for (int i = first_cell; i <= last_cell; ++i) {
-            for (int j = first_cell; j <= last_cell; ++j) {
-                const double h = i + point.x - kCentre, v = j + point.y - kCentre;
-                if (h * h + v * v >= rim * rim) continue;
-                const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
-                const double size = ((urand_local() - 0.5) * brush.rand_rad + 1) * speckles.avgmindist * brush.factor *
-                                    near_rim * cell; // pixels
-                // None is drawn smaller than a pixel, but fainter.
-                if (size > 0)
-                    draw_bristle(*dab, h * cell + shift_h - left, v * cell + shift_v - top, std::max(size, 1.0),
-                                 std::min(size, 1.0));
+    const auto draw = [=, spread_of_sizes = brush.rand_rad, thickness = brush.factor,
+                       wet = brush.is_digital_wet_brush()](pen_header& dab) {
+        int32_t chance = 0x1234567; // every drawing of the same dab takes the same numbers
+        // In cells: the dab's centre lies in the middle of one.
+        constexpr double kCentre = 0.5;
+        const double rim = r / cell;
+        const int first_cell = truefloor(kCentre - rim), last_cell = truefloor(kCentre + rim);
+        for (const SpeckleSet::Speckle& point : speckles.points) {
+            for (int i = first_cell; i <= last_cell; ++i) {
+                for (int j = first_cell; j <= last_cell; ++j) {
+                    const double h = i + point.x - kCentre, v = j + point.y - kCentre;
+                    if (h * h + v * v >= rim * rim) continue;
+                    const double near_rim = std::min(1.0, 5 * (1 - std::sqrt(h * h + v * v) / rim));
+                    const double size = ((urand_local(chance) - 0.5) * spread_of_sizes + 1) * speckles.avgmindist *
+                                        thickness * near_rim * cell; // pixels
+                    // None is drawn smaller than a pixel, but fainter.
+                    if (size > 0)
+                        draw_bristle(dab, h * cell + shift_h - left, v * cell + shift_v - top, std::max(size, 1.0),
+                                     std::min(size, 1.0));
+                }
             }
         }
-    }
-
-    if (brush.is_digital_wet_brush())
-        for (uint8_t& pixel : std::span(dab->coverage(), size_t(dab->nrows) * dab->ncols))
-            pixel = pixel < 10 ? 0 : 65;
-    return dab;
+        if (wet)
+            for (uint8_t& pixel : coverage_of(dab))
+                pixel = pixel < 10 ? 0 : 65;
+    };
+    return {bottom - top, right - left, -top, -left, draw};
 }
 
 // The low bit tells the rising edge (even) from the body (odd).
@@ -320,8 +340,8 @@ bool install_speckle_fpu() {
     return true;
 }
 
-uint8_t penpic_get_tmap(const uint8_t* penpic, Fixed x, Fixed y) {
-    const int columns = *glbUmbrane.penpic_ncols, rows = *glbUmbrane.penpic_nrows;
+uint8_t penpic_get_tmap(const DabPicture& penpic, Fixed x, Fixed y) {
+    const int columns = penpic.columns, rows = penpic.rows;
     const auto place = [](Fixed at, int size, int& whole, int& next, int& fraction) {
         at = std::clamp(at - 0x8000, 0, std::max(size - 1, 0) << 16);
         whole = at >> 16;
@@ -332,8 +352,8 @@ uint8_t penpic_get_tmap(const uint8_t* penpic, Fixed x, Fixed y) {
     place(x, columns, column, right, fx);
     place(y, rows, row, below, fy);
     const auto mix = [](int a, int b, int f) { return a + (((b - a) * f) >> 15); };
-    const uint8_t* upper = penpic + row * columns;
-    const uint8_t* lower = penpic + below * columns;
+    const uint8_t* upper = penpic.bytes.data() + row * columns;
+    const uint8_t* lower = penpic.bytes.data() + below * columns;
     return static_cast<uint8_t>(mix(mix(upper[column], upper[right], fx), mix(lower[column], lower[right], fx), fy));
 }
 
@@ -374,18 +394,18 @@ void brush_fpu(uint32_t* destination, int16_t rows, int16_t cols, int32_t rowbyt
 void display_brush_dab(const uint8_t* penpic, Fixed radius, Fixed angle, uint32_t* destination, int16_t rows,
                        int16_t cols, int32_t rowbytes) {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;
-    Dab dab;
+    PlannedDab dab;
     if (brush.dab_type == DabType::SinglePixel)
-        dab = compute_single_pixel_pen_dab();
+        dab = PlannedDab(compute_single_pixel_pen_dab());
     else if (brush.dab_type == DabType::StaticBristle)
         dab = compute_bristle_pen_dab(radius, 0, 0, FixRatio(radius, to_fixed(brush.painted_radius())));
     else if (brush.dab_type == DabType::Rendered)
-        dab = compute_rectangular_pen_dab(2 * radius, kFixedOne);
+        dab = PlannedDab(compute_rectangular_pen_dab(2 * radius, kFixedOne));
     else {
         uint8_t water[512];
         for (int k = 0; k < 512; ++k)
             water[k] = water_profile(k * 0.0625, 6.0);
-        dab = compute_circular_pen_dab(penpic, radius, angle, 0, 0, water);
+        dab = compute_circular_pen_dab(copy_penpic(penpic), radius, angle, 0, 0, water);
     }
     if (!dab) return;
     const int top = (rows - dab->nrows) / 2, left = (cols - dab->ncols) / 2;

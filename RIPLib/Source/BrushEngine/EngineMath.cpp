@@ -169,6 +169,7 @@ int32_t rnd() {
 }
 Fixed FixRand() { return rnd() >> 15 & 0xFFFF; }
 double urand_local() { return rnd() / 2147483647.0; }
+double urand_local(int32_t& state) { return (state = next_random(state)) / 2147483647.0; }
 
 namespace {
 int32_t& engine_state() {

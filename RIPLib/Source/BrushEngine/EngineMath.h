@@ -69,8 +69,9 @@ extern int32_t seed;
 extern bool random_going;
 void start_rnd();
 int32_t rnd();
-Fixed FixRand(); // 0 to just below 1.0
-double urand_local();
+Fixed FixRand();                    // 0 to just below 1.0
+double urand_local();               // 0 to 1
+double urand_local(int32_t& state); // from a generator of the caller's
 
 // The generator of the stroke brushes.
 int32_t eng_rnd();

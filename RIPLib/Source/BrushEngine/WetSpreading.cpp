@@ -12,14 +12,41 @@ constexpr uint32_t kFrozen = 0x02000000;
 constexpr uint32_t kEven = 0x41000000; // the top byte of paint without an edge
 constexpr uint32_t kNoPaint = 0xFFFFFFFF;
 
+struct Step {
+    int v = 0, h = 0;
+};
+constexpr Step kSteps[] = {{0, 0}, {-2, 0}, {0, 2}, {2, 0}, {0, -2}, {-2, -2}, {-2, 2}, {2, 2}, {2, -2}};
+constexpr int kFirstAslant = 5;
+
 int channel(uint32_t pixel, int i) { return static_cast<int>(pixel >> (8 * i) & 255); }
+
+// A step's attraction with its number, so that the highest bid is the first of the best steps.
+int bid(int attraction, int way) { return attraction * 16 + 15 - way; }
+int attraction_of(int bid) { return bid >> 4; }
+int way_of(int bid) { return 15 - (bid & 15); }
+
+struct Line {
+    const uint32_t* paint;
+    const uint8_t* grain;
+};
+
+// Paint is drawn to where it is lighter, and up the grain.
+[[gnu::target_clones("avx2", "default"), gnu::flatten]] void raise_bids(int* __restrict bids, ptrdiff_t count,
+                                                                        Line here, Line there, int way, bool masked) {
+    for (ptrdiff_t h = 0; h < count; ++h) {
+        const auto lighter = [&](int i) { return channel(there.paint[h], i) - channel(here.paint[h], i); };
+        const int most = std::max(std::max(lighter(0), lighter(1)), lighter(2)), rise = there.grain[h] - here.grain[h];
+        const int attraction = !masked ? most + (rise >> 1) : most > 4 ? most + rise / 2 : most;
+        bids[h] = std::max(bids[h], bid(attraction, way));
+    }
+}
 
 class Spreading {
 public:
     explicit Spreading(const WetPicture& wet)
         : wet_(wet), masked_(wet.document.selection_masks || wet.preserves_transparency),
           paint_(*wet.target.digital_wet, wet.target.width, wet.target.height), grain_(wet.target.width),
-          selected_(wet.target.width) {}
+          selected_(wet.target.width), straight_(wet.target.width), aslant_(wet.target.width) {}
 
     void Pass(const WetRows& fresh) {
         flow_through(
@@ -28,9 +55,6 @@ public:
     }
 
 private:
-    struct Step {
-        int v = 0, h = 0;
-    };
     struct Row {
         const uint32_t* before;
         uint32_t* after;
@@ -63,52 +87,54 @@ private:
     void FlowRow(int y, WetRows::Span span) {
         for (int i = 0, v = y - FlowWindow::kReach; i < std::ssize(rows_); ++i, ++v)
             rows_[i] = {paint_.before(v), paint_.after(v), grain_[v], selected_[v]};
+        FindWays(span);
         for (int h = span.begin; h < span.end; ++h) {
             if (row(0).before[h] & kFrozen || row(0).selected[h] == 0) continue; // no paint counts as frozen
-            if (const Step to = FindWay(h); to.v != 0 || to.h != 0) Move(h, to);
+            if (const Step to = WayAt(h); to.v != 0 || to.h != 0) Move(h, to);
         }
     }
 
+    // For each pixel of the span, the straight and the slanting step that draw its paint most.
+    void FindWays(WetRows::Span span) {
+        const auto at = [&](Step to) {
+            return Line{row(to.v).before + span.begin + to.h, row(to.v).grain + span.begin + to.h};
+        };
+        for (std::vector<int>* best : {&straight_, &aslant_})
+            std::fill_n(best->begin() + span.begin, span.count(), bid(masked_ ? 2 : -256, 0));
+        for (int way = 1; way < std::ssize(kSteps); ++way)
+            raise_bids((way < kFirstAslant ? straight_ : aslant_).data() + span.begin, span.count(), at({}),
+                       at(kSteps[way]), way, masked_);
+    }
+
     // Nowhere is (0, 0).
-    Step FindWay(int h) const {
-        const uint32_t here = row(0).before[h];
-        const auto grain = [&](Step to) -> int { return row(to.v).grain[h + to.h]; };
-        const auto attraction = [&](Step to) {
-            const uint32_t there = row(to.v).before[h + to.h];
-            const auto lighter = [&](int i) { return channel(there, i) - channel(here, i); };
-            const int most = std::max({lighter(0), lighter(1), lighter(2)}), rise = grain(to) - grain({});
-            return !masked_ ? most + (rise >> 1) : most > 4 ? most + rise / 2 : most;
-        };
-        const auto best_of = [&](const std::array<Step, 4>& steps) {
-            std::pair<int, Step> best{masked_ ? 2 : -256, {}};
-            for (const Step& to : steps)
-                if (const int cost = attraction(to); cost > best.first) best = {cost, to};
-            return best;
-        };
-        const auto [straight_cost, straight] = best_of({{{-2, 0}, {0, 2}, {2, 0}, {0, -2}}});
-        const auto [aslant_cost, aslant] = best_of({{{-2, -2}, {-2, 2}, {2, 2}, {2, -2}}});
-        if (aslant.v == 0 || 4 * aslant_cost <= 5 * straight_cost) return straight;
+    Step WayAt(int h) const {
+        const int straight = straight_[h], aslant = aslant_[h];
+        if (way_of(aslant) == 0 || 4 * attraction_of(aslant) <= 5 * attraction_of(straight))
+            return kSteps[way_of(straight)];
+        const Step to = kSteps[way_of(aslant)];
         // Beside the corner, to the side with the higher grain; clockwise when both are level.
-        Step first{aslant.v, aslant.h / 2}, second{aslant.v / 2, aslant.h};
-        if (aslant.v == aslant.h) std::swap(first, second);
-        return grain(first) > grain(second) ? first : second;
+        Step first{to.v, to.h / 2}, second{to.v / 2, to.h};
+        if (to.v == to.h) std::swap(first, second);
+        return row(first.v).grain[h + first.h] > row(second.v).grain[h + second.h] ? first : second;
     }
 
     void Move(int h, Step to) const {
         constexpr int kShare = 6; // of 16
         const int16_t* absorption = pBSR->absorption_table;
         uint32_t &source = row(0).after[h], &target = row(to.v).after[h + to.h];
+        const uint32_t here = row(0).before[h], there = row(to.v).before[h + to.h];
+        const uint32_t old_source = source ? source : kNoPaint, old_target = target ? target : kNoPaint;
         uint32_t new_source = 0, new_target = 0;
+#pragma GCC unroll 3
         for (int i = 0; i < 3; ++i) {
-            const auto pigment = [&](uint32_t pixel) { return absorption[pixel ? channel(pixel, i) : 255]; };
-            const int more =
-                absorption[channel(row(0).before[h], i)] - absorption[channel(row(to.v).before[h + to.h], i)];
+            const auto pigment = [&](uint32_t pixel) { return absorption[channel(pixel, i)]; };
+            const int more = pigment(here) - pigment(there);
             const int moved = std::max(0, more) * kShare >> 4;
             const auto light = [&](int amount) {
                 return uint32_t{pBSR->density_table[std::clamp(amount, 0, Renderer::kDensityEntries - 1)]} << (8 * i);
             };
-            new_source |= light(pigment(source) - moved);
-            new_target |= light(pigment(target) + moved);
+            new_source |= light(pigment(old_source) - moved);
+            new_target |= light(pigment(old_target) + moved);
         }
         const auto blend = [](uint32_t& pixel, uint32_t fresh, int selected) {
             if (selected == 0) return;
@@ -124,6 +150,7 @@ private:
     bool masked_;
     FlowWindow paint_;
     GrainWindow grain_, selected_;
+    std::vector<int> straight_, aslant_; // bids
     std::array<Row, 2 * FlowWindow::kReach + 1> rows_{};
 };
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Process.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/PicDB/TileMemory.h"
 #include "RIPLib/Source/PicDB/UseOrder.h"
 
 #include <algorithm>
@@ -75,8 +76,8 @@ ColourQuantizer HostInfoStorage::quantizer;
 
 uint64_t ITile::LRU = 1;
 
-ITile::ITile() : data_(static_cast<uint32_t*>(std::aligned_alloc(64, kTileBytes))) {}
-ITile::~ITile() { std::free(data_); }
+ITile::ITile() : data_(new_tile_cells()) {}
+ITile::~ITile() { dispose_tile_cells(data_); }
 
 void ITile::init_tile() {
     control_ = nullptr;

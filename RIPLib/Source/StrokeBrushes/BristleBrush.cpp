@@ -104,6 +104,7 @@ void CBristleBrush::SetUpStroke(picture* target, canvas* document, mask_entry* m
     target_picture_ = target;
     target_canvas_ = document;
     target_mask_ = mask;
+    below_.Forget();
     SetUp(); // with this stroke's chance, which a script brings back
     if (bristles_.empty()) glbFunc.stop_alert(kOutOfMemory);
     set_brush_state_opacity(to_fixed(brush().opacity));
@@ -114,7 +115,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
     if (bristles_.empty() || !target_picture_) return;
     CRect changed;
     changed.Nullify();
-    line_.emplace(target_picture_, target_canvas_);
+    line_.emplace(target_picture_, target_canvas_, &below_);
     ComputeBristles(previous, current, option);
     if (!brush().is_deformable_brush())
         first ? PaintFirstPoint(previous, current) : PaintNextPoint(previous, current, sample, changed);
@@ -127,7 +128,7 @@ void CBristleBrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
 
 void CBristleBrush::FinishBending(CRect& changed) {
     if (!brush().is_deformable_brush() || bristles_.empty() || !line_) return;
-    line_.emplace(target_picture_, target_canvas_);
+    line_.emplace(target_picture_, target_canvas_, &below_);
     DeformableMediaEndStroke(bristles_, changed);
     Update(changed, false);
     UpdateDeformableMedia(bristles_, nullptr, false);
@@ -138,6 +139,7 @@ void CBristleBrush::EndStroke(CRect& changed) {
     FinishBending(changed);
     changed.Nullify();
     line_.reset();
+    below_.Forget();
 }
 
 uint32_t CBristleBrush::GetColor() {

@@ -82,6 +82,7 @@ protected:
 
     std::vector<TBristlePoint> bristles_;
     std::optional<CAntiAliasedLine> line_; // of the step being painted
+    ColorsBelow below_;
 };
 
 // Settings of the current brush, kept within what can be painted.

@@ -109,6 +109,23 @@ struct PaintedTile {
         }
     }
 
+    // For many pixels: calls paint(mix) with what does the work of Mix here, chosen once.
+    template <typename Paint>
+    void WithMix(Paint paint) const {
+        const auto in_cells = [&](auto mix) {
+            paint([mix, tile = *this](int x, int y, uint32_t color, Fixed amount) {
+                uint32_t& cell = tile.cells[tile.index(x, y)];
+                cell = mix(color, cell, amount);
+            });
+        };
+        if (kind == Pixels && override_depth)
+            in_cells(DepthMix());
+        else if (kind == Pixels && pBSR->alter_transparency)
+            in_cells([](uint32_t fresh, uint32_t old, Fixed amount) { return mix_into_layer(fresh, old, amount); });
+        else
+            paint([tile = *this](int x, int y, uint32_t color, Fixed amount) { tile.Mix(x, y, color, amount); });
+    }
+
     // As a dab of one pixel would, on the paper's grain. `weighed`: the selection is in the amount already.
     void MixByMethod(int x, int y, uint32_t color, Fixed amount, uint32_t source, bool weighed) const;
 

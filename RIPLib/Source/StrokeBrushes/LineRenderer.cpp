@@ -2,10 +2,12 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -18,80 +20,129 @@ int joint_cap(int share, int covered) {
     return rest == 0 ? share : (65536 / rest * covered >> 8) * share >> 8;
 }
 
-// A line as a run along its longer direction: columns for flat lines, rows for steep ones. Each column has a band of at
-// most three pixels.
-class Run {
-public:
-    Run(LineEnd from, LineEnd to) {
-        const CVector2D way = to.at - from.at;
-        steep_ = !(std::abs(way.x) > std::abs(way.y));
-        if (steep_) std::swap(from.at.x, from.at.y), std::swap(to.at.x, to.at.y);
-        from.at.y += 0.5f, to.at.y += 0.5f;
-        forward_ = from.at.x <= to.at.x;
-        if (!forward_) std::swap(from, to);
-        from_ = from, to_ = to;
-        length_ = to.at.x - from.at.x;
-        constexpr float kFar = 1e6f;
-        if (!(length_ > 0 && length_ < kFar && std::abs(from.at.x) + std::abs(from.at.y) + std::abs(to.at.y) < kFar))
-            return;
-        slope_ = (to.at.y - from.at.y) / length_;
-        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (kFixedOne / 2));
-        first_ = static_cast<int>(Floor(from.at.x)), last_ = static_cast<int>(-Floor(-to.at.x)) - 1;
-    }
+int64_t Floor(double value) { // without a call into the library
+    const auto whole = static_cast<int64_t>(value);
+    return whole - (static_cast<double>(whole) > value);
+}
+int64_t DoubleTo16(double value) { return Floor(value * kFixedOne); }
 
-    CRect area() const {
-        if (first_ > last_) return nothing();
-        const int64_t begin = middle(first_), end = DoubleTo16(to_.at.y);
+uint32_t value_between(uint32_t a, uint32_t b, float along, float most) {
+    const float value = static_cast<float>(a) + (static_cast<float>(b) - static_cast<float>(a)) * along;
+    return static_cast<uint32_t>(static_cast<int32_t>(std::min(std::max(value + 0.5f, 0.0f), most)));
+}
+
+// Where a bristle turns from mostly sideways to mostly up or down, the bands of both lines would leave a hole.
+CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
+    if (previous.to.x != from.x || previous.to.y != from.y) return from;
+    const CVector2D before = previous.to - previous.from, now = to - from;
+    const auto rises = [](CVector2D v) { return v.x > 0 && v.y < 0 ? 1 : v.x < 0 && v.y > 0 ? -1 : 0; };
+    const bool was_flat = std::abs(before.x) > std::abs(before.y), is_flat = std::abs(now.x) > std::abs(now.y);
+    if (was_flat == is_flat || rises(before) == 0 || rises(before) != rises(now)) return from;
+    return was_flat ? CPoint2D{from.x + now.x / now.y, from.y + 1} : CPoint2D{from.x + 1, from.y + now.y / now.x};
+}
+
+} // namespace
+
+// The pixels under a line, as a run along its longer direction: columns for flat lines, rows for steep ones. Each
+// column has a band of at most three pixels.
+class LineCoverage {
+public:
+    void Cover(CPoint2D from, CPoint2D to) {
+        if (from.x == ends_.from.x && from.y == ends_.from.y && to.x == ends_.to.x && to.y == ends_.to.y) return;
+        ends_ = {from, to};
+        count_ = 0;
+        area_.Nullify();
+        if (!Orient(from, to)) return;
+        const int64_t begin = middle(first_), end = DoubleTo16(to_.y);
         const auto top = static_cast<int32_t>((std::min(begin, end) - half_) >> 16);
         const auto bottom = static_cast<int32_t>((std::max(begin, end) + half_ + 0xFFFF) >> 16);
-        return steep_ ? CRect(first_, top, last_ + 1, bottom) : CRect(top, first_, bottom, last_ + 1);
+        area_ = steep_ ? CRect(first_, top, last_ + 1, bottom) : CRect(top, first_, bottom, last_ + 1);
+        ListPixels();
+    }
+    const CRect& area() const { return area_; }
+
+    // Works out the colour and opacity of each column.
+    void Shade(LineEnd from, LineEnd to, const LinePaint& paint) {
+        if (!forward_) std::swap(from, to);
+        const auto columns = static_cast<size_t>(end_ - begin_);
+        opacities_.resize(columns), colors_.assign(columns, from.color), alongs_.resize(columns);
+        for (size_t i = 0; i < columns; ++i)
+            alongs_[i] = (static_cast<float>(begin_ + static_cast<int>(i)) - from_.x) / length_;
+        for (size_t i = 0; i < columns; ++i)
+            opacities_[i] = DoubleToFixed(from.opacity + (to.opacity - from.opacity) * alongs_[i]);
+        if (from.color != to.color) BlendColors(from.color, to.color);
+        if (!paint) return;
+        for (size_t i = 0; i < columns; ++i)
+            paint(std::clamp(forward_ ? alongs_[i] : 1 - alongs_[i], 0.0f, 1.0f), colors_[i], opacities_[i]);
     }
 
-    // Calls put(x, y, coverage, color) for the covered pixels of a part of the picture. A sample takes in all of them,
-    // whatever their opacity.
+    // Calls put(x, y, coverage, color) for the shaded pixels in a part of the picture.
     template <typename Put>
-    void walk(const CRect& part, bool sample, const LinePaint& paint, Put put) const {
-        const int begin = std::max(first_, steep_ ? part.top : part.left);
-        const int end = std::min(last_, (steep_ ? part.bottom : part.right) - 1);
-        const int low = steep_ ? part.left : part.top, high = steep_ ? part.right : part.bottom;
-        const Fixed first_opacity = sample ? kFixedOne : DoubleToFixed(from_.opacity);
-        const bool even = sample || (!paint && from_.opacity == to_.opacity && from_.color == to_.color);
-        for (int column = begin; column <= end; ++column) {
-            Fixed opacity = first_opacity;
-            uint32_t color = from_.color;
-            if (!even) {
-                const float along = (static_cast<float>(column) - from_.at.x) / length_;
-                opacity = DoubleToFixed(from_.opacity + (to_.opacity - from_.opacity) * along);
-                if (column != first_) color = color_at(along);
-                if (paint) paint(std::clamp(forward_ ? along : 1 - along, 0.0f, 1.0f), color, opacity);
-            }
-            if (opacity <= 0) continue;
-
-            int row, shares[3];
-            const int rows = band(column, row, shares);
-            const bool at_end = column == first_ || column == last_;
-            for (int i = 0; i < rows; ++i, ++row) {
-                if (row < low || row >= high) continue;
-                int share = shares[i];
-                if (opacity < kFixedOne) share = static_cast<int>(int64_t{share} * opacity >> 16);
-                if (at_end) share = capped(share, column);
-                if (share > 0) steep_ ? put(row, column, share, color) : put(column, row, share, color);
-            }
-        }
+    void ForShaded(const CRect& part, Put put) const {
+        const Fixed* opacities = opacities_.data();
+        const uint32_t* colors = colors_.data();
+        ForPixels(part, [&](const Pixel& pixel) {
+            const int share = pixel.share * std::clamp(opacities[pixel.column], 0, kFixedOne) >> 16;
+            if (const int left = capped(share, pixel); left > 0) put(pixel.x, pixel.y, left, colors[pixel.column]);
+        });
+    }
+    // Calls take(x, y, coverage) for all of them, whatever their opacity.
+    template <typename Take>
+    void ForCovered(const CRect& part, Take take) const {
+        ForPixels(part, [&](const Pixel& pixel) {
+            if (const int share = capped(pixel.share, pixel); share > 0) take(pixel.x, pixel.y, share);
+        });
     }
 
 private:
-    static CRect nothing() {
-        CRect none;
-        none.Nullify();
-        return none;
+    struct Pixel {
+        int32_t x, y;
+        uint16_t column; // from the first that a picture can have
+        int16_t share;
+        bool at_end;
+    };
+
+    // False when the line has no column.
+    bool Orient(CPoint2D from, CPoint2D to) {
+        steep_ = !(std::abs(to.x - from.x) > std::abs(to.y - from.y));
+        if (steep_) std::swap(from.x, from.y), std::swap(to.x, to.y);
+        from.y += 0.5f, to.y += 0.5f;
+        forward_ = from.x <= to.x;
+        if (!forward_) std::swap(from, to);
+        from_ = from, to_ = to;
+        length_ = to.x - from.x;
+        constexpr float kFar = 1e6f;
+        if (!(length_ > 0 && length_ < kFar && std::abs(from.x) + std::abs(from.y) + std::abs(to.y) < kFar))
+            return false;
+        slope_ = (to.y - from.y) / length_;
+        half_ = static_cast<Fixed>(std::sqrt(1 + slope_ * slope_) * (kFixedOne / 2));
+        first_ = static_cast<int>(Floor(from.x)), last_ = static_cast<int>(-Floor(-to.x)) - 1;
+        begin_ = std::max(first_, 0), end_ = std::min(last_, INT16_MAX) + 1;
+        return begin_ < end_;
     }
-    static int64_t Floor(double value) { // without a call into the library
-        const auto whole = static_cast<int64_t>(value);
-        return whole - (static_cast<double>(whole) > value);
+
+    void ListPixels() {
+        if (const auto most = 3 * static_cast<size_t>(end_ - begin_); pixels_.size() < most) pixels_.resize(most);
+        Pixel* next = pixels_.data();
+        for (int column = begin_; column < end_; ++column) {
+            int row, shares[3] = {};
+            const int rows = band(column, row, shares);
+            for (int i = 0; i < 3; ++i)
+                next[i] = {steep_ ? row + i : column, steep_ ? column : row + i, static_cast<uint16_t>(column - begin_),
+                           static_cast<int16_t>(shares[i]), column == first_ || column == last_};
+            next += rows;
+        }
+        count_ = static_cast<size_t>(next - pixels_.data());
     }
-    static int64_t DoubleTo16(double value) { return Floor(value * kFixedOne); }
-    int64_t middle(int column) const { return DoubleTo16(from_.at.y + slope_ * (column - double{from_.at.x})); }
+
+    template <typename Visit>
+    [[gnu::flatten]] void ForPixels(const CRect part, Visit visit) const {
+        for (const Pixel pixel : std::span(pixels_.data(), count_))
+            if (pixel.x >= part.left && pixel.x < part.right && pixel.y >= part.top && pixel.y < part.bottom)
+                visit(pixel);
+    }
+
+    int64_t middle(int column) const { return DoubleTo16(from_.y + slope_ * (column - double{from_.x})); }
 
     // The rows under the line in one column, and their coverage.
     int band(int column, int& first_row, int* shares) const {
@@ -110,122 +161,155 @@ private:
         return 3;
     }
 
-    int capped(int share, int column) const {
+    int capped(int share, const Pixel& pixel) const {
+        if (!pixel.at_end) [[likely]]
+            return share;
         const auto covered = [](float part) { return static_cast<int>(part * kFull); };
-        if (column == first_) {
-            const int part = covered(static_cast<float>(first_) + 1 - from_.at.x);
+        if (begin_ + pixel.column == first_) {
+            const int part = covered(static_cast<float>(first_) + 1 - from_.x);
             share = forward_ ? joint_cap(share, part) : plain_cap(share, part);
         }
-        if (column == last_) {
-            const int part = covered(to_.at.x - static_cast<float>(last_));
+        if (begin_ + pixel.column == last_) {
+            const int part = covered(to_.x - static_cast<float>(last_));
             share = forward_ ? plain_cap(share, part) : joint_cap(share, part);
         }
         return share;
     }
 
-    uint32_t color_at(float along) const {
-        if (from_.color == to_.color) return from_.color;
-        const auto between = [along](uint32_t a, uint32_t b, float most) {
-            const float value = static_cast<float>(a) + (static_cast<float>(b) - static_cast<float>(a)) * along;
-            return static_cast<uint32_t>(std::clamp(value + 0.5f, 0.0f, most));
-        };
-        if (override_depth) return between(from_.color, to_.color, 65535);
-        const auto channel = [&](int shift) {
-            return between(from_.color >> shift & 255, to_.color >> shift & 255, 255) << shift;
-        };
-        return channel(16) | channel(8) | channel(0);
+    // The line's first column keeps its colour.
+    void BlendColors(uint32_t from, uint32_t to) {
+        const size_t first = begin_ == first_;
+        if (override_depth) {
+            for (size_t i = first; i < colors_.size(); ++i)
+                colors_[i] = value_between(from, to, alongs_[i], 65535);
+            return;
+        }
+        for (size_t i = first; i < colors_.size(); ++i) {
+            const auto channel = [&](int shift) {
+                return value_between(from >> shift & 255, to >> shift & 255, alongs_[i], 255) << shift;
+            };
+            colors_[i] = channel(16) | channel(8) | channel(0);
+        }
     }
 
-    LineEnd from_, to_; // in the order of their columns; x along the run, y across it
+    CLineState ends_{{NAN, NAN}, {}};
+    CPoint2D from_, to_; // in the order of their columns; x along the run, y across it
     bool steep_ = false, forward_ = true;
     float length_ = 0;
     double slope_ = 0;
-    Fixed half_ = 0; // of the band's height
-    int first_ = 0, last_ = -1;
+    Fixed half_ = 0;           // of the band's height
+    int first_ = 0, last_ = 0; // columns of the line
+    int begin_ = 0, end_ = 0;  // those of them that a picture can have
+    CRect area_;
+    std::vector<Pixel> pixels_;
+    size_t count_ = 0;
+    std::vector<float> alongs_;
+    std::vector<Fixed> opacities_;
+    std::vector<uint32_t> colors_;
 };
 
-// Where a bristle turns from mostly sideways to mostly up or down, the bands of both lines would leave a hole.
-CPoint2D close_joint(CPoint2D from, CPoint2D to, const CLineState& previous) {
-    if (previous.to.x != from.x || previous.to.y != from.y) return from;
-    const CVector2D before = previous.to - previous.from, now = to - from;
-    const auto rises = [](CVector2D v) { return v.x > 0 && v.y < 0 ? 1 : v.x < 0 && v.y > 0 ? -1 : 0; };
-    const bool was_flat = std::abs(before.x) > std::abs(before.y), is_flat = std::abs(now.x) > std::abs(now.y);
-    if (was_flat == is_flat || rises(before) == 0 || rises(before) != rises(now)) return from;
-    return was_flat ? CPoint2D{from.x + now.x / now.y, from.y + 1} : CPoint2D{from.x + 1, from.y + now.y / now.x};
-}
-
-// The line itself and, given a document that repeats, its copies there.
-template <typename Draw>
-void for_all_copies(LineEnd from, LineEnd to, canvas* document, Draw draw) {
-    int16_t copy = 0;
-    for (;;) {
-        draw(Run(from, to));
-        if (!document) return;
-        int16_t same = copy;
-        if (!CBrush::NextWrapAroundAlias(copy, from.at.x, from.at.y, document)) return;
-        CBrush::NextWrapAroundAlias(same, to.at.x, to.at.y, document);
+uint32_t ColorsBelow::At(canvas* document, picture* layer, int x, int y) {
+    constexpr size_t kMostBlocks = 1024;
+    constexpr uint32_t kKnown = 0xFF000000;
+    const auto h = static_cast<uint16_t>(x), v = static_cast<uint16_t>(y);
+    if (const int key = v / kSide << 16 | h / kSide; !last_ || key != last_key_) {
+        if (blocks_.size() > kMostBlocks) Forget();
+        last_ = &blocks_[last_key_ = key];
     }
+    uint32_t& color = (*last_)[v % kSide * kSide + h % kSide];
+    if (!color)
+        color = kKnown | glbFunc.load_pixel_composited_below_floater(document, layer, static_cast<int16_t>(x),
+                                                                     static_cast<int16_t>(y));
+    return color & ~kKnown;
 }
 
-} // namespace
+CAntiAliasedLine::CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below)
+    : target_(target), document_(document), below_(below), repeats_(glbFunc.view_document(document).wrap_on),
+      coverage_(std::make_unique<LineCoverage>()) {}
 
-CAntiAliasedLine::CAntiAliasedLine(picture* target, canvas* document)
-    : target_(target), document_(document), repeats_(glbFunc.view_document(document).wrap_on) {}
+CAntiAliasedLine::~CAntiAliasedLine() = default;
 
 PaintTarget& CAntiAliasedLine::Painted() {
     std::optional<PaintTarget>& painted = override_depth ? depths_ : colors_;
     return painted ? *painted : painted.emplace(target_, document_);
 }
 
+// The tiles under the line itself and, in a document that repeats, under its copies; the coverage is theirs meanwhile.
+template <typename Visit>
+void CAntiAliasedLine::ForTiles(CPoint2D from, CPoint2D to, TileUse use, Visit visit) {
+    PaintTarget& painted = Painted();
+    for (int16_t copy = 0;;) {
+        coverage_->Cover(from, to);
+        if (!coverage_->area().Null()) painted.ForTiles(coverage_->area(), use, visit);
+        int16_t same = copy;
+        if (!repeats_ || !document_ || !CBrush::NextWrapAroundAlias(copy, from.x, from.y, document_)) return;
+        CBrush::NextWrapAroundAlias(same, to.x, to.y, document_);
+    }
+}
+
 void CAntiAliasedLine::Paint(LineEnd from, LineEnd to, const CLineState* previous, CRect& changed,
                              const LinePaint& paint) {
     if (previous) from.at = close_joint(from.at, to.at, *previous);
-    PaintTarget& painted = Painted();
-    const SelectionBelow& selection = painted.selection;
-    for_all_copies(from, to, repeats_ ? document_ : nullptr, [&](const Run& run) {
-        const CRect area = run.area();
-        if (area.Null()) return;
-        painted.ForTiles(area, TileUse::Change, [&](const PaintedTile& tile) {
-            changed.Add(tile.area);
-            run.walk(tile.area, false, paint, [&](int x, int y, int share, uint32_t color) {
+    const SelectionBelow selection = Painted().selection;
+    ForTiles(from.at, to.at, TileUse::Change, [&](const PaintedTile& tile) {
+        changed.Add(tile.area);
+        coverage_->Shade(from, to, paint);
+        tile.WithMix([&](auto mix) {
+            coverage_->ForShaded(tile.area, [&](int x, int y, int share, uint32_t color) {
                 Fixed amount = std::min(share * 257, kFixedOne);
                 if (selection) selection.Weigh(x, y, {&amount, 1});
-                tile.Mix(x, y, color, amount);
+                mix(x, y, color, amount);
             });
         });
     });
 }
 
+// Turns the pixels that do not cover into the colours that a bristle finds there.
+void CAntiAliasedLine::SeeThrough(const PictureView& view) {
+    if (!pBSR->pick_up_underlying) {
+        for (uint32_t& pixel : sheer_.pixels)
+            if (int16_t t, r, g, b; pBSR->alter_transparency && trans_mask_decode(pixel, t, r, g, b))
+                pixel = static_cast<uint32_t>(r << 16 | g << 8 | b);
+        return;
+    }
+    ColorsBelow own;
+    std::vector<uint32_t>& seen = sheer_.below;
+    seen.clear();
+    for (const Point place : sheer_.places)
+        seen.push_back(
+            (below_ ? *below_ : own).At(document_, target_, place.h + view.offset_h, place.v + view.offset_v));
+    // The first pixel sets up the layer's method for the others.
+    glbFunc.pixel_combine(target_, &seen[0], &sheer_.pixels[0]);
+    RIP_instance()->GetFloatCombineProc()(seen.data() + 1, sheer_.pixels.data() + 1,
+                                          static_cast<int16_t>(seen.size() - 1));
+    std::swap(seen, sheer_.pixels);
+}
+
 std::optional<uint32_t> CAntiAliasedLine::Sample(CPoint2D from, CPoint2D to) {
     uint64_t sums[3] = {}, weight = 0;
-    PaintTarget& painted = Painted();
-    const PictureView& view = painted.view;
-    for_all_copies({from}, {to}, repeats_ ? document_ : nullptr, [&](const Run& run) {
-        const CRect area = run.area();
-        if (area.Null()) return;
-        painted.ForTiles(area, TileUse::Read, [&](const PaintedTile& tile) {
-            run.walk(tile.area, true, {}, [&](int x, int y, int share, uint32_t) {
-                const auto part = static_cast<uint64_t>(share);
-                uint32_t pixel = tile.Get(x, y);
-                weight += part;
-                if (override_depth || tile.is_mask()) {
-                    sums[0] += part * pixel;
-                    return;
-                }
-                int16_t t, r, g, b;
-                if (pBSR->pick_up_underlying && pixel >> 24) {
-                    uint32_t below = glbFunc.load_pixel_composited_below_floater(
-                        document_, target_, static_cast<int16_t>(x + view.offset_h),
-                        static_cast<int16_t>(y + view.offset_v));
-                    glbFunc.pixel_combine(target_, &below, &pixel);
-                    pixel = below;
-                } else if (pixel >> 24 && pBSR->alter_transparency && trans_mask_decode(pixel, t, r, g, b)) {
-                    pixel = static_cast<uint32_t>(r << 16 | g << 8 | b);
-                }
-                for (int i = 0; i < 3; ++i)
-                    sums[i] += part * (pixel >> (8 * i) & 255);
+    const auto add_color = [&](uint32_t pixel, uint64_t share) {
+        for (int i = 0; i < 3; ++i)
+            sums[i] += share * (pixel >> (8 * i) & 255);
+    };
+    const PictureView& view = Painted().view;
+    ForTiles(from, to, TileUse::Read, [&](const PaintedTile tile) {
+        if (override_depth || tile.is_mask())
+            return coverage_->ForCovered(tile.area, [&](int x, int y, uint64_t share) {
+                weight += share;
+                sums[0] += share * tile.Get(x, y);
             });
+        sheer_.pixels.clear(), sheer_.places.clear(), sheer_.shares.clear();
+        coverage_->ForCovered(tile.area, [&](int x, int y, uint64_t share) {
+            const uint32_t pixel = tile.Get(x, y);
+            weight += share;
+            if (pixel >> 24 == 0) return add_color(pixel, share);
+            sheer_.pixels.push_back(pixel);
+            sheer_.places.push_back({static_cast<int16_t>(y), static_cast<int16_t>(x)});
+            sheer_.shares.push_back(share);
         });
+        if (!sheer_.pixels.empty()) SeeThrough(view);
+        for (size_t i = 0; i < sheer_.pixels.size(); ++i)
+            add_color(sheer_.pixels[i], sheer_.shares[i]);
     });
     if (weight == 0) return {};
     const auto mean = [&](int i) { return static_cast<uint32_t>((sums[i] + weight / 2) / weight); };

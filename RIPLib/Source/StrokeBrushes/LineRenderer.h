@@ -3,7 +3,11 @@
 
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
+#include <array>
+#include <memory>
 #include <optional>
+#include <unordered_map>
+#include <vector>
 
 struct LineEnd {
     CPoint2D at;
@@ -18,10 +22,28 @@ struct CLineState {
 // Sets colour and opacity for a place along a line, from 0 to 1.
 using LinePaint = std::function<void(float along, uint32_t& color, Fixed& opacity)>;
 
+// What lies under the painted layer stays as it is during a stroke, and bristles ask for each pixel many times.
+class ColorsBelow {
+public:
+    uint32_t At(canvas* document, picture* layer, int x, int y); // a place of the document
+    void Forget() { *this = {}; }
+
+private:
+    static constexpr int kSide = 64;
+    using Block = std::array<uint32_t, kSide * kSide>; // with a top byte where the colour is known
+
+    std::unordered_map<int, Block> blocks_;
+    Block* last_ = nullptr;
+    int last_key_ = 0;
+};
+
+class LineCoverage;
+
 // Draws the lines of one step of a stroke.
 class CAntiAliasedLine {
 public:
-    CAntiAliasedLine(picture* target, canvas* document);
+    CAntiAliasedLine(picture* target, canvas* document, ColorsBelow* below = nullptr);
+    ~CAntiAliasedLine();
 
     // Where the line goes on from the bristle's previous one, the pixel that both share gets no more paint than others.
     // `changed` grows by what was painted.
@@ -31,9 +53,19 @@ public:
 
 private:
     PaintTarget& Painted();
+    void SeeThrough(const PictureView&);
+    template <typename Visit>
+    void ForTiles(CPoint2D from, CPoint2D to, TileUse, Visit);
 
     picture* target_;
     canvas* document_;
+    ColorsBelow* below_;
     bool repeats_;
+    std::unique_ptr<LineCoverage> coverage_; // of the last line: colour, depth and samples share it
     std::optional<PaintTarget> colors_, depths_;
+    struct {
+        std::vector<uint32_t> pixels, below;
+        std::vector<Point> places;
+        std::vector<uint64_t> shares;
+    } sheer_; // the sampled pixels of a tile that do not cover
 };

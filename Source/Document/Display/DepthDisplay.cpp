@@ -11,6 +11,40 @@
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/WetMedia/Impasto.h"
 
+namespace {
+
+bool is_level(const IPictureDatabase& depth, int column, int row) {
+    const ITileControl* control = depth.GetTileControl(row * depth.GetXTiles() + column);
+    return control->IsConstant() && (control->GetConstValue() & 0xFFFF) == Renderer::kFlatDepth;
+}
+
+// Whether a picture has no relief in a rectangle of its own.
+bool is_level(const picture& p, Rect r) {
+    r = common_part(r, p.whole());
+    if (!p.depth_plane.valid() || EmptyRect(&r)) return true;
+    for (int row = r.top / kTileSide; row <= (r.bottom - 1) / kTileSide; ++row)
+        for (int column = r.left / kTileSide; column <= (r.right - 1) / kTileSide; ++column)
+            if (!is_level(*p.depth_plane, column, row)) return false;
+    return true;
+}
+
+// The same for all that a document shows.
+bool shows_no_relief(canvas& doc, const Rect& r) {
+    if (!is_level(doc, r)) return false;
+    CruiserIterator items(&doc.children, false, true);
+    while (cruiser* item = items.next_item()) {
+        if (item->is_hidden()) continue;
+        const Rect own = item->selected ? moved(r, -drag_delta_x, -drag_delta_y) : r;
+        if (Rect met; !SectRect(&own, &item->bounds, &met)) continue;
+        if (item->kind == CruiserKind::Shape) return false;
+        const auto* pixels = dynamic_cast<const layer*>(item);
+        if (pixels && !is_level(*pixels, moved(own, -item->offset_h, -item->offset_v))) return false;
+    }
+    return true;
+}
+
+} // namespace
+
 bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransforms& view, bool may_stop,
                         picture* source) {
     const int32_t needed = std::max(960, 2 * RectWidthOf(rect));
@@ -24,6 +58,7 @@ bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransfor
         return for_visible_tiles(
             p, h, v, area, page, rect, view, mode == TileMode::DepthAdd, [&](const VisibleTile& tile) {
                 if (may_stop && test_view_abort()) return false;
+                if (!with_colors && is_level(*p.depth_plane, tile.column, tile.row)) return true;
                 ITile* depth = p.depth_plane->load_tile(tile.column, tile.row, false, false);
                 if (!depth) return true;
                 const ITile* colors =
@@ -75,15 +110,18 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
     CanvasTransforms plain;
     plain.Init(kNowhere, kNowhere, kFixedOne, kUnturned);
 
-    // Every pixel needs its left and upper neighbour, so pieces of the depth share a row and a column.
-    const int height_fit = 64, widest = std::max(2, depth_pixels / height_fit);
-    for (int left = lit.left - 1; left < lit.right - 1; left += widest - 1) {
-        const int right = std::min<int>(left + widest, lit.right), width = right - left;
-        const int rows = depth_pixels / width;
+    // Every pixel needs its left and upper neighbour, so pieces of the depth share a row and a column. They are narrow,
+    // for most of a picture has no thick paint.
+    constexpr int kWidest = kTileSide / 2 + 1;
+    const ReliefLight light(*doc->impasto);
+    for (int left = lit.left - 1; left < lit.right - 1; left += kWidest - 1) {
+        const int right = std::min<int>(left + kWidest, lit.right), width = right - left;
+        const int rows = std::min(depth_pixels / width, kTileSide + 1);
         if (rows < 2) return false;
         for (int top = lit.top - 1; top < lit.bottom - 1; top += rows - 1) {
             const Rect piece{static_cast<int16_t>(top), static_cast<int16_t>(left),
                              static_cast<int16_t>(std::min<int>(top + rows, lit.bottom)), static_cast<int16_t>(right)};
+            if (light.keeps_level_colors && shows_no_relief(*doc, piece)) continue;
             if (doc->ImageDepth(depth_buffer, piece, plain, may_stop, doc)) return true;
 
             const Rect inner{static_cast<int16_t>(piece.top + 1), static_cast<int16_t>(piece.left + 1), piece.bottom,
@@ -97,7 +135,7 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
                                   .rect = inner,
                                   .stride = static_cast<int16_t>(width),
                                   .local = moved(inner, -inner.left, -inner.top),
-                                  .lighting = doc->impasto};
+                                  .lighting = &light};
             RasterizeTile(TileMode::Lighting, view.window_to_picture, part, position, from, {band_pixels, band},
                           nullptr, kFixedOne);
         }

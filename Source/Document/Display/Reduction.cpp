@@ -18,7 +18,7 @@ constexpr uint32_t kClear = 0xFFFFFFFF;
 constexpr std::array<uint8_t, 17> zoomVals = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
 
 // The loops over all pixels of a tile.
-#define HOT [[gnu::optimize("O3"), gnu::target_clones("avx2", "default")]]
+#define HOT [[gnu::optimize("O3"), gnu::target_clones("avx2", "default"), gnu::flatten]]
 
 // Sums over the rows of a line of blocks, column by column, and then over the columns of each block.
 struct Sums {
@@ -27,51 +27,42 @@ struct Sums {
 
     alignas(64) Row red, green, blue, clear;
 };
+constexpr Sums::Row Sums::*kChannels[] = {&Sums::red, &Sums::green, &Sums::blue, &Sums::clear};
 
-struct Tops {
-    uint32_t any = 0; // bits that some top byte has, and that all have
-    uint32_t all = 0xFFFFFFFF;
-};
-HOT Tops tops_of(const uint32_t* p, int stride, int rows, int count) {
-    Tops t;
-    for (int i = 0; i < rows; ++i, p += stride) {
-        for (int x = 0; x < count; ++x) {
-            t.any |= p[x];
-            t.all &= p[x];
+// Each pixel counts by its opacity, so that clear ones do not tint what they are averaged with. `tops` are the bits
+// that tell it: none on the canvas.
+template <int kRows>
+HOT void add_rows(Sums& __restrict s, const uint32_t* __restrict p, ptrdiff_t stride, int count, uint32_t tops) {
+    for (ptrdiff_t x = 0; x < count; ++x) {
+        uint32_t red = 0, green = 0, blue = 0, clear = 0;
+#pragma GCC unroll 16
+        for (int i = 0; i < kRows; ++i) {
+            const uint32_t pixel = p[i * stride + x], weight = 255 - ((pixel & tops) >> 24);
+            const uint32_t red_and_blue = (pixel & 0xFF00FF) * weight;
+            red += red_and_blue >> 16;
+            green += (pixel & 0xFF00) * weight;
+            blue += red_and_blue & 0xFFFF;
+            clear += pixel >> 24;
         }
+        s.red[x] = red, s.green[x] = green >> 8, s.blue[x] = blue, s.clear[x] = clear;
     }
-    return t;
-}
-
-// Weighted, clear pixels do not tint what they are averaged with.
-template <bool kWeighted>
-[[gnu::always_inline]] inline void add_rows(Sums& __restrict s, const uint32_t* p, int stride, int rows, int count) {
-    for (Sums::Row* sums : {&s.red, &s.green, &s.blue, &s.clear})
-        std::fill_n(sums->begin(), count, 0);
-    for (int i = 0; i < rows; ++i, p += stride) {
-        for (int x = 0; x < count; ++x) {
-            const uint32_t pixel = p[x], clear = pixel >> 24, w = kWeighted ? 255 - clear : 1;
-            s.red[x] += (pixel >> 16 & 255) * w;
-            s.green[x] += (pixel >> 8 & 255) * w;
-            s.blue[x] += (pixel & 255) * w;
-            s.clear[x] += clear;
-        }
-    }
-}
-HOT void add_plain_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
-    add_rows<false>(s, p, stride, rows, count);
-}
-HOT void add_weighted_rows(Sums& s, const uint32_t* p, int stride, int rows, int count) {
-    add_rows<true>(s, p, stride, rows, count);
 }
 
 template <int F>
-void gather_blocks(const Sums::Row& sums, Sums::Row& __restrict totals, int blocks) {
-    for (int x = 0; x < blocks; ++x) {
+HOT void gather_blocks(const Sums::Row& sums, Sums::Row& __restrict totals, int blocks) {
+    for (ptrdiff_t x = 0; x < blocks; ++x) {
         uint32_t total = 0;
-        for (int i = 0; i < F; ++i)
+        for (ptrdiff_t i = 0; i < F; ++i)
             total += sums[F * x + i];
         totals[x] = total;
+    }
+}
+
+// The middle of three columns counts in both pairs.
+HOT void gather_pairs(const Sums::Row& sums, Sums::Row& __restrict totals, int blocks) {
+    for (ptrdiff_t x = 0; x < blocks; ++x) {
+        totals[2 * x] = sums[3 * x] + sums[3 * x + 1];
+        totals[2 * x + 1] = sums[3 * x + 1] + sums[3 * x + 2];
     }
 }
 
@@ -79,11 +70,11 @@ void gather_blocks(const Sums::Row& sums, Sums::Row& __restrict totals, int bloc
 [[gnu::always_inline]] inline uint32_t quotient(uint32_t sum, float by) {
     return static_cast<uint32_t>(static_cast<int32_t>(static_cast<float>(static_cast<int32_t>(sum)) / by));
 }
-HOT void divide_blocks(const Sums& s, uint32_t* __restrict out, int blocks, uint32_t pixels, bool weighted) {
+HOT void divide_blocks(const Sums& s, uint32_t* __restrict out, int blocks, uint32_t pixels, uint32_t tops) {
     const auto all = static_cast<float>(pixels);
-    const uint32_t full = weighted ? 255 * pixels : pixels, cleared = weighted ? ~0u : 0;
-    for (int x = 0; x < blocks; ++x) {
-        const uint32_t weight = full - (s.clear[x] & cleared), nothing = weight == 0;
+    const uint32_t cleared = tops ? ~0u : 0;
+    for (ptrdiff_t x = 0; x < blocks; ++x) {
+        const uint32_t weight = 255 * pixels - (s.clear[x] & cleared), nothing = weight == 0;
         const auto by = static_cast<float>(static_cast<int32_t>(weight | nothing));
         const uint32_t mean = quotient(s.clear[x], all) << 24 | quotient(s.red[x], by) << 16 |
                               quotient(s.green[x], by) << 8 | quotient(s.blue[x], by);
@@ -92,21 +83,15 @@ HOT void divide_blocks(const Sums& s, uint32_t* __restrict out, int blocks, uint
 }
 
 template <int F>
-void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int columns, bool opaque) {
+void reduce_rows(const Sampling& s, uint32_t* out, int first, int last, int columns, uint32_t tops) {
     Sums sums, totals;
     for (int row = first; row < last; ++row) {
         const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(row) * F * s.stride;
-        uint32_t* to = out + static_cast<ptrdiff_t>(row) * (s.stride / F);
-        const Tops tops = opaque ? Tops{.all = 0} : tops_of(from, s.stride, F, columns * F);
-        if (tops.all >> 24 == 255) {
-            std::fill_n(to, columns, kClear);
-            continue;
-        }
-        const bool weighted = tops.any >> 24;
-        (weighted ? add_weighted_rows : add_plain_rows)(sums, from, s.stride, F, columns * F);
-        for (Sums::Row Sums::*channel : {&Sums::red, &Sums::green, &Sums::blue, &Sums::clear})
+        add_rows<F>(sums, from, s.stride, columns * F, tops);
+        if (row + 1 < last) prefetch_pixels(from + F * s.stride, F * s.stride);
+        for (const auto channel : kChannels)
             gather_blocks<F>(sums.*channel, totals.*channel, columns);
-        divide_blocks(totals, to, columns, F * F, weighted);
+        divide_blocks(totals, out + static_cast<ptrdiff_t>(row) * (s.stride / F), columns, F * F, tops);
     }
 }
 
@@ -127,21 +112,24 @@ void reduce_mask(const Sampling& s, uint8_t* out, int first, int last, int colum
 }
 
 template <int F>
-void reduce_blocks(const Sampling& s, int first, int last, int columns, bool opaque) {
-    reduce_rows<F>(s, buffers.Pixels(), first, last, columns, opaque);
+void reduce_blocks(const Sampling& s, int first, int last, int columns, uint32_t tops) {
+    reduce_rows<F>(s, buffers.Pixels(), first, last, columns, tops);
     if (s.mask) reduce_mask<F>(s, buffers.MaskBytes(), first, last, columns);
 }
 
 // The middle of each 3 by 3 block counts in all four pixels.
-void reduce_two_thirds(const Sampling& s, int first, int last, int columns, bool opaque) {
+void reduce_two_thirds(const Sampling& s, int first, int last, int columns, uint32_t tops) {
     const int stride = 2 * s.stride / 3, pitch = 4 * s.stride;
+    Sums sums, totals;
     for (int block = first; block < last; ++block) {
         for (int i = 0; i < 2; ++i) {
             const uint32_t* from = s.pixels + static_cast<ptrdiff_t>(3 * block + i) * s.stride;
             uint32_t* to = buffers.Pixels() + static_cast<ptrdiff_t>(2 * block + i) * stride;
-            for (int x = 0; x < columns; ++x)
-                for (int j = 0; j < 2; ++j)
-                    to[2 * x + j] = a2x2(from + 3 * x + j, s.stride, opaque);
+            add_rows<2>(sums, from, s.stride, 3 * columns, tops);
+            if (i == 0 && block + 1 < last) prefetch_pixels(from + 3 * s.stride, 3 * s.stride);
+            for (const auto channel : kChannels)
+                gather_pairs(sums.*channel, totals.*channel, columns);
+            divide_blocks(totals, to, 2 * columns, 4, tops);
             if (!s.mask) continue;
             const uint8_t* bytes = s.mask + static_cast<ptrdiff_t>(3 * block + i) * pitch;
             uint8_t* reduced = buffers.MaskBytes() + static_cast<ptrdiff_t>(2 * block + i) * 4 * stride;
@@ -178,11 +166,12 @@ bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool o
     const int last = std::min(block_of(std::max<int64_t>(bottom, 0)) + 2, blocks_down);
     const int columns = std::min(side, static_cast<int>(((int64_t{s.right} >> 16) + span - 1) / span));
 
+    const uint32_t tops = opaque ? 0 : 0xFF000000;
     if (by.two_thirds) {
-        reduce_two_thirds(s, first, last, columns, opaque);
+        reduce_two_thirds(s, first, last, columns, tops);
     } else {
         const auto reduce = [&]<int... F>(std::integer_sequence<int, F...>) {
-            ((by.block == F ? reduce_blocks<F>(s, first, last, columns, opaque) : void()), ...);
+            ((by.block == F ? reduce_blocks<F>(s, first, last, columns, tops) : void()), ...);
         };
         reduce(std::integer_sequence<int, 2, 3, 4, 5, 6, 8, 10, 12, 16>());
     }

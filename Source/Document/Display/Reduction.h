@@ -28,3 +28,12 @@ Reduction reduction_at(Fixed zoom);
 bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool opaque);
 
 void release_reduction_buffers();
+
+inline constexpr int kPixelsInCacheLine = 16;
+
+// Has memory fetched that will soon be read.
+inline void prefetch_pixels(const uint32_t* from, int64_t count) {
+    for (int64_t i = 0; i < count; i += kPixelsInCacheLine)
+        __builtin_prefetch(from + i);
+    asm volatile(""); // or the compiler finds the callers without effect, and drops them
+}

@@ -17,6 +17,7 @@ namespace {
 // Reads count source pixels along a row of the window.
 template <typename Value>
 void gather(const Value* source, int pitch, const RowExtent& e, Fixed dx, Fixed dy, Value* out) {
+    const int32_t count = e.count;
     Fixed x = e.x, y = e.y;
     if (dy == 0) {
         const Value* row = source + static_cast<ptrdiff_t>(y >> 16) * pitch;
@@ -24,25 +25,36 @@ void gather(const Value* source, int pitch, const RowExtent& e, Fixed dx, Fixed 
             std::copy_n(row + (x >> 16), e.count, out);
             return;
         }
-        for (int32_t i = 0; i < e.count; ++i, x += dx)
+#pragma GCC unroll 4
+        for (int32_t i = 0; i < count; ++i, x += dx)
             out[i] = row[x >> 16];
         return;
     }
-    for (int32_t i = 0; i < e.count; ++i, x += dx, y += dy)
+#pragma GCC unroll 4
+    for (int32_t i = 0; i < count; ++i, x += dx, y += dy)
         out[i] = source[static_cast<ptrdiff_t>(y >> 16) * pitch + (x >> 16)];
 }
 
-// Rows of a reduced or turned view jump through the tile, where the processor does not foresee them. Asks for what a
-// row further down will read.
-void prefetch_row(const Sampling& s, const RowExtent& e) {
-    constexpr int kRowsAhead = 3, kCacheLine = 16; // pixels
-    const bool level = s.b == 0;
-    if (level && s.a <= kFixedOne) return;
-    const int every = level ? std::max(1, kCacheLine * kFixedOne / s.a) : 1;
-    int64_t x = e.x + int64_t{s.c} * kRowsAhead, y = e.y + int64_t{s.d} * kRowsAhead;
-    for (int32_t i = 0; i < e.count; i += every, x += int64_t{s.a} * every, y += int64_t{s.b} * every)
-        if (x >= s.left && x < s.right && y >= s.top && y < s.bottom)
-            __builtin_prefetch(s.pixels + (y >> 16) * s.stride + (x >> 16));
+// Reduced and turned views jump through the tile, where the processor does not foresee them. A reduced one asks for
+// the row that it will read a little later.
+void prefetch_row(const Sampling& s, const RowExtent& e, int rows_ahead) {
+    const int64_t y = e.y + int64_t{s.d} * rows_ahead;
+    if (y >= s.top && y < s.bottom)
+        prefetch_pixels(s.pixels + (y >> 16) * s.stride + (e.x >> 16), int64_t{s.a} * e.count >> 16);
+}
+
+// A turned one first reads all under its part of the window in order; so many mere hints would be dropped.
+void prefetch_area(const Sampling& s, int columns, int rows) {
+    const auto range = [&](int64_t start, int64_t across, int64_t down, int64_t low, int64_t high) {
+        across *= columns, down *= rows;
+        const int64_t least = start + std::min<int64_t>(across, 0) + std::min<int64_t>(down, 0);
+        return std::pair(std::max(least, low) >> 16, std::min(least + std::abs(across) + std::abs(down), high) >> 16);
+    };
+    const auto [left, right] = range(s.x, s.a, s.c, s.left, s.right);
+    const auto [top, bottom] = range(s.y, s.b, s.d, s.top, s.bottom);
+    for (int64_t y = top; y < bottom; ++y)
+        for (int64_t x = left; x < right; x += kPixelsInCacheLine)
+            static_cast<const volatile uint32_t*>(s.pixels)[y * s.stride + x];
 }
 
 void transfer_colors(uint32_t* pixels, int32_t count) {
@@ -75,7 +87,8 @@ void draw_checkerboard(const Rect& part, const DisplayBand& band) {
 
 // Shades a row by the slopes to the left and upper neighbours. Flat paint repeats its pixels, so the last result is
 // kept.
-void light_row(const Sampling& s, const RowExtent& e, const CEmap& lighting, uint32_t* out) {
+void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, uint32_t* out) {
+    const CEmap& lighting = light.lights;
     const float relief = lighting.relief();
     const photvecent material = lighting.material();
     const auto depth = [](uint32_t pixel) { return static_cast<int32_t>(pixel & 0xFFFFFF); };
@@ -86,6 +99,10 @@ void light_row(const Sampling& s, const RowExtent& e, const CEmap& lighting, uin
         const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(y >> 16) * s.stride + (x >> 16);
         const int32_t here = depth(*p), gx = depth(p[-1]) - here, gy = here - depth(p[-s.stride]);
         const uint32_t color = out[i];
+        if (gx == 0 && gy == 0) {
+            out[i] = light.OnLevel(color);
+            continue;
+        }
         if (gx != last_gx || gy != last_gy || color != last_color) {
             const float fx = static_cast<float>(gx) * relief, fy = static_cast<float>(gy) * relief;
             const float q = 127 * fsqrtrecip(fx * fx + fy * fy + 1, 0.5f, 3.0f);
@@ -147,6 +164,16 @@ Run run_within(int64_t position, int64_t step, int64_t low, int64_t high) {
 
 } // namespace
 
+ReliefLight::ReliefLight(const CEmap& lights) : lights(lights) {
+    constexpr int16_t kUpright[2] = {};
+    for (uint32_t grey = 0; grey < level.size(); ++grey) {
+        const auto value = static_cast<int16_t>(grey * 16);
+        const int16_t rgb[3] = {value, value, value};
+        level[grey] = lights.xrender_shade(kUpright, lights.material(), rgb);
+        keeps_level_colors &= level[grey] == grey * 0x010101;
+    }
+}
+
 RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const SourceArea& area) {
     const Run across = run_within(x, dx, area.left, area.right), down = run_within(y, dy, area.top, area.bottom);
     const int64_t first = std::max(across.first, down.first);
@@ -178,13 +205,18 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
     const bool opaque = mode == TileMode::Copy || mode == TileMode::CopyTransfer;
     if (reduction.span() > 1) reduce_tile(s, reduction, columns, rows, opaque);
 
+    const bool skips_rows = reduction.span() == 1 && s.b == 0 && s.a > kFixedOne;
+    if (reduction.span() == 1 && s.b != 0 && std::abs(s.a) + std::abs(s.b) < 4 * kFixedOne)
+        prefetch_area(s, columns, rows);
+
     LayerRow layer_row(s, scratch, mode == TileMode::CombineTransfer);
     const int width = RectWidthOf(band.rect);
     for (int row = part.top; row < part.bottom; ++row, s.x += s.c, s.y += s.d) {
         const RowExtent e =
             DetermineRotatedPixelExtents(columns, s.x, s.y, s.a, s.b, {s.left, s.top, s.right, s.bottom});
         if (e.count < 1) continue;
-        if (reduction.span() == 1) prefetch_row(s, e);
+        constexpr int kRowsAhead = 4;
+        if (skips_rows) prefetch_row(s, e, kRowsAhead);
         uint32_t* out =
             band.pixels + static_cast<ptrdiff_t>(row - band.rect.top) * width + (part.left - band.rect.left) + e.first;
         switch (mode) {

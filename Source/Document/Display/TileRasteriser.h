@@ -5,7 +5,21 @@
 #include "Platform/Basics/Types.h"
 #include "Source/Text/Outline/OffsetAffine.h"
 
+#include <array>
+
 struct CEmap;
+
+// The light on thick paint, with what it makes of the colours where the surface is level.
+struct ReliefLight {
+    explicit ReliefLight(const CEmap& lights);
+    uint32_t OnLevel(uint32_t color) const {
+        return (level[color >> 16 & 255] & 0xFF0000) | (level[color >> 8 & 255] & 0xFF00) | (level[color & 255] & 0xFF);
+    }
+
+    const CEmap& lights;
+    std::array<uint32_t, 256> level; // by greys
+    bool keeps_level_colors = true;
+};
 
 enum class TileMode : int16_t {
     Copy = 0,            // canvas tiles
@@ -27,12 +41,12 @@ enum class TileMode : int16_t {
 // A tile, or a part of one.
 struct TileSource {
     const uint32_t* pixels = nullptr;
-    Rect rect;                            // in picture coordinates
-    int16_t stride = 240;                 // pixels from row to row
-    Rect local;                           // what may be read, relative to the tile
-    const uint8_t* mask_bytes = nullptr;  // a layer mask over the tile, rows of four strides
-    const uint32_t* color_tile = nullptr; // DepthCombine
-    const CEmap* lighting = nullptr;      // Lighting
+    Rect rect;                             // in picture coordinates
+    int16_t stride = 240;                  // pixels from row to row
+    Rect local;                            // what may be read, relative to the tile
+    const uint8_t* mask_bytes = nullptr;   // a layer mask over the tile, rows of four strides
+    const uint32_t* color_tile = nullptr;  // DepthCombine
+    const ReliefLight* lighting = nullptr; // Lighting
 };
 
 // A band of the window.

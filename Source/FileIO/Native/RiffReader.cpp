@@ -22,6 +22,7 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <istream>
 
 bool has_selection = false;
@@ -57,7 +58,8 @@ void put_row(picture_database& db, int row, int column, std::span<const uint32_t
     while (!pixels.empty()) {
         const auto count = std::min<size_t>(pixels.size(), kTileSide - (column % kTileSide + kTileSide) % kTileSide);
         const auto part = pixels.first(count);
-        if (std::ranges::any_of(part, [&](uint32_t pixel) { return pixel != background; }))
+        // All are alike when each is as its neighbour.
+        if (part[0] != background || std::memcmp(part.data(), part.data() + 1, part.size_bytes() - sizeof part[0]) != 0)
             db->pb_put(row, column, static_cast<int>(count), part.data());
         column += static_cast<int>(count);
         pixels = pixels.subspan(count);

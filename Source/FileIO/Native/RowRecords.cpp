@@ -46,6 +46,34 @@ void sum_up(std::span<uint32_t> pixels, uint32_t before) {
     }
 }
 
+// The loops over a row's bytes stand apart from the buffers' owner, whose fields any stored byte might otherwise
+// change.
+#define WIDE [[gnu::target_clones("avx2", "default")]]
+
+// One plane of a row, from its second pixel on.
+WIDE void difference_of_plane(const uint32_t* __restrict from, int shift, size_t columns, uint8_t* __restrict out,
+                              uint8_t* __restrict above) {
+    for (size_t i = 1; i < columns; ++i) {
+        const auto left = static_cast<uint8_t>((from[i] >> shift) - (from[i - 1] >> shift));
+        out[i] = static_cast<uint8_t>(left - above[i]);
+        above[i] = left;
+    }
+}
+
+// Returns the sum of the new bytes.
+WIDE uint8_t add_bytes(uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+    uint8_t total = 0;
+    for (size_t i = 0; i < count; ++i)
+        total += to[i] += from[i];
+    return total;
+}
+
+WIDE void join_planes(const uint8_t* __restrict planes, size_t columns, uint32_t* __restrict to) {
+    for (size_t i = 0; i < columns; ++i)
+        to[i] = uint32_t{planes[i]} << 24 | uint32_t{planes[columns + i]} << 16 |
+                uint32_t{planes[2 * columns + i]} << 8 | planes[3 * columns + i];
+}
+
 // --- Codes
 
 constexpr int kLongestCode = 28; // two fit into the encoder's word
@@ -296,12 +324,24 @@ bool huffman_decoder::Decode(std::span<const uint8_t> from, std::span<uint8_t> o
     };
 
     // Whole words in and out, while there is room for them.
-    while (end - next >= 8 && to_end - to >= 32) {
+    constexpr int kHeld = 56;
+    const int common_bit = dictionary[0].next[0] & kLeaf ? 0 : 1;
+    const uint16_t commonest = dictionary[0].next[common_bit];
+    const uint64_t stretch = commonest & kLeaf ? ((uint64_t{1} << kHeld) - 1) * common_bit : UINT64_MAX;
+    const uint64_t* const entries = table.data();
+    while (end - next >= 8 && to_end - to >= kHeld) {
         word |= word_at(next) >> held;
         next += (63 - held) >> 3;
-        held |= 56;
+        held |= kHeld;
+        // Where nothing is painted, a byte with a code of one bit fills long stretches.
+        if (word >> (64 - kHeld) == stretch) {
+            to = std::fill_n(to, kHeld, static_cast<uint8_t>(commonest));
+            word <<= kHeld;
+            held -= kHeld;
+            continue;
+        }
         for (int step = 0; step < 4; ++step) { // 4 * 11 bits are there
-            const uint64_t entry = table[word >> (64 - kTableBits)];
+            const uint64_t entry = entries[word >> (64 - kTableBits)];
             const auto count = entry >> 48 & 0xFF;
             const int length = static_cast<int>(entry >> 56);
             word <<= length;
@@ -350,11 +390,7 @@ std::span<const uint8_t> row_buffers::Difference(const void* row) {
             const auto first = static_cast<uint8_t>((from[0] >> shift) - before);
             o[0] = static_cast<uint8_t>(first - a[0]);
             a[0] = first;
-            for (size_t i = 1; i < columns; ++i) {
-                const auto left = static_cast<uint8_t>((from[i] >> shift) - (from[i - 1] >> shift));
-                o[i] = static_cast<uint8_t>(left - a[i]);
-                a[i] = left;
-            }
+            difference_of_plane(from, shift, columns, o, a);
             before = static_cast<uint8_t>(from[columns - 1] >> shift);
         }
     } else {
@@ -370,9 +406,10 @@ std::span<const uint8_t> row_buffers::Difference(const void* row) {
 
 void row_buffers::Restore(void* row) {
     uint8_t* const above = previous.data();
-    const uint8_t* const from = current.data();
-    for (size_t i = 0; i < current.size(); ++i)
-        above[i] = static_cast<uint8_t>(above[i] + from[i]);
+    // Every plane goes on from the end of the one before: with those ends known, all four are summed up side by side.
+    uint8_t sums[5] = {};
+    for (size_t plane = 0; plane < (pixels ? 4 : 1); ++plane)
+        sums[plane + 1] = sums[plane] + add_bytes(above + plane * columns, current.data() + plane * columns, columns);
     if (!row) return;
     if (!pixels) {
         auto* to = static_cast<uint8_t*>(row);
@@ -381,18 +418,8 @@ void row_buffers::Restore(void* row) {
             to[i] = sum = static_cast<uint8_t>(sum + above[i]);
         return;
     }
-    // Every plane goes on from the end of the one before: with those ends known, all four are summed up side by side.
-    uint8_t sums[4] = {};
-    for (int plane = 0; plane < 3; ++plane) {
-        uint8_t total = sums[plane];
-        for (size_t i = 0; i < columns; ++i)
-            total = static_cast<uint8_t>(total + above[plane * columns + i]);
-        sums[plane + 1] = total;
-    }
     auto* const to = static_cast<uint32_t*>(row);
-    for (size_t i = 0; i < columns; ++i)
-        to[i] = uint32_t{above[i]} << 24 | uint32_t{above[columns + i]} << 16 | uint32_t{above[2 * columns + i]} << 8 |
-                above[3 * columns + i];
+    join_planes(above, columns, to);
     sum_up({to, columns}, uint32_t{sums[0]} << 24 | uint32_t{sums[1]} << 16 | uint32_t{sums[2]} << 8 | sums[3]);
 }
 

@@ -1,0 +1,44 @@
+#!/usr/bin/env python3
+"""Builds and runs all benchmarks of a release build, then prints our times as shares of the peers': run.py [BUILD]"""
+import json
+import os
+import subprocess
+import sys
+import tempfile
+from pathlib import Path
+
+HERE = Path(__file__).resolve().parent
+SECONDS = {"ns": 1e-9, "us": 1e-6, "ms": 1e-3, "s": 1}
+# What is compared, with whom, our case and theirs.
+PAIRS = [
+    *((f"soft dabs of radius {r}", "libmypaint", f"ScatteredDabs/{r}", f"PeerDabs/{r}") for r in (5, 20, 100)),
+    *(
+        (f"view of 10 layers, {view}", "pixman", f"view/{view}", f"pixman/{view}")
+        for view in ("100", "200", "33", "33_averaged", "66_averaged", "turned")
+    ),
+    ("saving 10 layers", "libtiff, LZW", "save_document/uncompressed:0", "write_pages/compression:5"),
+    ("opening 10 layers", "libtiff, LZW", "open_document/uncompressed:0", "read_pages/compression:5"),
+]
+
+
+def times_of(program, home):
+    results = Path(home, "results.json")
+    homes = dict.fromkeys(("HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME"), home)
+    subprocess.run([program, f"--benchmark_out={results}"], env=os.environ | homes, check=True)
+    cases = json.loads(results.read_text())["benchmarks"]
+    return {case["name"]: case["cpu_time"] * SECONDS[case["time_unit"]] for case in cases}
+
+
+def main():
+    build = Path(sys.argv[1]) if len(sys.argv) > 1 else HERE.parent.parent / "build/release"
+    subprocess.run(["cmake", "--build", build, "--target", "benchmarks"], check=True)
+    times = {}
+    for source in sorted(HERE.glob("*.cpp")):
+        with tempfile.TemporaryDirectory() as home:
+            times |= times_of(build / "Tests" / source.stem, home)
+    print("\n| | beside | share of its time |\n|---|---|---|")
+    for what, peer, ours, theirs in PAIRS:
+        print(f"| {what} | {peer} | {times[ours] / times[theirs]:.2f} |")
+
+
+main()
