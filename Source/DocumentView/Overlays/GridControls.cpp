@@ -298,6 +298,7 @@ void add_perspective_rows(ControlTables& t) {
     t.slider(
         "Perspective Grid Spacing", [=] { set_spacing(g_GridSpacingSliderValue); },
         [](slider* control) { control->value = &g_GridSpacingSliderValue; });
+    t.button("Toggle Perspective Grid", toggle_perspective_grid);
     t.button("Toggle Show Vertical Grid", [&] { grid.persp_show_vertical ^= true, PB_update_grid_controls(); });
     t.button("Toggle Show Horizontal Grid", [&] { grid.persp_show_horizontal ^= true, PB_update_grid_controls(); });
     t.button("Reset Grid Position", [&] { grid.persp_reset = 1, force_redraw(); });

@@ -12,6 +12,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/SettingsRecords.h"
@@ -113,6 +114,7 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Shape Stroke Width", "likewise"},
     {"Set Shape Fill Color", "likewise"},
     {"Set Shape Stroke Color", "likewise"},
+    {"Toggle HSV RGB Square", "no readout follows it"},
     {"Set Shape Edit Tool", "the toolbox has these tools"},
     {"Set Shape Design Tool", "the toolbox has these tools"},
     {"Reset Grabber", "the hand shares Reset Zoom with the magnifier"},
@@ -124,6 +126,7 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
 };
 
 constexpr std::pair<const char*, const char*> kCategoriesNotOffered[] = {
+    {"Flat Color", "the swatches of the current colour show it"},
     {"Swap Colors", "a button runs its command"},
     {"Current Variant Label", "the two selectors show these names themselves"},
 };
@@ -138,8 +141,8 @@ TEST_F(Layouts, EveryControlDoesSomethingAndSaysWhat) {
             SCOPED_TRACE(control->name + " / " + function + " / " + control->names().update_category);
             const int16_t number = NameToCommand(function);
             if (number >= 0) {
-                EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] ||
-                            !get_guid(static_cast<uint32_t>(number)).empty());
+                const auto command = get_handler(get_guid(static_cast<uint32_t>(number)));
+ EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] || (command && command != CMDNothing));
             }
             if (const auto* popup = dynamic_cast<popup_object*>(control)) {
                 EXPECT_TRUE(popup->record.menu);
