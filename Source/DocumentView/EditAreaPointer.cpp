@@ -204,6 +204,7 @@ bool UmbrEditArea::ClickActivate(const DocEvent& e) {
 
 void UmbrEditArea::ContextClick(const DocEvent& e) {
     if (vuvudAzo) return;
+    const PortGuard port(GetWindowPort(e.window)); // the event's place counts from it
     EventRecord event = e.Export(true);
     if (CBrushGhost* shown = getBrushGhost()) shown->erase();
     CToolContextMMngr::DoSelect(&event, CToolSelector::CurrentTool());

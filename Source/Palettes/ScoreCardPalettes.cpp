@@ -56,6 +56,16 @@ void Stack(palette* p) {
     Invalidate(p);
 }
 
+// In the dock the list of layers takes the height that the other cards leave.
+void StretchLayers(palette* p) {
+    constexpr int kBelowDock = 8;
+    score_card_object* layers = CScoreCardMgr::GetAt(CardNumber::Layers);
+    if (!is_docked(p) || !layers || layers->owner != p || !layers->Visible() || layers->closed) return;
+    const int room = Monitors::instance().getMain(false).bottom - kBelowDock - palette_bounds(p).top;
+    const int spare = room - score_card_list_metrics(p).total;
+    layers->OnParentResize(0, std::max(spare, layers->min_content_height - layers->content_height));
+}
+
 void SetAll(palette* p, const score_card_object* open, bool othersOpen) {
     for (score_card_object* card : score_cards(p))
         card == open || othersOpen ? card->open(false) : card->close(false);
@@ -280,6 +290,7 @@ void score_card_auto_resize(palette* p, const score_card_object* card, bool unli
 
 void score_card_relayout(palette* p, const score_card_object* card) {
     if (!p) return;
+    StretchLayers(p);
     score_card_synch(p, true, false);
     score_card_auto_resize(p, card, false);
     score_card_redo_scroll_bar(p, true);

@@ -219,13 +219,7 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
         return static_cast<int16_t>(std::max(0, offset - score_card_object::kGridMargin) /
                                     score_card_object::kGridCell);
     };
-    int16_t column = cell(where.h - gContainmentRect.left);
-    const int16_t row = cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight);
-    command->row = -1; // so that it is not in its own way
-    while (!Tessary::Umbrane::UI::Palettes::CustomPalettes::IsGridPositionEmpty(card, column, row, command->span))
-        ++column;
-    command->column = column, command->row = row;
-    card->LayoutCustomControls();
+    Tessary::Umbrane::UI::Palettes::CustomPalettes::MoveButton(card, *command, cell(where.h - gContainmentRect.left), cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight));
     return true;
 }
 

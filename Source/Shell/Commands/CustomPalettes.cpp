@@ -139,6 +139,15 @@ bool IsGridPositionEmpty(const score_card_object* card, int16_t column, int16_t 
     });
 }
 
+void MoveButton(score_card_object* card, CCustomPalCommand& command, int16_t column, int16_t row) {
+    command.row = -1; // so that it is not in its own way
+    while (!IsGridPositionEmpty(card, column, row, command.span))
+        ++column;
+    command.column = column, command.row = row;
+    MakeRoomFor(*card, command);
+    LayOut(card->owner);
+}
+
 void DeleteCustomPalettes(std::span<score_card_object*> cards) {
     dispose_global_tool_tip();
     for (score_card_object*& entry : cards) {

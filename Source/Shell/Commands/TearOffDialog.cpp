@@ -30,6 +30,7 @@ class TearOffDialog : public CDialogHandler {
 public:
     explicit TearOffDialog(int32_t proposed) : CDialogHandler(kDialog, nullptr) {
         if (!Dialog()) return;
+        AddHandler(kBox);
         targets.Install(main_rsrcid, Dialog(), kTarget, kTargetMenu, nullptr, &target, true);
         if (!cards.empty()) AppendMenu(targets.menu, PStr("(-"));
         for (const score_card_object* card : cards)
@@ -44,7 +45,9 @@ public:
 
 private:
     static constexpr int16_t kDialog = 526, kTargetMenu = 524, kFirstPalette = 3;
-    enum Item : int16_t { kOk = 1, kChosen = 5, kTarget = 7 };
+    enum Item : int16_t { kOk = 1, kChosen = 5, kTarget = 7, kBox = 8 };
+
+    void HandleItem(int16_t item) override { FrameTitledBox(item, true); }
 
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kTarget) popup_respond(&targets);
