@@ -114,6 +114,7 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Shape Stroke Width", "likewise"},
     {"Set Shape Fill Color", "likewise"},
     {"Set Shape Stroke Color", "likewise"},
+    {"Show Color Palette", "it has no effect"},
     {"Toggle HSV RGB Square", "no readout follows it"},
     {"Set Shape Edit Tool", "the toolbox has these tools"},
     {"Set Shape Design Tool", "the toolbox has these tools"},
