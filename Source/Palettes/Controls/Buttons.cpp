@@ -219,7 +219,9 @@ bool drag_custom_button(palette_obj& button, const EventRecord& event) {
         return static_cast<int16_t>(std::max(0, offset - score_card_object::kGridMargin) /
                                     score_card_object::kGridCell);
     };
-    Tessary::Umbrane::UI::Palettes::CustomPalettes::MoveButton(card, *command, cell(where.h - gContainmentRect.left), cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight));
+    Tessary::Umbrane::UI::Palettes::CustomPalettes::MoveButton(
+        card, *command, cell(where.h - gContainmentRect.left),
+        cell(where.v - gContainmentRect.top - score_card_object::kHeaderHeight));
     return true;
 }
 

@@ -143,7 +143,7 @@ TEST_F(Layouts, EveryControlDoesSomethingAndSaysWhat) {
             const int16_t number = NameToCommand(function);
             if (number >= 0) {
                 const auto command = get_handler(get_guid(static_cast<uint32_t>(number)));
- EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] || (command && command != CMDNothing));
+                EXPECT_TRUE(t.functions[number] || t.sldr_changeproc[number] || (command && command != CMDNothing));
             }
             if (const auto* popup = dynamic_cast<popup_object*>(control)) {
                 EXPECT_TRUE(popup->record.menu);
