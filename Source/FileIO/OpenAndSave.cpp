@@ -28,6 +28,9 @@
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
+#include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/FileIO/Photoshop/PsdFormat.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -47,6 +50,7 @@ bool ask_for_file(FSSpec* file, bool image_hose, const unsigned char* prompt, co
 
 canvas* open_already(const std::string& path) {
     const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
+        if (doc->frame_stack) return doc->frame_stack->path == path;
         return doc->save_state && doc->GetEditArea() && doc->getFullPathPOSIX().UTF8() == path;
     });
     return found == buffers.end() ? nullptr : *found;
@@ -232,11 +236,29 @@ OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_
     return MoveFile(fresh, target);
 }
 
-bool has_more_than_images(canvas& doc) {
+template <typename Test>
+bool any_item(canvas& doc, Test test) {
     CruiserIterator items(&doc.children, false, true);
-    while (const cruiser* item = items.next_item())
-        if (item->kind != CruiserKind::Layer && item->kind != CruiserKind::Group) return true;
+    while (cruiser* item = items.next_item())
+        if (test(*item)) return true;
     return false;
+}
+
+bool is_more_than_image(cruiser& item) { return item.kind != CruiserKind::Layer && item.kind != CruiserKind::Group; }
+
+bool has_live_paint(cruiser& item) {
+    const auto* p = dynamic_cast<picture*>(&item);
+    return p && p->kind == CruiserKind::Layer &&
+           (p->depth_plane.valid() || (p->digital_wet && !p->digital_wet->AllDry()));
+}
+
+bool loses_its_method(cruiser& item) {
+    const auto* image = dynamic_cast<layer*>(&item);
+    return image && image->method != 0 && psd_composite_method(psd_blend_key(*image)) != image->method;
+}
+
+bool has_guides(const canvas& doc) {
+    return doc.guides && !(emptyqueue(&doc.guides->vertical_guides) && emptyqueue(&doc.guides->horizontal_guides));
 }
 
 // False when the user would rather not lose what the format has no room for.
@@ -250,13 +272,17 @@ bool accept_losses(canvas& doc) {
         return caution_alrt(kQuestion) != kStdCancelItemIndex;
     };
     if (kind == UmbrFileType::Riff) return true;
-    constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920;
+    constexpr int16_t kLosesLayers = 336, kLosesMosaic = 542, kMakesImages = 1919, kLosesChannels = 1920,
+                      kDriesPaint = 1921, kLosesGuides = 1922, kChangesMethods = 1923;
     if (kind == UmbrFileType::Photoshop) {
-        if (has_more_than_images(doc) && !accept(kMakesImages)) return false;
+        if (any_item(doc, is_more_than_image) && !accept(kMakesImages)) return false;
+        if (any_item(doc, loses_its_method) && !accept(kChangesMethods)) return false;
     } else {
         if (!emptyqueue(&doc.children) && !accept(kLosesLayers)) return false;
         if (countqueue(&doc.user_masks) > (kind == UmbrFileType::Tiff ? 1 : 0) && !accept(kLosesChannels)) return false;
+        if (has_guides(doc) && !accept(kLosesGuides)) return false;
     }
+    if ((has_live_paint(doc) || any_item(doc, has_live_paint)) && !accept(kDriesPaint)) return false;
     return emptyqueue(&doc.mosaic_tiles) || accept(kLosesMosaic);
 }
 

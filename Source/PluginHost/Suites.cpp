@@ -12,6 +12,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeEdit.h"
+#include "Source/PluginHost/ExportSuite.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -183,6 +184,7 @@ constexpr AIArtSuite kArt{zelkNewArt, zelkDisposeArt, zelkGetArtType, zelkGetArt
 constexpr AIBlockSuite kBlock{
     [](size_t size, void** block) { return (*block = std::calloc(1, size)) ? 0 : kAINoMemory; }};
 constexpr AIDocumentViewSuite kView{zelkGetDocumentViewCenter};
+constexpr AIExportSuite kExport;
 constexpr AIFileFormatSuite kFileFormat{zelkAddFileFormat};
 constexpr AIFilterSuite kFilter{zelkAddFilter};
 constexpr AIGroupSuite kGroup{[](AIArtHandle) { return false; }, [](AIArtHandle, bool) {}};
@@ -201,6 +203,7 @@ const struct {
     {"AI Block Suite", 2, &kBlock},
     {"AI Brush Suite", 1, &brush_suite()},
     {"AI Document View Suite", 2, &kView},
+    {"AI Export Suite", 1, &kExport},
     {"AI File Format Suite", 4, &kFileFormat},
     {"AI Filter Suite", 1, &kFilter},
     {"AI Floater Suite", 1, &kFloaterSuite},

@@ -159,7 +159,9 @@ void document_was_saved(canvas& doc) {
 namespace {
 
 void AddToRecent(const canvas& doc) {
-    if (FSSpec file; FileOf(doc, &file)) add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
+    FSSpec file;
+    if (doc.frame_stack ? SpecFromPath(doc.frame_stack->path, &file) == noErr : FileOf(doc, &file))
+        add_file_to_recent_documents_list(file.vRefNum, file.parID, file.name);
 }
 
 // True when the movie's current frame is to be saved as a picture.

@@ -32,7 +32,7 @@ SCENARIO = (
     + save("Video file", "lossless.mov", 'item "Lossless"\nkey return\n')
     + save("Animated GIF", "walk.gif", 'type "7"\nitem "Repeat"\npicture gif\nkey return\n')
     + save("Numbered pictures", "frame08.pct")
-    + f"key pageup\nexpect pixel page 60 60 {COLOURS[1]}\n"
+    + f'menu "Movie" "Next Frame"\nexpect pixel page 60 60 {COLOURS[1]}\n'
     + f"discard\nopen FOLDER/Documents/frame10.pct\nexpect pixel page 60 60 {COLOURS[2]}\n")
 
 

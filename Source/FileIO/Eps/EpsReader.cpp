@@ -16,6 +16,11 @@ constexpr Fixed kOne = 1 << 16;
 constexpr size_t kMostNumbers = 32, kMostGroups = 60, kMostSpots = 1000;
 constexpr int kAny = -1;
 
+Fixed Moved(Fixed place, Fixed by) {
+    constexpr int64_t kFarthest = int64_t{16383} * kOne; // differences of places fit too
+    return static_cast<Fixed>(std::clamp(int64_t{place} + by, -kFarthest, kFarthest));
+}
+
 class Reader {
 public:
     Reader(std::string_view text, const std::string& name) : lines{text}, name(name) {
@@ -39,7 +44,7 @@ private:
     void ReadSpots(std::string_view line);
     void Operate();
 
-    AIFixedPoint Place(size_t first) const { return {numbers[first] + offset.x, numbers[first + 1] + offset.y}; }
+    AIFixedPoint Place(size_t first) const { return {Moved(numbers[first], offset.x), Moved(numbers[first + 1], offset.y)}; }
     AIColor Inks(Fixed strength = kOne) const;
     AIArtHandle Group() const { return groups.empty() ? nullptr : groups.back(); }
     void Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next);
@@ -57,6 +62,7 @@ private:
     const std::string& name;
     AIErr error = 0;
     bool setup_ended = false, box_seen = false, has_spots = false, in_text = false, in_blend = false;
+    bool has_drawn = false;
     std::optional<bool> flat_blends; // the user's answer
     AIFixedPoint offset;
 
@@ -130,7 +136,7 @@ AIErr Reader::Read() {
         ScanLine(line);
     }
     ForgetPath();
-    return lines.too_long ? kLineTooLong : error;
+    return lines.too_long ? kLineTooLong : error || has_drawn ? error : kNoShapes;
 }
 
 // Numbers and strings, which count as zeros. False when a string does not end on the line.
@@ -240,6 +246,7 @@ void Reader::Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next) {
         ForgetPath();
         if (error || (error = sArt->NewArt(AIArtType::path, Group(), &art))) return;
         sPathStyle->SetPathStyle(art, style);
+        has_drawn = true;
     }
     if (!art) return;
     if (!in_text) path.segments.push_back({point, incoming, out, word[0] < 'a'});

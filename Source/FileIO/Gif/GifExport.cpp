@@ -116,13 +116,7 @@ void end_create_gif_color_table() {
     gPluginOutput = false;
 }
 
-namespace {
-
-class Preview : public ExportPreview {
-public:
-    using ExportPreview::ExportPreview;
-
-    void Show(const gif_options& options) {
+void CGIFPreviewCtrl::SetParams(const gif_options& options) {
         constexpr int kLargest = 7'500'000;
         if (!doc.frame_stack && doc.width * doc.height >= kLargest) return;
         const WaitCursor wait;
@@ -144,7 +138,8 @@ public:
         }
         UpdatePreview();
     }
-};
+
+namespace {
 
 class OptionsDialog : public CDialogHandler {
 public:
@@ -162,7 +157,7 @@ public:
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         AddHandler(kPreview);
         ShowChoice();
-        preview.Show(wanted);
+        preview.SetParams(wanted);
     }
 
 private:
@@ -242,7 +237,7 @@ private:
         if (item == kInterlaced) wanted.interlace = !wanted.interlace;
         if (item == kThreshold) wanted.threshold = std::clamp(value >> 8, 1, 255);
         ShowChoice();
-        if (item < kInterlaced) preview.Show(wanted);
+        if (item < kInterlaced) preview.SetParams(wanted);
         return DialogChoice::None;
     }
 
@@ -262,7 +257,7 @@ private:
     bool has_selection = false;
     int32_t value = wanted.threshold * 257;
     slider* threshold = nullptr;
-    Preview preview;
+    CGIFPreviewCtrl preview;
 };
 
 class PreviewDialog : public CDialogHandler {
@@ -270,15 +265,21 @@ public:
     PreviewDialog(canvas& doc, const gif_options& options)
         : CDialogHandler(195, nullptr), preview(doc, Dialog(), kPicture) {
         if (!Dialog()) return;
+        Rect area = ItemArea(Dialog(), kPicture);
+        InsetRect(&area, std::max(0, (RectWidthOf(area) - doc.width) / 2), std::max(0, (RectHeightOf(area) - doc.height) / 2));
+        MoveDialogItem(Dialog(), kPicture, area.left, area.top);
+        SizeDialogItem(Dialog(), kPicture, RectWidthOf(area), RectHeightOf(area));
+        preview.SetParentCtrl(Dialog(), kPicture);
+        preview.SetImageInfo(doc.width, doc.height);
         AddHandler(kPicture);
-        preview.Show(options);
+        preview.SetParams(options);
     }
 
 private:
     static constexpr int16_t kPicture = 2;
     void HandleItem(int16_t) override { preview.UpdatePreview(); }
 
-    Preview preview;
+    CGIFPreviewCtrl preview;
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Source/FileIO/Gif/Quantise.h"
+#include "Source/FileIO/ExportPreview.h"
 
 #include <optional>
 
@@ -37,6 +38,12 @@ struct gif_colours {
 std::optional<gif_colours> make_GIF_colortables(canvas& doc, const gif_options& options, bool all_frames = false);
 // For each pixel, row after row, the number of its colour.
 std::vector<uint8_t> index_pixels(canvas& doc, const gif_colours& colours, const gif_options& options);
+
+class CGIFPreviewCtrl : public ExportPreview {
+public:
+    using ExportPreview::ExportPreview;
+    void SetParams(const gif_options& options);
+};
 
 // Asks the user, who sees the document as it will look; false when he gave up.
 bool save_as_GIF_options(canvas& doc);

@@ -29,7 +29,8 @@ enum Message : int16_t {
     kSaving = 405,
     kNoGif = 408,
     kOtherVersion,
-    kDamaged
+    kDamaged,
+    kAnimation = 1924
 };
 enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
@@ -55,6 +56,13 @@ std::vector<uint8_t> ReadBlocks(BigReader& in) {
         data.insert(data.end(), part.begin(), part.end());
     }
     return data;
+}
+
+bool HasAnotherImage(BigReader& in) {
+    uint8_t block = in.Byte();
+    for (; block == kExtension; block = in.Byte())
+        in.Skip(1), ReadBlocks(in);
+    return block == kImage;
 }
 
 // The first image of a file, as far as its pixels.
@@ -194,10 +202,9 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
     if (const int16_t problem = image.Read(file)) return stop_alert(problem), nullptr;
     const int bits = file.Byte();
     if (bits < 1 || bits > 8) return stop_alert(kNoGif), nullptr;
-    const bool fits = image.width <= kLargestSide && image.height <= kLargestSide;
-    canvas* doc = fits ? make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width),
-                                      &wishes.file, wishes.placing ? 0xFFFFFF : 0xFFFFFFFF, true)
-                       : nullptr;
+    if (image.width > kLargestSide || image.height > kLargestSide) return stop_alert(kTooLargeFileMessage), nullptr;
+    canvas* doc = make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), &wishes.file,
+                               wishes.placing ? 0xFFFFFF : 0xFFFFFFFF, true);
     if (!doc) return stop_alert(kNoMemory), nullptr;
 
     // What isn't transparent is selected.
@@ -221,6 +228,9 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
     if (pixels.size() < count) {
         read_in_part = true;
         stop_alert(kDamaged);
+    } else if (HasAnotherImage(file)) {
+        read_in_part = true;
+        if (!wishes.placing) note_alert(kAnimation);
     }
     return doc;
 }

@@ -10,19 +10,18 @@
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
 #include "Source/Shell/Cursors.h"
+#include "Source/FileIO/ImageMaps.h"
 
 #include <sstream>
 
 jpeg_quality jpeg_options;
 
-namespace {
+void set_JPEG_options(const jpeg_quality& wanted) {
+    jpeg_options = wanted;
+    saveNCSAMap = saveCERNMap = saveClientSideMap = false;
+}
 
-// The document after it went through a file of the chosen quality.
-class Preview : public ExportPreview {
-public:
-    using ExportPreview::ExportPreview;
-
-    void Show(const jpeg_quality& wanted) {
+void CJPEGPreviewCtrl::SetParams(const jpeg_quality& wanted) {
         const WaitCursor wait;
         std::stringstream file;
         write_JPEG_pixels(file, doc, wanted);
@@ -34,7 +33,8 @@ public:
             to->color_plane->pb_put(y, 0, doc.width, row.data());
         UpdatePreview();
     }
-};
+
+namespace {
 
 class OptionsDialog : public CDialogHandler {
 public:
@@ -48,7 +48,7 @@ public:
         AddHandler(kPreview);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
-        preview.Show(wanted);
+        preview.SetParams(wanted);
     }
 
 private:
@@ -86,7 +86,7 @@ private:
         wanted.quality = values[0] / double{kFixedOne};
         wanted.smoothing = values[1] / double{kFixedOne};
         ShowButton();
-        if (item != kProgressive) preview.Show(wanted);
+        if (item != kProgressive) preview.SetParams(wanted);
         return DialogChoice::None;
     }
 
@@ -98,7 +98,7 @@ private:
     jpeg_quality wanted = jpeg_options;
     Fixed values[2] = {Share(wanted.quality), Share(wanted.smoothing)};
     slider* quality = nullptr;
-    Preview preview;
+    CJPEGPreviewCtrl preview;
 };
 
 } // namespace

@@ -2,9 +2,19 @@
 #pragma once
 
 #include "Source/FileIO/Jpeg/JpegCodec.h"
+#include "Source/FileIO/ExportPreview.h"
 
 struct canvas;
 
 extern jpeg_quality jpeg_options;
+void set_JPEG_options(const jpeg_quality& wanted); // for plug-ins: without image maps
+
+// The document after it went through a file of the chosen quality.
+class CJPEGPreviewCtrl : public ExportPreview {
+public:
+    using ExportPreview::ExportPreview;
+    void SetParams(const jpeg_quality& wanted);
+};
+
 // Asks the user, who sees the document as it will look; false when he gave up.
 bool JPEG_options(canvas& doc);

@@ -50,6 +50,7 @@ enum Message : int16_t {
     kOtherColours = 211,
     kTiles = 1911,
     kEarlyLzw = 1918,
+    kPages = 1925,
 };
 
 // Numbers in the byte order of the file. What lies beyond its end is 0.
@@ -96,17 +97,17 @@ struct Entry {
 
 class Directory {
 public:
-    // The first that describes a picture in full size.
+    // The first that describes a picture in full size; asked again, the next.
     bool Find(File& file) {
-        for (uint32_t place = file.Number(4, 4), tried = 0; place && tried < 100; ++tried) {
+        for (uint32_t place = next.value_or(file.Number(4, 4)), tried = 0; place && tried < 100; ++tried) {
             const uint32_t count = file.Number(place, 2);
             entries.clear();
             for (uint32_t i = 0; i < count; ++i)
                 Read(file, place + 2 + 12 * i);
+            next = place = file.Number(place + 2 + 12 * count, 4);
             constexpr uint32_t kReduced = 1, kMask = 4, kFullSize = 1;
             const bool full = Value(file, kSubfileType, kFullSize) == kFullSize;
             if (full && !(Value(file, kNewSubfileType) & (kReduced | kMask))) return true;
-            place = file.Number(place + 2 + 12 * count, 4);
         }
         return false;
     }
@@ -129,6 +130,7 @@ private:
     }
 
     std::map<uint16_t, Entry> entries;
+    std::optional<uint32_t> next;
 };
 
 struct Image {
@@ -337,6 +339,9 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     if (damaged) {
         read_in_part = true;
         stop_alert(kDamaged);
+    } else if (tags.Find(file) && tags.Count(kWidth)) {
+        read_in_part = true;
+        if (!wishes.placing) note_alert(kPages);
     }
     return doc;
 }

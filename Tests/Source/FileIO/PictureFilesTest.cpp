@@ -135,6 +135,38 @@ TEST_F(PictureFiles, HaveImageMapsThatNoTextBreaksOutOf) {
               std::string::npos);
 }
 
+TEST_F(PictureFiles, WithSeveralPicturesAreNotReplacedBySave) {
+    const std::string still = Fixture("small.gif"), page = Fixture("lzw.tif");
+    const std::string animation = still.substr(0, still.size() - 1) + std::string("\x21\xF9\4\0\0\0\0\0\x2C", 9);
+    std::string pages = page; // its directory names itself as the next
+    const auto number = [&](size_t at) { return size_t{uint8_t(page[at])} | size_t{uint8_t(page[at + 1])} << 8; };
+    ASSERT_TRUE(page.starts_with("II"));
+    pages.replace(number(4) + 2 + 12 * number(number(4)), 4, page.substr(4, 4));
+    for (const auto& [bytes, more] : {std::pair{still, false}, {animation, true}, {page, false}, {pages, true}}) {
+        read_in_part = false;
+        ASSERT_TRUE(Read(bytes));
+        EXPECT_EQ(read_in_part, more);
+    }
+}
+
+TEST_F(PictureFiles, SavedAsPartsShareTheirColours) {
+    constexpr uint32_t kParts[] = {0xFFFF0000, 0xFF0000FF};
+    set_GIF_options(2, false, false, false, true, true);
+    ASSERT_TRUE(start_create_gif_color_table());
+    for (const uint32_t colour : kParts)
+        add_one_part_to_popularity(*Open(8, 8, colour));
+    std::set<std::string> tables;
+    for (const uint32_t colour : kParts) {
+        const std::string bytes = Written(Open(8, 8, colour), create_GIF);
+        tables.insert(bytes.substr(13, 12));
+        ASSERT_TRUE(Read(bytes));
+        EXPECT_EQ(At(3, 3), colour & 0xFFFFFF);
+    }
+    end_create_gif_color_table();
+    gif_choice = {};
+    EXPECT_EQ(tables.size(), 1u);
+}
+
 // What a damaged file still has is shown, and Save does not take its place.
 TEST_F(PictureFiles, MayBeDamaged) {
     for (const char* name : {"lzw.tif", "packbits.tif", "fax.tif", "small.jpg", "small.gif"}) {

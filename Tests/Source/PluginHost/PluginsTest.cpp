@@ -176,4 +176,32 @@ TEST_F(Plugins, TheEpsPluginNamesItsSuites) {
     EXPECT_EQ(asked.property[3], 84 + kNames);
 }
 
+TEST_F(Plugins, TheEpsPluginSaysWhatIsWrongWithADrawing) {
+    using namespace FileFormatAI;
+    const auto read = [](const std::string& text) {
+        const AIErr error = read_epsf(text, "drawing");
+        finish_plugin_art();
+        return error;
+    };
+    const std::string head = "%%BoundingBox: 0 0 90 90\r\n%%EndSetup\n";
+    const std::string whole = head + "u 0 1 1 0 k *u 0 0 m 9 0 L 9 9 5 20 0 9 c f 2 2 m 4 2 L 4 4 L f *U 3 w 1 1 m 8 8 l S U\r";
+    const std::pair<std::string, AIErr> cases[] = {
+        {whole, 0},
+        {"%%DocumentData: Binary\n" + whole, kNotReadable},
+        {"%%EndSetup\n0 0 m", kBoxMissing},
+        {"%%BoundingBox: (atend)\n", kBadBox},
+        {head + "3 j", kBadLineSetting},
+        {head + std::string(250, ' '), kLineTooLong},
+        {head + "(Hello) show", kNoShapes},
+    };
+    for (const auto& [text, error] : cases)
+        EXPECT_EQ(read(text), error) << text;
+    for (size_t i = 0; i < whole.size(); ++i) {
+        Open(100, 100);
+        read(whole.substr(0, i));
+        for (const char letter : {'9', 'U', '(', 'm'})
+            read(std::string(whole).replace(i, 1, 1, letter));
+    }
+}
+
 } // namespace
