@@ -150,7 +150,7 @@ TEST_F(PictureFiles, WithSeveralPicturesAreNotReplacedBySave) {
 }
 
 TEST_F(PictureFiles, SavedAsPartsShareTheirColours) {
-    constexpr uint32_t kParts[] = {0xFFFF0000, 0xFF0000FF};
+    constexpr uint32_t kParts[] = {0xFFFC0404, 0xFF0404FC}; // each in the middle of what is told apart
     set_GIF_options(2, false, false, false, true, true);
     ASSERT_TRUE(start_create_gif_color_table());
     for (const uint32_t colour : kParts)

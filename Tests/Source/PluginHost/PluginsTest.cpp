@@ -19,6 +19,7 @@
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
+#include "Source/Shapes/Shape.h"
 
 #include <fstream>
 
@@ -178,6 +179,7 @@ TEST_F(Plugins, TheEpsPluginNamesItsSuites) {
 
 TEST_F(Plugins, TheEpsPluginSaysWhatIsWrongWithADrawing) {
     using namespace FileFormatAI;
+    init_shape_defaults();
     const auto read = [](const std::string& text) {
         const AIErr error = read_epsf(text, "drawing");
         finish_plugin_art();
