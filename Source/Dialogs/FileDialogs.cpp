@@ -54,7 +54,10 @@ void OnChooserEvent(NavEventCallbackMessage message, NavCBRec* parameters, void*
         NavCustomControl(parameters->context, kNavCtlSetEditFileName, &name);
     }
     EventRecord* event = message == kNavCBEvent ? parameters->eventData.eventDataParms.event : nullptr;
-    if (event && event->what == updateEvt && chooser.update) chooser.update(event);
+    // The chooser draws its own window, which the program would only mark as drawn.
+    if (event && event->what == updateEvt && chooser.update &&
+        reinterpret_cast<WindowRef>(event->message) != GetDialogWindow(NavGetDialog(parameters->context)))
+        chooser.update(event);
     if (chooser.custom) chooser.custom(message, parameters, data);
 }
 

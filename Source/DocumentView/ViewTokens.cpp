@@ -13,6 +13,7 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 
 using Tessary::Umbrane::CCursor;
 
@@ -55,6 +56,7 @@ void toggle_tracing_paper(bool force) {
         grid_tracing = false;
         update_menu_category(MenuFact::GridShown, 0);
         update_menu_category(MenuFact::PerspectiveGridShown, 0);
+        update_frames_for_tracing_paper();
     }
     inval_all_buffers();
 }

@@ -233,7 +233,9 @@ void revert_frame() {
 }
 
 void update_frames_for_tracing_paper() {
-    if (doing_frame_stack() && save_frame(*frame_chan, false)) establish_frame(*frame_chan, frame_chan->current, false);
+    for (const canvas* doc : buffers)
+        if (multiframe_file* frames = doc->frame_stack; frames && save_frame(*frames, false))
+            establish_frame(*frames, frames->current, false);
 }
 
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {

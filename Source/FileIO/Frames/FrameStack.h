@@ -52,7 +52,7 @@ bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* targe
 // The one way by which changes reach the file. False after a message.
 bool save_current_frame(multiframe_file* frames);
 void revert_frame();                    // to what was saved last
-void update_frames_for_tracing_paper(); // refreshes the onion skins
+void update_frames_for_tracing_paper(); // refreshes the onion skins of all movies
 
 // Saves the current frame and turns to another. clear_new: a frame behind the last starts empty, not as a copy.
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new);
