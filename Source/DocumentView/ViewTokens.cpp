@@ -8,12 +8,12 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/FileIO/Frames/FrameStack.h"
 
 using Tessary::Umbrane::CCursor;
 

@@ -11,6 +11,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
+#include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/FileTokens.h"
@@ -18,6 +19,7 @@
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/Photoshop/PsdFormat.h"
 #include "Source/FileIO/Printing/PrintLoop.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -26,11 +28,9 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
-#include "Source/DocumentView/Overlays/Guides.h"
-#include "Source/FileIO/Photoshop/PsdFormat.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 #include <algorithm>
 #include <filesystem>

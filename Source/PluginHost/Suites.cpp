@@ -6,13 +6,13 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/PluginHost/ExportSuite.h"
 #include "Source/PluginHost/LayerSuite.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/PluginHost/ExportSuite.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -44,7 +44,9 @@ private:
     void ReadSpots(std::string_view line);
     void Operate();
 
-    AIFixedPoint Place(size_t first) const { return {Moved(numbers[first], offset.x), Moved(numbers[first + 1], offset.y)}; }
+    AIFixedPoint Place(size_t first) const {
+        return {Moved(numbers[first], offset.x), Moved(numbers[first + 1], offset.y)};
+    }
     AIColor Inks(Fixed strength = kOne) const;
     AIArtHandle Group() const { return groups.empty() ? nullptr : groups.back(); }
     void Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next);

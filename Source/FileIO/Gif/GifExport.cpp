@@ -117,27 +117,27 @@ void end_create_gif_color_table() {
 }
 
 void CGIFPreviewCtrl::SetParams(const gif_options& options) {
-        constexpr int kLargest = 7'500'000;
-        if (!doc.frame_stack && doc.width * doc.height >= kLargest) return;
-        const WaitCursor wait;
-        canvas* to = Renew();
-        const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
-        if (!to || !colours) return;
-        const std::vector<uint8_t> pixels = index_pixels(doc, *colours, options);
-        std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-        for (int y = 0; y < doc.height; ++y) {
-            for (int x = 0; x < doc.width; ++x) {
-                const uint8_t index = pixels[static_cast<size_t>(y) * row.size() + static_cast<size_t>(x)];
-                uint32_t colour = colours->table[index];
-                // What is transparent shows a grid.
-                const bool on_line = x % 8 == 0 || y % 8 == 0;
-                if (options.transparent && index == colours->ClearIndex() && on_line) colour = colour >> 1 & 0x7F7F7F;
-                row[static_cast<size_t>(x)] = colour;
-            }
-            to->color_plane->pb_put(y, 0, doc.width, row.data());
+    constexpr int kLargest = 7'500'000;
+    if (!doc.frame_stack && doc.width * doc.height >= kLargest) return;
+    const WaitCursor wait;
+    canvas* to = Renew();
+    const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
+    if (!to || !colours) return;
+    const std::vector<uint8_t> pixels = index_pixels(doc, *colours, options);
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    for (int y = 0; y < doc.height; ++y) {
+        for (int x = 0; x < doc.width; ++x) {
+            const uint8_t index = pixels[static_cast<size_t>(y) * row.size() + static_cast<size_t>(x)];
+            uint32_t colour = colours->table[index];
+            // What is transparent shows a grid.
+            const bool on_line = x % 8 == 0 || y % 8 == 0;
+            if (options.transparent && index == colours->ClearIndex() && on_line) colour = colour >> 1 & 0x7F7F7F;
+            row[static_cast<size_t>(x)] = colour;
         }
-        UpdatePreview();
+        to->color_plane->pb_put(y, 0, doc.width, row.data());
     }
+    UpdatePreview();
+}
 
 namespace {
 
@@ -266,7 +266,8 @@ public:
         : CDialogHandler(195, nullptr), preview(doc, Dialog(), kPicture) {
         if (!Dialog()) return;
         Rect area = ItemArea(Dialog(), kPicture);
-        InsetRect(&area, std::max(0, (RectWidthOf(area) - doc.width) / 2), std::max(0, (RectHeightOf(area) - doc.height) / 2));
+        InsetRect(&area, std::max(0, (RectWidthOf(area) - doc.width) / 2),
+                  std::max(0, (RectHeightOf(area) - doc.height) / 2));
         MoveDialogItem(Dialog(), kPicture, area.left, area.top);
         SizeDialogItem(Dialog(), kPicture, RectWidthOf(area), RectHeightOf(area));
         preview.SetParentCtrl(Dialog(), kPicture);

@@ -1,8 +1,8 @@
 // How documents are saved as GIF files: as the user has chosen it the last time.
 #pragma once
 
-#include "Source/FileIO/Gif/Quantise.h"
 #include "Source/FileIO/ExportPreview.h"
+#include "Source/FileIO/Gif/Quantise.h"
 
 #include <optional>
 

@@ -8,9 +8,9 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/ExportPreview.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/FileIO/ImageMaps.h"
 
 #include <sstream>
 
@@ -22,17 +22,17 @@ void set_JPEG_options(const jpeg_quality& wanted) {
 }
 
 void CJPEGPreviewCtrl::SetParams(const jpeg_quality& wanted) {
-        const WaitCursor wait;
-        std::stringstream file;
-        write_JPEG_pixels(file, doc, wanted);
-        canvas* to = Renew();
-        JpegReader reader(file);
-        std::vector<uint32_t> row(static_cast<size_t>(doc.width));
-        const bool good = to && reader.GetState() == JpegReader::State::good;
-        for (int y = 0; good && y < doc.height && reader.ReadRow(row.data()); ++y)
-            to->color_plane->pb_put(y, 0, doc.width, row.data());
-        UpdatePreview();
-    }
+    const WaitCursor wait;
+    std::stringstream file;
+    write_JPEG_pixels(file, doc, wanted);
+    canvas* to = Renew();
+    JpegReader reader(file);
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    const bool good = to && reader.GetState() == JpegReader::State::good;
+    for (int y = 0; good && y < doc.height && reader.ReadRow(row.data()); ++y)
+        to->color_plane->pb_put(y, 0, doc.width, row.data());
+    UpdatePreview();
+}
 
 namespace {
 

@@ -1,8 +1,8 @@
 // How documents are saved as JPEG files: as the user has chosen it the last time.
 #pragma once
 
-#include "Source/FileIO/Jpeg/JpegCodec.h"
 #include "Source/FileIO/ExportPreview.h"
+#include "Source/FileIO/Jpeg/JpegCodec.h"
 
 struct canvas;
 

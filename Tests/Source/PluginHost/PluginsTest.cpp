@@ -15,11 +15,11 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Tests/Basics/TestFolder.h"
 #include "Tests/Source/Document/Support.h"
-#include "Source/Shapes/Shape.h"
 
 #include <fstream>
 
@@ -186,7 +186,8 @@ TEST_F(Plugins, TheEpsPluginSaysWhatIsWrongWithADrawing) {
         return error;
     };
     const std::string head = "%%BoundingBox: 0 0 90 90\r\n%%EndSetup\n";
-    const std::string whole = head + "u 0 1 1 0 k *u 0 0 m 9 0 L 9 9 5 20 0 9 c f 2 2 m 4 2 L 4 4 L f *U 3 w 1 1 m 8 8 l S U\r";
+    const std::string whole =
+        head + "u 0 1 1 0 k *u 0 0 m 9 0 L 9 9 5 20 0 9 c f 2 2 m 4 2 L 4 4 L f *U 3 w 1 1 m 8 8 l S U\r";
     const std::pair<std::string, AIErr> cases[] = {
         {whole, 0},
         {"%%DocumentData: Binary\n" + whole, kNotReadable},
