@@ -248,18 +248,23 @@ bool parse_hex_lines(char** cursor, size_t size, std::vector<uint8_t>& payload) 
 }
 
 bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
-    constexpr int32_t kLargestPayload = 1 << 30; // the largest picture fits
+    constexpr size_t kLargestPayload = (16 << 20) - 1024; // with its names, the longest token that can be read again
     item_names names;
     int32_t size = 0;
     std::vector<uint8_t> payload;
     if (!input_qstring(cursor, names.library) || !input_qstring(cursor, names.item) ||
-        !kw_long(cursor, "size", &size, 0, kLargestPayload) || !assure_eol(cursor) ||
+        !kw_long(cursor, "size", &size, 0, INT32_MAX) || !assure_eol(cursor) ||
         !parse_hex_lines(cursor, static_cast<size_t>(size), payload))
         return false;
+    if (payload.size() > kLargestPayload) {
+        text_error(kTextNoMemory);
+        return false;
+    }
     names.convert_for_script(kind);
     turn_for_text(kind, payload);
+    payload.resize(payload.size() + payload.size() % 2); // tokens are of even length; papers need not be
     const auto names_size = static_cast<int16_t>(padded_size(names.library) + padded_size(names.item));
-    const token_header header{tokens_of(kind).body, 0, kBodyStart + names_size + size};
+    const token_header header{tokens_of(kind).body, 0, kBodyStart + names_size + static_cast<int32_t>(payload.size())};
     token_put_inner(channel, &header, kTokenHeaderSize, kItemHeader);
     token_put_inner(channel, &names_size, sizeof names_size, kItemShorts);
     for (const unsigned char* name : {names.library, names.item}) {

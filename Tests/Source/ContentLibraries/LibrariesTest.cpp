@@ -16,6 +16,7 @@
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Tests/Source/ContentLibraries/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
+#include "Tests/Source/strokes/PaintingBrush.h"
 
 #include <filesystem>
 #include <random>
@@ -41,6 +42,7 @@ protected:
     Libraries() {
         static const bool ready = (InstallFlippers(), RIP_init());
         EXPECT_TRUE(ready);
+        StartBrushes();
         EXPECT_EQ(Start(), noErr);
         EXPECT_EQ(contents().GetUmbraneKeys()->Open(PStr(ContentsManager::DefaultFileName(ContentType::Keys)),
                                                     ContentDomain::Application),
