@@ -19,6 +19,7 @@
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -141,8 +142,13 @@ private:
 template <typename Take>
 void document_writer::ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take) {
     row.resize(std::max<size_t>(row.size(), head.columns));
+    // Bytes that only Reselect would bring back must not open as a selection in force.
+    const bool stale_selection = &plane == &doc.color_plane && !doc.selection_active && (doc.selection_from_paths || doc.selection_pixels);
     for (int y = 0; y < head.rows; ++y) {
         plane->pb_get_extended(top + y, left, head.columns, row.data());
+        if (stale_selection)
+            for (uint32_t& pixel : row)
+                pixel &= kColourBits;
         take(row.data());
         constexpr int64_t kRowsBetweenReports = 16;
         if (++rows_written % kRowsBetweenReports == 0)
