@@ -13,6 +13,7 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/OpenAndSave.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 
 #include <algorithm>
@@ -213,6 +214,7 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
     for (size_t i = 0; i < image.colours.size(); ++i)
         if (has_clear ? static_cast<int>(i) == image.clear_index : !wishes.placing) image.colours[i] |= kUnselected;
     if (has_clear) has_selection = true;
+    if (has_clear && !wishes.placing) gif_choice.transparent = true; // saved again, it keeps that
 
     const auto width = static_cast<size_t>(image.width);
     const size_t count = width * static_cast<size_t>(image.height);
@@ -240,6 +242,7 @@ int16_t create_GIF(const write_request& wishes) {
     if (wishes.ask && !save_as_GIF_options(doc)) return kWriteCancelled;
     set_wait_cursor();
     if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmpty), kWriteFailed;
+    gif_choice.transparent &= is_selection(&doc, nullptr);
     const gif_options& options = gif_choice;
     const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
     if (!colours) return stop_alert(kNoMemory), kWriteFailed;

@@ -16,10 +16,10 @@
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PackedShape.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
-#include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -143,7 +143,8 @@ template <typename Take>
 void document_writer::ForRows(const picture_database& plane, const RIFF_Header& head, int top, int left, Take take) {
     row.resize(std::max<size_t>(row.size(), head.columns));
     // Bytes that only Reselect would bring back must not open as a selection in force.
-    const bool stale_selection = &plane == &doc.color_plane && !doc.selection_active && (doc.selection_from_paths || doc.selection_pixels);
+    const bool stale_selection =
+        &plane == &doc.color_plane && !doc.selection_active && (doc.selection_from_paths || doc.selection_pixels);
     for (int y = 0; y < head.rows; ++y) {
         plane->pb_get_extended(top + y, left, head.columns, row.data());
         if (stale_selection)

@@ -216,8 +216,12 @@ TEST_F(PictureFiles, WrittenAsGifKeepTheirFewColours) {
                 pixels.push_back(kColours[random() % 3]);
                 return pixels.back() | (x < 4 ? 0xFF000000 : 0);
             });
-            ASSERT_TRUE(Read(Written(source, create_GIF)));
-            EXPECT_EQ(has_selection, gif_choice.transparent);
+            source->selection_active = source->selection_pixels = true;
+            const std::string file = Written(source, create_GIF);
+            gif_choice.transparent = false; // a file with transparency asks for it again
+            ASSERT_TRUE(Read(file));
+            EXPECT_EQ(has_selection, bits == 8);
+            EXPECT_EQ(gif_choice.transparent, bits == 8);
             int wrong = 0;
             for (int y = 0; y < 150; ++y)
                 for (int x = gif_choice.transparent ? 4 : 0; x < 301; ++x)
