@@ -208,7 +208,9 @@ void forget_brush_looks_file() { choose_file(-1); }
 bool brush_looks_library_btn_proc() {
     FSSpec file;
     if (!library_browser(LibraryKind::Looks, file)) return false;
-    if (open_brush_looks_file(LibraryPlace::of(file))) prefs_libraries.brush_looks = PathFromSpec(file);
+    if (!open_brush_looks_file(LibraryPlace::of(file))) return true;
+    prefs_libraries.brush_looks = PathFromSpec(file);
+    look_selector()->OnSelectionChanged();
     return true;
 }
 
@@ -220,6 +222,7 @@ bool brush_looks_library_default_proc() {
     const bool restored = replace_user_library(*contents().GetUmbraneLooks(), default_name(), shipped);
     if (!restored) library_alert(LibraryMessage::NotCreated);
     update_looks_selector();
+    look_selector()->OnSelectionChanged();
     return restored;
 }
 
@@ -295,6 +298,10 @@ bool has_brush_look() { return !cur_brush_look_name.empty(); }
 
 void goto_brush_look_by_key(const std::string& name) {
     if (look_selector()->SelectByKey(name)) look_selector()->OnSelectionChanged();
+}
+
+void set_brush_look_by_index(int16_t index) {
+    if (index >= 0 && index < look_selector()->GetCellCount()) goto_brush_look_by_key(look_selector()->GetKey(index));
 }
 
 bool set_brush_looks(const std::string& name) {

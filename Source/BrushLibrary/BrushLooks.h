@@ -20,6 +20,7 @@ CDropDownListControl* look_selector();
 std::unique_ptr<CDropDownListControl> unfiltered_look_list(); // whatever the workspace hides
 void update_looks_selector();
 void goto_brush_look_by_key(const std::string& name); // selects and plays it
+void set_brush_look_by_index(int16_t index);          // the same by its place in the selector
 bool set_brush_looks(const std::string& name);        // plays it
 
 // The first two take the look's picture from the selected rectangle.

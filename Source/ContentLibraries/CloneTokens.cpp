@@ -2,6 +2,8 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/TokenFields.h"
@@ -44,8 +46,12 @@ void hide_tracing_paper() {
 
 // A point of the source: the current document is cloned from then on.
 bool play_source_point(Point p) {
+    BrushSubstitution::instance().switchToSubstitution();
     add_clone_src_cp(p);
-    change_clone_source(canvas::main_buffer);
+    // The rubber stamp clones within the picture that it paints on.
+    if (Tessary::Umbrane::Tools::CToolSelector::CurrentTool() != ToolNumber::RubberStamp)
+        change_clone_source(canvas::main_buffer);
+    BrushSubstitution::instance().switchToMain();
     hide_tracing_paper();
     rec_clone_src_add(p);
     return true;

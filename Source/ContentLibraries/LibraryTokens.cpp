@@ -97,7 +97,7 @@ public:
 
     bool Add(const std::string& item, std::span<const uint8_t> record) {
         constexpr int16_t kNotStored = 246;
-        if (!is_current && !place.exists()) Create();
+        if (!is_current && !place.exists() && !place.name.starts_with('.')) Create(); // no hidden files for scripts
         if (in_container(kind) && Port()) return save_item_payload(*Port(), item, record);
         if (!in_container(kind) && store_library_item(kind, file, item, record)) return true;
         stop_alert(kNotStored);
@@ -374,6 +374,11 @@ bool pre_ver7_script_playing(const playback_state& state) {
 
 Fixed played_size(const playback_state& state, Fixed recorded) {
     return state.mapping ? RoundHalfUp(1.0 * recorded * state.scale_x / kFixedOne) : recorded;
+}
+
+Fixed played_scale(const playback_state& state, Fixed recorded) {
+    constexpr Fixed kMost = 8; // times; the sliders end at 4
+    return std::clamp(played_size(state, recorded), kFixedOne / (kMost * kMost), kMost * kFixedOne);
 }
 
 bool abort_playback() {

@@ -23,5 +23,6 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
                          std::span<const uint8_t> record);
 
 bool pre_ver7_script_playing(const playback_state& state);
-bool abort_playback();                                          // for a handler to return
-Fixed played_size(const playback_state& state, Fixed recorded); // as large as the script is played
+bool abort_playback();                                           // for a handler to return
+Fixed played_size(const playback_state& state, Fixed recorded);  // as large as the script is played
+Fixed played_scale(const playback_state& state, Fixed recorded); // the same, kept to what can be built

@@ -204,7 +204,7 @@ bool proc_nozzle_scale_slider(int16_t mode, session_channel* channel, token_head
                           channel, cursor))
         return false;
     if (mode != kPlayMode) return true;
-    set_nozzle_scale(played_size(played_state(cursor), scale));
+    set_nozzle_scale(played_scale(played_state(cursor), scale));
     noz_scale_respond();
     return true;
 }

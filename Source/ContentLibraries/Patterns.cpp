@@ -261,7 +261,7 @@ bool proc_pattern_scale_slider(int16_t mode, session_channel* channel, token_hea
                           channel, cursor))
         return false;
     if (mode != kPlayMode) return true;
-    set_pattern_scale(played_size(played_state(cursor), scale));
+    set_pattern_scale(played_scale(played_state(cursor), scale));
     pat_scale_respond();
     return true;
 }

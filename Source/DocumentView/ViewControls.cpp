@@ -35,6 +35,7 @@ auto EdgeOf(int16_t tool, const char* source) {
 
 void add_view_controls(ControlTables& t) {
     t.choice("Set Tool", set_tool_toolbox);
+    t.choice("Set BL Tool", set_tool_toolbox);
     t.doubleClick("Tool", tool_double_click);
     t.special("Set Clone Source", [](const ControlCall& call) { choose_clone_source(call.item); });
 

@@ -43,6 +43,11 @@ constexpr token_field kSaveFields[] = {
     {"flags", kShortField, offsetof(saved_file, flags), -kMost, kMost, {95}},
 };
 
+std::string path_of(const canvas& doc) {
+    FSSpec file;
+    return getCanvasFSSpec(&doc, &file) == noErr ? PathFromSpec(file) : std::string();
+}
+
 } // namespace
 
 void rec_open(const unsigned char* path) {
@@ -88,6 +93,10 @@ bool proc_open(int16_t mode, session_channel* channel, token_header* header, cha
     FSSpec spec;
     pathname_to_cfs(file.path, &spec);
     if (!open_file(&spec, true, true, true)) return false;
+    const std::string path = path_of(*canvas::main_buffer);
+    script_has_opened(played_state(text), path);
+    // A movie's frames are written as they are painted.
+    if (canvas::main_buffer->frame_stack && !script_may_write(played_state(text), path)) return false;
     rec_open(file.path);
     return true;
 }
@@ -100,9 +109,10 @@ bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, 
 
     FSSpec spec;
     pathname_to_cfs(file.path, &spec);
+    if (!script_may_write(played_state(text), PathFromSpec(spec))) return false;
     setCanvasParentFromFSSpec(doc, &spec);
     doc->setNameOnDisk(TQzStringUTF8::FromUTF8(spec.realName));
-    doc->file_type->SetFileType(file.kind);
+    if (file.kind >= UmbrFileType::Riff && file.kind <= UmbrFileType::kKinds) doc->file_type->SetFileType(file.kind);
     doc->uncompressed = file.flags & kUncompressed;
     doc->save_state = 1;
     if (write_file(doc, false, file.flags & kKeepMask, true)) document_was_saved(*doc);
@@ -112,7 +122,9 @@ bool proc_save_as(int16_t mode, session_channel* channel, token_header* header, 
 bool proc_save(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
     if (mode == kParseMode) return rec_token_direct(channel, token_save), true; // whatever stands behind it
     if (!handle_bare_token(token_save, mode, channel, header, text, alternate)) return false;
-    if (mode == kPlayMode) do_file_save(true, false, true);
+    if (mode != kPlayMode) return true;
+    if (!script_may_save(played_state(text), path_of(*canvas::main_buffer))) return false;
+    do_file_save(true, true, true); // the user names what has no file yet
     return true;
 }
 

@@ -120,13 +120,12 @@ void session_single_step(bool on) {
 
 void session_stop() {
     if (!full_recording) return end_any_playback();
-    if (global_pbs && global_pbs->in_stroke) stroke_end_playback(global_pbs);
+    stroke_end_playback(global_pbs);
     end_full_recording();
 }
 
 void end_any_playback() {
     if (!full_playback && !play_paused) return;
-    if (global_pbs && global_pbs->in_stroke) stroke_end_playback(global_pbs);
     playback_stop(true);
     session_finished();
 }
@@ -162,6 +161,10 @@ void session_mouse_event(const EventRecord& event) {
     if (FindWindow(event.where, &window) != inContent) return;
     window_object* object = find_object(window);
     if (!object) return;
+    // The click may pause the script, or take another brush: the stroke under way is finished first.
+    while (global_pbs && global_pbs->in_stroke && !global_pbs->resume_tick && !test_abort())
+        session_idle();
+    stroke_end_playback(global_pbs);
     mouse_up_object = object;
     SetPortWindowPort(window);
     object->mouse_down_event(LocalEvent(window, event));

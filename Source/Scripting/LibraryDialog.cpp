@@ -16,6 +16,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptLibrary.h"
+#include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -266,13 +267,18 @@ int16_t slib_dialog(int16_t button_title, int16_t window_title) {
 // --- Names
 
 bool choose_session_name(unsigned char* name, int16_t use) {
-    constexpr int16_t kReplaceScript = 83, kReplaceLook = 95;
+    constexpr int16_t kReplaceScript = 83, kReplaceLook = 95, kScriptInUse = 583;
     const bool is_script = use == kScriptSession;
     for (;;) {
         NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitled))));
         if (!dialog.DoModal()) return false;
         SetPascal(name, dialog.name);
-        if (find_session(name, use) < 0 || caution_alrt(is_script ? kReplaceScript : kReplaceLook) == 1) return true;
+        const int16_t other = find_session(name, use);
+        if (other < 0) return true;
+        if (is_script && session_storage_type == kLibrarySession && other == current_script)
+            stop_alert(kScriptInUse);
+        else if (caution_alrt(is_script ? kReplaceScript : kReplaceLook) == 1)
+            return true;
     }
 }
 

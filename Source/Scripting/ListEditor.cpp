@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/SmallPictures.h"
@@ -50,7 +51,7 @@ private:
 // False when the script can't be read to its end.
 bool read_rows() {
     rows.clear();
-    const auto keep = [](const Row& row, int16_t) { rows.push_back(row); };
+    const auto keep = [](const Row& row, int32_t) { rows.push_back(row); };
     return !script_is_shown() || for_all_script_list_elements(current_script, keep, 1) >= 0;
 }
 
@@ -186,6 +187,8 @@ class ScriptListBuddy : public CPalettedBuddy {
     bool OnHit(WindowRef, const Rect& area, Point where, uint32_t when, uint16_t modifiers) override {
         if (!script_is_shown() || where.h >= RowRect(area, 0).right) return false;
         const int index = (where.v - area.top) / kRowHeight + scr_start_index;
+        if (index < row_count() && (modifiers & (cmdKey | shiftKey | optionKey | controlKey)) == controlKey)
+            return no_context_menu(), false;
         const bool twice = IsSecondClick(index, where, when);
         const auto first = std::ranges::find_if(rows, &Row::selected);
         if (index >= row_count()) {
@@ -312,6 +315,6 @@ void add_script_list_rows(ControlTables& t) {
     };
     t.scrollBar("Script List", scroll, [](scroll_bar_object*) {
         return ScrollMetrics{0, static_cast<int16_t>(std::min<int>(row_count(), INT16_MAX)),
-                             static_cast<int16_t>(scr_start_index), kRowsShown};
+                             static_cast<int16_t>(std::min<int>(scr_start_index, INT16_MAX)), kRowsShown};
     });
 }

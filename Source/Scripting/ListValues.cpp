@@ -7,6 +7,7 @@
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/SessionChannel.h"
 
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 
@@ -222,7 +223,8 @@ std::string row_text(const script_list_element& row, session_channel* channel) {
     if (!has_value(row.kind)) return label;
     const std::string value = value_text(row, read_value(row, channel));
     if (value.empty()) return label;
-    return row.kind == RadioButtons || (row.kind == Colour && label == "Value") ? value : label + ' ' + value;
+    const bool named = row.kind == RadioButtons && !std::isdigit(static_cast<unsigned char>(value.back()));
+    return named || (row.kind == Colour && (label == "Value" || label == "Colour")) ? value : label + ' ' + value;
 }
 
 std::optional<Bytes> edit_row_value(const script_list_element& row, session_channel* channel) {

@@ -1,6 +1,7 @@
 #include "Source/Scripting/Playback.h"
 
 #include "Platform/Basics/Time.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -8,6 +9,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
+#include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -16,6 +18,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeTokens.h"
 
 #include <algorithm>
 #include <utility>
@@ -74,6 +77,13 @@ bool is_stroke_token(int16_t token) {
     return std::ranges::find(kTokens, token) != std::end(kTokens);
 }
 
+// What happens while the pen is down, besides its moving. All else could take the brush or the paper from under it.
+bool belongs_in_stroke(const token_header& header) {
+    constexpr int16_t kTokens[] = {token_color_change, token_diffuse_water_color_layer, token_grain_position_change};
+    return is_stroke_token(header.token) || std::ranges::count(kTokens, header.token) ||
+           (header.token == kShortParameterToken && (header.flags & 0xFF) == parameter_delay);
+}
+
 // Movies of a painting: a new frame each time when some has passed and something was painted. False: there is none.
 bool begin_frame_when_due(playback_state& state, bool& begun) {
     begun = save_frames_on_playback && state.document && state.document->dirty &&
@@ -101,6 +111,8 @@ bool play_parameter(const token_header& header, playback_state& state) {
 }
 
 bool play_token(token_header header, playback_state& state) {
+    if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
+    if (!belongs_in_stroke(header)) stroke_end_playback(&state);
     const token_entry& entry = *find_token(header.token);
     switch (check_conditions(entry.conditions, state.document)) {
     case Verdict::Abort:
@@ -129,8 +141,13 @@ bool play_token(token_header header, playback_state& state) {
 void end_top_playback() {
     const std::unique_ptr<playback_state> state(global_pbs);
     const session_channel& script = *state->channel;
-    if (script.library && load_script_thumbnail(script.library, script.first_chunk_id).empty())
+    stroke_end_playback(state.get());
+    const auto is_blank = [](uint32_t pixel) { return pixel == 0xFFFFFFFF; };
+    if (script.library && canvas::main_buffer &&
+        std::ranges::all_of(load_script_thumbnail(script.library, script.first_chunk_id), is_blank)) {
         save_session_thumbnail(&script, nullptr, false);
+        redo_scripts();
+    }
     session_term(state->channel.get());
     if (save_frames_on_playback) frame_page_up(false);
     global_pbs = state->previous;
@@ -219,4 +236,26 @@ bool start_nested_playback(const playback_state& state, const unsigned char* nam
     const int16_t id = find_session(name);
     if (id >= 0) playback_init(id, state.kind);
     return true;
+}
+
+// --- Files
+
+static playback_state& outermost(playback_state& state) { return state.previous ? outermost(*state.previous) : state; }
+
+bool script_may_write(playback_state& state, const std::string& path) {
+    constexpr int16_t kAllowSaving = 901;
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    std::set<std::string>& allowed = outermost(state).allowed_folders;
+    if (allowed.contains(folder)) return true;
+    ParamTextUTF8(1, path);
+    // Without alerts there is nobody to ask.
+    if (folder.empty() || NoAlerts || stop_cancel_alert(kAllowSaving) != 1) return aborted = true, false;
+    allowed.insert(folder);
+    return true;
+}
+
+void script_has_opened(playback_state& state, const std::string& path) { outermost(state).opened_files.insert(path); }
+
+bool script_may_save(playback_state& state, const std::string& path) {
+    return !outermost(state).opened_files.contains(path) || script_may_write(state, path);
 }

@@ -5,6 +5,8 @@
 #include "Source/Scripting/SessionChannel.h"
 
 #include <memory>
+#include <set>
+#include <string>
 
 struct canvas;
 struct frisket;
@@ -23,6 +25,9 @@ struct playback_state {
     int16_t kind = kScriptSession;
     int16_t version = 0; // of the session; 0 when it names none
     bool version_seen = false;
+
+    // Of the outermost playback, for all that it starts.
+    std::set<std::string> allowed_folders, opened_files;
 
     // Kept by the player of strokes.
     bool in_stroke = false;
@@ -70,6 +75,13 @@ void xform_frisket_queue(const playback_state* state, queue* paths); // the sele
 // Selects the layers that a path names, "/2,3" or "/1/2" for layers in a group, counted from the top. An empty path
 // selects none.
 bool set_float_path(const unsigned char* path);
+
+// Scripts come from other people. Before one writes a file of its own choice the user is asked, once for each folder
+// and playback; a refusal aborts the playback.
+bool script_may_write(playback_state& state, const std::string& path);
+// A document is saved into its own file without a question, unless it was the script that opened it.
+void script_has_opened(playback_state& state, const std::string& path);
+bool script_may_save(playback_state& state, const std::string& path);
 
 // A file in the user's content folder.
 void make_local_FSRef(FSRef* result, const unsigned char* name);

@@ -11,6 +11,7 @@
 #include "Source/Scripting/ItemFormat.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 #include "Source/brushcontrols/WaterControls.h"
@@ -157,6 +158,7 @@ void record_state_stuff() {
     rec_current_variant_complete();
     rec_current_paper();
     rec_current_library_items();
+    rec_frisket_library_change();
     rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool());
     rec_current_library_options();
     rec_short_parameter_change(parameter_preserve_transparency, get_prefs_preserve_transparency());

@@ -15,6 +15,7 @@ void add_script_controls(ControlTables& t) {
     t.button("Toggle Script Recording", toggle_full_recording);
     add_script_list_rows(t);
     add_selector_rows(t, "Current Brush Look", look_selector);
+    t.choice("Set Brush Look", set_brush_look_by_index);
 }
 
 void CMDNewScript(const CMDParams&) { new_script_btn_proc(); }

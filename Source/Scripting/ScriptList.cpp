@@ -20,7 +20,9 @@ const char* sl_keyword = nullptr;
 
 namespace {
 
-constexpr int16_t kValueNames = 24; // a string list
+constexpr int16_t kCommandNames = 22, kParameterNames = 23, kValueNames = 24, kAlternateNames = 26; // string lists
+
+constexpr int16_t kDeepestLevel = 7;
 
 // Errors, entries of string list 32.
 constexpr int16_t kLongParameterUnknown = 17;
@@ -30,7 +32,7 @@ constexpr int16_t kHandlerFailed = 20;
 
 // The state of the walk that is going on.
 const row_procedure* row_proc = nullptr;
-int16_t row_index = 0;
+int32_t row_index = 0;
 int16_t row_level = 1;
 bool rows_hidden = false; // the values of a closed token
 
@@ -41,9 +43,11 @@ void add_row(script_list_element& row) {
     ++row_index;
 }
 
-// The list calls things as a script's text does: "Flip vertical" for flip_vertical.
+// What has no name of its own is called as in a script's text: "Flip vertical" for flip_vertical.
 std::string label_of(const char* keyword, const char* otherwise) {
     std::string label = keyword && *keyword ? keyword : otherwise;
+    if (constexpr std::string_view kSlider = "_slider"; label.ends_with(kSlider))
+        label.resize(label.size() - kSlider.size());
     std::ranges::replace(label, '_', ' ');
     if (label[0] >= 'a' && label[0] <= 'z') label[0] = static_cast<char>(label[0] - 'a' + 'A');
     return label;
@@ -74,7 +78,10 @@ void add_token_row(const token_header& header, int32_t offset, int32_t size) {
     const bool parameter = header.token == kLongParameterToken || header.token == kShortParameterToken;
     const char* keyword = parameter ? keyword_of_parameter(header.flags & 0xFF)
                                     : keyword_of_token(header.token, header.flags & kAlternateToken);
-    const std::string name = header.token == token_stroke_start ? "Stroke" : label_of(keyword, "step");
+    const bool alternate = header.flags & kAlternateToken && keyword != keyword_of_token(header.token, false);
+    std::string name = parameter ? IndexedString(kParameterNames, header.flags & 0xFF)
+                                 : IndexedString(alternate ? kAlternateNames : kCommandNames, header.token);
+    if (name.empty()) name = label_of(keyword, "step");
     script_list_element row = named_row(name, offset, size, parameter ? RowKind::Parameter : RowKind::Command);
     row.open = header.flags & kTokenOpen;
     row.selected = header.flags & kTokenSelected;
@@ -123,7 +130,7 @@ bool list_next_token() {
     if (header.token == token_stroke_start) {
         if (!(header.flags & kTokenOpen)) return list_closed_stroke(header, offset);
         add_token_row(header, offset, header.length);
-        ++row_level;
+        row_level = std::min<int16_t>(row_level + 1, kDeepestLevel - 1); // values stand one deeper
         return true;
     }
     script_handler* handler = handler_of(header);
@@ -139,7 +146,7 @@ bool list_next_token() {
 
 } // namespace
 
-int16_t for_all_script_list_elements(int16_t script, const row_procedure& procedure, int16_t level) {
+int32_t for_all_script_list_elements(int16_t script, const row_procedure& procedure, int16_t level) {
     sl_abort = false;
     const std::unique_ptr<session_channel> channel(session_init(session_storage_type, script, kScriptSession, nullptr));
     if (!channel) return 0;
@@ -172,15 +179,13 @@ void select_token(const script_list_element& row) {
 
 } // namespace
 
-int16_t number_of_script_elements() {
-    return std::max<int16_t>(0, for_all_script_list_elements(current_script, nullptr, 1));
-}
+int32_t number_of_script_elements() { return std::max(0, for_all_script_list_elements(current_script, nullptr, 1)); }
 
-bool get_indexed_script_element(int16_t index, script_list_element* out) {
+bool get_indexed_script_element(int32_t index, script_list_element* out) {
     bool found = false;
     for_all_script_list_elements(
         current_script,
-        [&](const script_list_element& row, int16_t at) {
+        [&](const script_list_element& row, int32_t at) {
             if (at != index) return;
             *out = row;
             found = sl_abort = true;
@@ -189,11 +194,11 @@ bool get_indexed_script_element(int16_t index, script_list_element* out) {
     return found;
 }
 
-int32_t get_token_header_offset(int16_t index) {
+int32_t get_token_header_offset(int32_t index) {
     int32_t offset = 0;
     for_all_script_list_elements(
         current_script,
-        [&](const script_list_element& row, int16_t at) {
+        [&](const script_list_element& row, int32_t at) {
             if (at <= index && is_token(row)) offset = row.offset;
             sl_abort = at >= index;
         },
@@ -201,21 +206,21 @@ int32_t get_token_header_offset(int16_t index) {
     return offset;
 }
 
-bool script_element_selection(int16_t* count, int16_t* first, int32_t* first_offset) {
+bool script_element_selection(int32_t* count, int32_t* first, int32_t* first_offset) {
     *count = 0;
     for_all_script_list_elements(
         current_script,
-        [&](const script_list_element& row, int16_t at) {
+        [&](const script_list_element& row, int32_t at) {
             if (row.selected && (*count)++ == 0) *first = at, *first_offset = row.offset;
         },
         1);
     return *count > 0;
 }
 
-void set_select_indices(int16_t first, int16_t last) {
+void set_select_indices(int32_t first, int32_t last) {
     for_all_script_list_elements(
         current_script,
-        [&](const script_list_element& row, int16_t at) {
+        [&](const script_list_element& row, int32_t at) {
             if (at >= first && at <= last && is_token(row)) select_token(row);
         },
         1);

@@ -356,7 +356,8 @@ bool session_address(session_channel* channel, int32_t offset) {
             const bool isEnd = offset == 0 && id > channel->first_chunk_id &&
                                (id == channel->next_chunk_id || load_chunk(*channel, static_cast<int16_t>(id - 1))) &&
                                channel->data.size() == kSessionChunkSize;
-            offset = isEnd ? kSessionChunkSize : -1;
+            if (!isEnd) return SysBeep(1), false;
+            offset = kSessionChunkSize;
         }
     }
     if (offset < 0 || static_cast<size_t>(offset) > channel->data.size()) return false;

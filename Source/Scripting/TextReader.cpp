@@ -63,7 +63,8 @@ bool keyword_value(char** cursor, const char* keyword, bool (*read)(char**, T*),
     return true;
 }
 
-Fixed to_fixed(double value) { return Truncate(value * kFixedOne + 0.5); }
+// To the nearest on both sides of 0, so that a number that was printed comes back as it was.
+Fixed to_fixed(double value) { return Truncate(value * kFixedOne + (value < 0 ? -0.5 : 0.5)); }
 
 // A line ends with a carriage return, whatever ends it in the file. One that is too long is cut and has none; the rest
 // follows as a line of its own. Text behind the last line end is no line.
@@ -371,10 +372,11 @@ KeywordTable all_keywords() {
 bool read_token_line(const KeywordTable& keywords, session_channel* session, char* cursor) {
     skwhit(&cursor);
     if (*cursor == kLineEnd) return true;
-    char word[kLongestWord + 1];
-    if (!getid(&cursor, word, false)) return fail(kTextNoWord);
-    const auto found = keywords.find(word);
-    if (found == keywords.end()) return fail(kTextUnknownKeyword);
+    const char* const word = cursor; // one keyword begins with a digit
+    while (is_letter(*cursor) || is_digit(*cursor))
+        ++cursor;
+    const auto found = keywords.find(std::string_view(word, cursor));
+    if (found == keywords.end()) return fail(is_letter(*word) ? kTextUnknownKeyword : kTextNoWord);
     const keyword_entry& entry = *found->second;
     return entry.handler && entry.handler(kParseMode, session, nullptr, &cursor, entry.alternate) && !err_abort;
 }

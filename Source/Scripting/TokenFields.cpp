@@ -162,6 +162,7 @@ void list_field(const token_field& field, const void* values, int32_t offset) {
     const auto to_long = [](double value) { return static_cast<int32_t>(value); };
     const auto to_fixed = [](double value) { return static_cast<Fixed>(value * kFixedOne); };
     const double min = field.min, max = field.max;
+    sl_keyword = kind == list_row::kNone ? nullptr : field.keyword;
     switch (kind) {
     case list_row::kNone:
         return;
@@ -276,10 +277,7 @@ bool handle_fields(int16_t token, std::span<const token_field> fields, void* val
         const int32_t offset = get_session_offset(channel);
         if (!read_field(field, values, channel)) return false;
         left -= size_of(field, values);
-        if (mode == kListMode) {
-            sl_keyword = field.keyword;
-            list_field(field, values, offset);
-        }
+        if (mode == kListMode) list_field(field, values, offset);
     }
     // A newer token may hold more than is known here.
     if (left < 0 || session_get_bytes(channel, nullptr, left, kItemBytes) != kSessionRead) return false;

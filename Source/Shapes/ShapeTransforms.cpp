@@ -262,7 +262,7 @@ bool proc_shape_rots(int16_t mode, session_channel* channel, token_header* heade
         const double one = i < 4 ? kFractOne : kFixedOne;
         if (double read; mode == kParseMode) {
             if (!kw_double(cursor, field.keyword, &read, 1, 0)) return false;
-            values[i] = Truncate(read * one + 0.5);
+            values[i] = Truncate(read * one + (read < 0 ? -0.5 : 0.5));
             continue;
         }
         if (mode == kListMode)

@@ -158,6 +158,7 @@ bool proc_save_as_eps(int16_t mode, session_channel* channel, token_header* head
     if (mode != kPlayMode || !doc) return true;
     FSSpec file;
     pathname_to_cfs(read.path, &file);
+    if (!script_may_write(played_state(cursor), PathFromSpec(file))) return false;
     doc->setFileName(file.name);
     setCanvasParentFromFSSpec(doc, &file);
     if (read.type >= UmbrFileType::Riff && read.type <= UmbrFileType::kKinds) doc->file_type->SetFileType(read.type);

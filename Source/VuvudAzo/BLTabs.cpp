@@ -1,6 +1,7 @@
 #include "Source/VuvudAzo/BLTabs.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/VuvudAzo/BLSettings.h"
@@ -17,6 +18,12 @@ constexpr int kLevels = 10;
 void randomizer_amount_report_proc(Fixed value, unsigned char* text, bool) {
     SetPascal(text, std::to_string(value / kFixedOne));
 }
+
+// The ground of a row's two icons.
+class FrameView : public BLView {
+    using BLView::BLView;
+    void updateSelf() override { Look::well(rect, {}); }
+};
 
 } // namespace
 
@@ -136,18 +143,20 @@ void BLTransposer::resizeSelf(int dh, int dv) {
 void BLTransposer::updateGrid() {
     constexpr int kPitch = 49, kCellHeight = 44, kHeadAndFoot = 76;
     const size_t wanted = std::max(0, (RectHeightOf(rect) - kHeadAndFoot) / kPitch);
-    for (; rows_.size() > wanted; rows_.pop_back())
-        for (const BLView* view : std::initializer_list<BLView*>{rows_.back().view, rows_.back().from, rows_.back().to})
-            removeView(view);
+    for (; rows_.size() > wanted; rows_.pop_back()) {
+        removeView(rows_.back().view);
+        removeView(rows_.back().frame);
+    }
     while (rows_.size() < wanted) {
         const int top = rect.top + kHeadHeight + 4 + kPitch * static_cast<int>(rows_.size());
+        auto* frame = addView<FrameView>(0, make_rect(top, rect.left + 1, top + kCellHeight, rect.left + 82));
         const auto icon = [&](int left, const Selectors& of) {
             const Rect place = make_rect(top + 7, left, top + 7 + kSelectorSide, left + kSelectorSide);
-            return addView<BLTransposerIcon>(0, place, *of.category);
+            return frame->addView<BLTransposerIcon>(0, place, *of.category);
         };
         auto* view = addView<BLGridItem>(0, make_rect(top, rect.left + 86, top + kCellHeight, rect.right), 3);
         view->setValueMessage(BLMessage::CellChosen, this);
-        rows_.push_back({view, icon(rect.left + 8, own), icon(rect.left + 44, target_)});
+        rows_.push_back({view, frame, icon(rect.left + 8, own), icon(rect.left + 44, target_)});
     }
     transpose(false);
 }

@@ -60,6 +60,7 @@ public:
 private:
     struct GridItem {
         BLGridItem* view;
+        BLView* frame; // around the icons
         BLTransposerIcon *from, *to;
     };
     void create() override;

@@ -1,11 +1,13 @@
 #include "Source/strokes/StrokeTokens.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -23,6 +25,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionCommands.h"
+#include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <algorithm>
@@ -141,9 +144,15 @@ void flush(session_channel* channel, std::vector<BrushSavePnt>& points) {
 
 } // namespace
 
+// A script's settings are those of the user's brush. A tool's own brush is described with each of its strokes.
 void rec_stroke_start() {
     waiting.clear();
+    const BrushDefinition* tool_brush = BrushSubstitution::instance().getSubstitution();
+    if (tool_brush) rec_hard_mode();
     rec_token(token_stroke_start);
+    if (!tool_brush) return;
+    rec_long_parameter_change(parameter_max_radius_slider, RoundHalfUp(double{tool_brush->radius} * kFixedOne));
+    rec_long_parameter_change(parameter_conc_slider, RoundHalfUp(double{tool_brush->opacity} * kFixedOne));
 }
 
 // A token keeps 1/256 pixel and 1/256 of the pressure. What is recorded is painted with just that, so that the script
@@ -299,6 +308,8 @@ bool play_point(playback_state& state, BrushSavePnt p) {
     return true;
 }
 
+bool begin_played_stroke(playback_state& state);
+
 bool handle_points(int16_t mode, session_channel* channel, token_header* header, char** cursor) {
     switch (mode) {
     case kParseMode: {
@@ -312,6 +323,7 @@ bool handle_points(int16_t mode, session_channel* channel, token_header* header,
         return for_each_point(channel, *header, [](const BrushSavePnt& p, bool) { return print_point(p), true; });
     case kPlayMode: {
         playback_state& state = played_state(cursor);
+        if (!state.in_stroke && !begin_played_stroke(state)) return false; // its start was cut, or it was interrupted
         return for_each_point(channel, *header, [&state](const BrushSavePnt& p, bool last) {
             return play_point(state, p) && (last || turn_frame_when_due(state));
         });
@@ -380,11 +392,31 @@ bool begin_played_stroke(playback_state& state) {
 
 } // namespace
 
+bool is_tool_brush_setting(const token_header& header, const playback_state& state) {
+    const int number = header.flags & 0xFF;
+    return state.in_stroke && state.first_point_pending && header.token == kLongParameterToken &&
+           (number == parameter_max_radius_slider || number == parameter_conc_slider);
+}
+
+bool play_tool_brush_setting(const token_header& header, playback_state& state) {
+    constexpr Fixed kLargestRadius = 750 * kFixedOne;
+    Fixed value = 0;
+    if (session_get_bytes(state.channel.get(), &value, sizeof value, kItemLongs) != kSessionRead) return false;
+    const RecordingPause recordedWithTheStroke;
+    if ((header.flags & 0xFF) == parameter_conc_slider) {
+        set_brush_opacity(std::clamp(value, 0, kFixedOne), true);
+    } else {
+        set_max_radius(std::clamp(played_size(state, value), kFixedOne / 10, kLargestRadius), true);
+        if (pdef_modified()) standard_build_test(true);
+    }
+    return true;
+}
+
 void stroke_end_playback(playback_state* state) {
-    if (!state) return;
-    state->in_stroke = false;
-    if (!state->skip_stroke) draw_end();
+    if (!state || !std::exchange(state->in_stroke, false)) return;
+    if (!state->skip_stroke && !state->first_point_pending) draw_end();
     if (locked_plugin_layer) pf_unlock(std::exchange(locked_plugin_layer, nullptr));
+    BrushSubstitution::instance().switchToMain();
 }
 
 bool proc_stroke_start(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
@@ -396,9 +428,7 @@ bool proc_stroke_start(int16_t mode, session_channel* channel, token_header* hea
 bool proc_stroke_end(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (mode == kParseMode) flush_stroke_buffer_direct(channel);
     if (!handle_bare_token(token_stroke_end, mode, channel, header, cursor, alternate)) return false;
-    if (mode != kPlayMode) return true;
-    stroke_end_playback(&played_state(cursor));
-    BrushSubstitution::instance().switchToMain();
+    if (mode == kPlayMode) stroke_end_playback(&played_state(cursor));
     return true;
 }
 

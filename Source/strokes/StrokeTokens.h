@@ -16,3 +16,8 @@ void flush_stroke_buffer_direct(struct session_channel* channel); // those of a 
 
 // Ends a stroke that is being played, also when its script stops in the middle.
 void stroke_end_playback(playback_state* state);
+
+// Size and opacity between a stroke's start and its first point are those of the tool's own brush.
+struct token_header;
+bool is_tool_brush_setting(const token_header& header, const playback_state& state);
+bool play_tool_brush_setting(const token_header& header, playback_state& state);

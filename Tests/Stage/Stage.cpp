@@ -493,8 +493,9 @@ void Stage::Then(Action action, double rest) {
     steps_.insert(steps_.begin() + static_cast<ptrdiff_t>(added_++), {line_, rest, std::move(action)});
 }
 
-void Stage::Unattended(const std::function<void()>& work) {
+void Stage::Unattended(const std::function<void()>& work, void (*asked)()) {
     unattended_ = true;
+    asked_ = asked;
     work();
     unattended_ = false;
     rested_ = 0;
@@ -544,6 +545,7 @@ void Stage::Fail(const std::string& reason) {
 double Stage::Idle(double seconds) {
     if (unattended_) {
         rested_ += seconds;
+        if (rested_ >= kUserWait && asked_) asked_();
         if (rested_ >= kUserWait) Fail("the program waits for an answer");
         return seconds;
     }

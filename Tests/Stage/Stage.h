@@ -81,12 +81,14 @@ public:
     // `rest` seconds.
     using Action = std::function<void(Stage&)>;
     void Then(Action action, double rest = kRest);
-    // For a verb that calls into the program: no steps run meanwhile, and a question to the user is a failure.
-    void Unattended(const std::function<void()>& work);
+    // For a verb that calls into the program: no steps run meanwhile, and a question to the user is a failure,
+    // unless `asked` ends the process first.
+    void Unattended(const std::function<void()>& work, void (*asked)() = nullptr);
     void Play(HostInput input) { host_->Play(std::move(input)); }
     void MovePointer(double x, double y);
     void PressButton(bool down, uint8_t button = 1);
     void PressKey(const std::string& text, uint8_t code, uint16_t modifiers = 0);
+    const std::string& ScenarioFile() const { return file_; }
     MemoryHost& Desktop() { return *host_; }
 
     static constexpr double kRest = 0.1;
@@ -112,6 +114,7 @@ private:
     double rested_ = 0;
     double quitting_ = 0;
     bool unattended_ = false;
+    void (*asked_)() = nullptr;
     double x_ = 0, y_ = 0;
     uint16_t modifiers_ = 0;
 

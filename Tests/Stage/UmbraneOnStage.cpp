@@ -22,6 +22,7 @@
 #include "Tests/Source/FileIO/FullDisk.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
+#include "Tests/Stage/ScriptTrials.h"
 #include "Tests/Stage/Stage.h"
 
 #include <fstream>
@@ -106,9 +107,11 @@ std::pair<double, double> PlaceOnPage(double x, double y) {
 
 void PlayLines(Stage&, StageWords& words) {
     constexpr const char* kFile = "lines.txt";
+    const bool stops = words.Take("stops");
     for (std::ofstream text(kFile); !words.AtEnd();) {
         std::string line = words.Text();
         std::ranges::replace(line, '`', '"');
+        if (const size_t here = line.find("$HOME"); here != line.npos) line.replace(here, 5, std::getenv("HOME"));
         text << line << '\n';
     }
     const std::unique_ptr<session_channel> session(token_start(kResourceSession, kScriptSession));
@@ -116,15 +119,27 @@ void PlayLines(Stage&, StageWords& words) {
     token_end(session.get());
     const bool played = read && playback_session(session->first_chunk_id, kScriptSession);
     delete_last_recording(session.get());
-    if (!played) throw StageFailure{"the script has stopped"};
+    if (played == stops) throw StageFailure{played ? "the script has not stopped" : "the script has stopped"};
 }
 
 constexpr NamedVerb kVerbs[] = {
-    {"script", PlayLines},    {"colour", TakeColours},      {"brush", TakeBrush},
-    {"new", NewPicture},      {"discard", Discard},         {"show", Show},
-    {"layers", ChooseLayers}, {"start", StartRoundTrip},    {"round-trip", CheckRoundTrip},
-    {"control", WorkControl}, {"pick", PickItem},           {"card", ShowCard},
-    {"bare", HidePalettes},   {"fresh", ExpectFreshWindow}, {"disk", SetDisk},
+    {"script", PlayLines},
+    {"colour", TakeColours},
+    {"brush", TakeBrush},
+    {"new", NewPicture},
+    {"discard", Discard},
+    {"show", Show},
+    {"layers", ChooseLayers},
+    {"start", StartRoundTrip},
+    {"round-trip", CheckRoundTrip},
+    {"control", WorkControl},
+    {"pick", PickItem},
+    {"card", ShowCard},
+    {"bare", HidePalettes},
+    {"fresh", ExpectFreshWindow},
+    {"disk", SetDisk},
+    {"every-token", CheckEveryToken},
+    {"hostile", PlayHostileTokens},
 };
 
 } // namespace

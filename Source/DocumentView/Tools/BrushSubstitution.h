@@ -32,6 +32,7 @@ std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeSubstitutedBrushTool(int16_t
 
 // The eraser and the rubber stamp have a hard and a soft brush each.
 void SetHardMode(int16_t tool, bool hard);
+void rec_hard_mode(); // of the current tool, if it is one of them
 
 // The cloner tool has taken the brush library to its category: back to the one before.
 void leave_cloner_category();

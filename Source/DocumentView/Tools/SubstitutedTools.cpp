@@ -14,6 +14,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Preferences.h"
@@ -317,6 +318,12 @@ bool cloner_keeps_tool() {
 void SetHardMode(int16_t tool, bool hard) {
     if (tool == ToolNumber::Eraser) eraser_is_hard.setValue(hard);
     if (tool == ToolNumber::RubberStamp) stamp_is_hard.setValue(hard);
+}
+
+void rec_hard_mode() {
+    const int16_t tool = CToolSelector::CurrentTool();
+    if (tool == ToolNumber::Eraser) rec_subtool(tool, eraser_is_hard.getValue());
+    if (tool == ToolNumber::RubberStamp) rec_subtool(tool, stamp_is_hard.getValue());
 }
 
 std::unique_ptr<CTool> MakeSubstitutedBrushTool(int16_t id) {

@@ -18,6 +18,7 @@ inline bool shows_control_points(int16_t id) {
 void show_controls_of(int16_t tool); // in the property bar
 void show_layer_adjuster_state();    // in the property bar, while that tool is current
 void rec_new_mode(int16_t id);
+void rec_subtool(int16_t id, int16_t index);
 
 // By the place in the toolbox, 0 to 30; others do nothing.
 void set_tool_toolbox(int16_t position);

@@ -1,4 +1,5 @@
 // Choices of tools in scripts.
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -25,6 +26,11 @@ void rec_new_mode(int16_t id) {
     rec_fields(token_new_mode, kTool, &tool);
 }
 
+void rec_subtool(int16_t id, int16_t index) {
+    const tool_value tool{id, index};
+    rec_fields(token_subtool, kSubtool, &tool);
+}
+
 bool proc_new_mode(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     tool_value tool;
     if (!handle_fields(token_new_mode, kTool, &tool, mode, channel, header, cursor, alternate)) return false;
@@ -35,6 +41,10 @@ bool proc_new_mode(int16_t mode, session_channel* channel, token_header* header,
 bool proc_subtool(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     tool_value tool;
     if (!handle_fields(token_subtool, kSubtool, &tool, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) set_subtool(tool.subtool);
+    if (mode != kPlayMode) return true;
+    if (tool.id == ToolNumber::Eraser || tool.id == ToolNumber::RubberStamp)
+        SetHardMode(tool.id, tool.subtool);
+    else
+        set_subtool(tool.subtool);
     return true;
 }

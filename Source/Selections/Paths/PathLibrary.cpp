@@ -90,7 +90,7 @@ ResourceFile& library() {
 
 // Names from scripts never lead out of the current library's folder.
 std::optional<FSSpec> beside_library(const std::string& name) {
-    if (name.empty() || name == "." || name == ".." || name.find_first_of("/:\\") != name.npos) return {};
+    if (name.empty() || name.starts_with('.') || name.find_first_of("/:\\") != name.npos) return {};
     library();
     FSSpec file = frisket_folder;
     SetPascal(file.name, name, sizeof file.name - 1);
@@ -262,9 +262,13 @@ Handle render_frisket_bw(std::span<const uint8_t> item) {
     return pic;
 }
 
+void rec_frisket_library_change() {
+    if (!frisket_file_name.empty()) rec_fields(token_frisket_library_change, kLibraryField, PStr(frisket_file_name));
+}
+
 bool open_frisket_file(const FSSpec& file) {
     if (!take_as_library(library(), file)) return false;
-    rec_fields(token_frisket_library_change, kLibraryField, file.name);
+    rec_frisket_library_change();
     show_library();
     return true;
 }

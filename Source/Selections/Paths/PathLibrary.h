@@ -13,7 +13,7 @@ void frisket_library_btn_proc();            // lets the user choose one
 std::vector<std::string> frisket_library_items();
 path_block frisket_library_item(const std::string& name);  // empty when there is none
 Handle frisket_library_thumbnail(const std::string& name); // a pic of the caller's
-Handle render_frisket_bw(std::span<const uint8_t> item); // likewise: black on white, as large as fits
+Handle render_frisket_bw(std::span<const uint8_t> item);   // likewise: black on white, as large as fits
 
 void save_frisket(); // asks for a name for the selected paths of the current document
 // Makes an item the selection, moved by a 16.16 offset; with undo, and recorded.
@@ -21,3 +21,5 @@ bool install_frisket(UmbrEditArea& area, const Fixed* offset, const std::string&
 
 // The paths that a document's file holds beside its selection.
 void install_frisket_from_file(picture* p, std::span<const uint8_t> block);
+
+void rec_frisket_library_change(); // which library is open, if one is

@@ -13,6 +13,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Cursors.h"
 #include "Source/VuvudAzo/BLSettings.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
@@ -263,11 +264,13 @@ bool BLVerticalTab::mouseDownSelf(const EventRecord& event) {
     for (bool dragging = false;
          result != kMouseTrackingMouseUp && !TrackMouseLocation(GetWindowPort(getWindow()), &where, &result);) {
         dragging |= std::abs(where.v - event.where.v) > kSlop || std::abs(where.h - event.where.h) > kSlop;
+        if (dragging) Tessary::Umbrane::CCursor::set_cursor(kHandCursor, false, nullptr);
         if (const int over = rowAt(where); dragging && over >= 0 && over != row) {
             std::swap(states_[std::exchange(row, over)], states_[over]);
             redraw();
         }
     }
+    set_arrow_cursor();
     return true;
 }
 

@@ -1,7 +1,7 @@
 #include "Source/VuvudAzo/BLView/BLSelectors.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Drawing/Images.h"
+#include "Platform/Look/Look.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Shell/MenuBar.h"
 
@@ -37,14 +37,16 @@ void BLVariantLabel::listenToMessage(BLMessage message, BLBroadcaster& sender) {
 
 void BLTransposerIcon::updateIcon(int transparency) {
     constexpr int kSixteenthsAtMost = 13;
-    const BrushKeys keys{brush_library_name, selector_.GetSelectedKey(), {}};
-    std::optional<ImagePixels> image = ReadImageFile(compute_category_icon_path(keys, ContentDomain::User));
-    if (!image) image = ReadImageFile(compute_category_icon_path(keys, ContentDomain::Resources));
-    if (!image || std::max(image->width, image->height) > INT16_MAX) return;
-    icon_.reset(make_new_pic(static_cast<int16_t>(image->height), static_cast<int16_t>(image->width)));
+    const Handle shown = selector_.GetSelectedIcon();
+    if (!shown) return;
+    icon_.reset(duplicate_pic(shown));
     if (!icon_) return;
-    std::ranges::transform(image->pixels, PicView(icon_.get()).pixels, [](uint32_t pixel) { return pixel & 0xFFFFFF; });
     const Rect all = PicView(icon_.get()).bounds();
     transparent_fill_pic_rect(icon_.get(), &all, 0xFFFFFF, transparency * kSixteenthsAtMost / 100 * kFixedOne / 16);
     invalidate();
+}
+
+void BLTransposerIcon::updateSelf() {
+    draw_pic(icon_.get(), rect);
+    Look::outline(rect, 0, 1, Look::colours().line);
 }

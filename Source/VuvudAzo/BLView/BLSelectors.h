@@ -80,7 +80,7 @@ public:
     void updateIcon(int transparency); // in percent
 
 private:
-    void updateSelf() override { draw_pic(icon_.get(), rect); }
+    void updateSelf() override;
     const BLBrushSelector& selector_;
     OwnedHandle icon_;
 };

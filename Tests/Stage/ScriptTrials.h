@@ -1,0 +1,9 @@
+// The whole vocabulary of scripts on trial, from a text with a sample of every token. See README.md.
+#pragma once
+
+#include "Tests/Stage/Stage.h"
+
+// every-token FILE
+void CheckEveryToken(Stage& stage, StageWords& words);
+// hostile FILE commands|settings|KEYWORD...
+void PlayHostileTokens(Stage& stage, StageWords& words);
