@@ -39,10 +39,13 @@ std::unique_ptr<NativePicture> load_picture(const std::string& path) {
     return path.empty() ? nullptr : NativePicture::Load(TQzStringUTF8::FromUTF8(path));
 }
 
-std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name, const std::string& picture) {
+std::unique_ptr<CellInfo> make_cell(const std::string& key, const std::string& name,
+                                    std::function<std::string()> picture) {
     auto cell = std::make_unique<CellInfo>(nullptr, key, name);
-    cell->preview_picture = load_picture(picture);
-    cell->icon.reset(make_icon(cell->preview_picture.get()));
+    cell->read_pictures = [path = std::move(picture)](CellInfo& shown) {
+        shown.preview_picture = load_picture(path());
+        shown.icon.reset(make_icon(shown.preview_picture.get()));
+    };
     return cell;
 }
 
@@ -56,7 +59,7 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
             const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
             Str255 name;
             names.getName(PStr(key), name);
-            cells.push_back(make_cell(key, std::string(TextOf(name)), picture));
+            cells.push_back(make_cell(key, std::string(TextOf(name)), [picture] { return picture; }));
         }
     return cells;
 }
@@ -80,8 +83,8 @@ SelectorDataCache::Cells read_variants(const std::string& library, const std::st
     for (const std::string& variant : variants) {
         wk_fraction(static_cast<double>(cells.size()) / static_cast<double>(variants.size()), false);
         const BrushKeys brush{library, category, variant};
-        cells.push_back(
-            make_cell(variant, display_name_of(brush), get_variant_picture(brush, VariantFile::DabPreview)));
+        cells.push_back(make_cell(variant, display_name_of(brush),
+                                  [brush] { return get_variant_picture(brush, VariantFile::DabPreview); }));
     }
     wk_done();
     aborted = was_aborted;
@@ -119,7 +122,7 @@ CBrushListControl::CBrushListControl(const Rect& face, WindowRef parent, MenuRef
 }
 
 const NativePicture* CBrushListControl::GetPreview(int index) const {
-    return GetCell(index) ? GetCell(index)->preview_picture.get() : nullptr;
+    return GetCell(index) ? GetCellWithPictures(index)->preview_picture.get() : nullptr;
 }
 
 void CBrushListControl::SelectorMouseDown(Rect anchor, const EventRecord& event) {

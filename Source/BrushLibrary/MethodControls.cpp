@@ -19,6 +19,7 @@ namespace {
 int16_t methods_category = MethodCategory::Buildup;
 
 constexpr int16_t kFirstPlugin = 100;
+constexpr int16_t kFirstMenu = 2150; // each category has one; that of plug-ins is there once one adds a method
 constexpr int16_t kBuildup[] = {3, 6, 21, 9, 10}, kCover[] = {1, 2, 4, 5, 7, 8}, kEraser[] = {15, 19, 20, 16, 34},
                   kDrip[] = {17, 26, 25, 27}, kMask[] = {29, 28, 30, 31, 32, 33}, kCloning[] = {13, 11, 14, 12, 18},
                   kWet[] = {22, 24, 23}, kDigitalWet[] = {35, 37, 36};
@@ -30,6 +31,9 @@ void show_method() {
     const bool painted_dabs = !bdef.is_computed_brush() && bdef.stroke_type != StrokeType::ImageHose;
     const bool pattern = bdef.dab_type == DabType::Rendered && bdef.brush_source == BrushSource::PatternOpacity;
     if (popup_object* popup = get_popup_object(UpdateCategory::BrushSubmethod)) stuff_methods_menu(&popup->record);
+    if (const popup_object* popup = get_popup_object(UpdateCategory::BrushMethod); popup && popup->record.menu)
+        (GetMenuHandle(kFirstMenu + MethodCategory::Plugin) ? EnableMenuItem : DisableMenuItem)(
+            popup->record.menu, MethodCategory::Plugin + 1);
     update_short_dispatcher(UpdateCategory::BrushMethod, methods_category, false);
     update_short_dispatcher(UpdateCategory::BrushSubmethod, methods_subcategory, false);
     for (const int16_t category : {UpdateCategory::BrushMethod, UpdateCategory::BrushSubmethod})
@@ -51,7 +55,6 @@ void stuff_methods_menu_2(popup_record* popup) {
 }
 
 void stuff_methods_menu(popup_record* popup) {
-    constexpr int16_t kFirstMenu = 2150;
     const bool covers = methods_category == MethodCategory::Mask || methods_category == MethodCategory::None;
     give_menu(popup, static_cast<int16_t>(kFirstMenu + (covers ? int16_t{MethodCategory::Cover} : methods_category)));
 }
@@ -95,10 +98,10 @@ static void apply_method() {
             methods[static_cast<size_t>(std::clamp<int>(methods_subcategory, 0, static_cast<int>(methods.size()) - 1))];
     }
     set_pen_type();
+    update_plugin_brushes(); // the recording names the plug-in
     rec_method();
     impasto_drawto_popup_check();
     dim_brush_controls();
-    update_plugin_brushes();
     plugin_brush_variant_save(bdef);
     display_brush_caution_icon();
 }

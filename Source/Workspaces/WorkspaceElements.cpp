@@ -95,7 +95,7 @@ private:
     }
     // Brushes have a picture in place of an icon.
     bool DrawBrush(const Rect& area) const {
-        const auto* cell = list.GetCell(Cell().v);
+        const auto* cell = list.GetCellWithPictures(Cell().v);
         if (!cell || !cell->preview_picture) return false;
         Tessary::Umbrane::Framework::Mac::drawImage(area, cell->preview_picture->GetPicture());
         return true;

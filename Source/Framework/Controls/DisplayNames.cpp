@@ -13,6 +13,8 @@
 #include <string_view>
 #include <utility>
 
+#include <expat.h>
+
 using StringTable = Tessary::Umbrane::Framework::String::Table;
 
 // --- Back from the shown name
@@ -178,13 +180,17 @@ bool CStringSubstitution::getDisplayString(int16_t table, int16_t index, const u
 // --- Brush files
 
 bool CStringSubstitution::getSubstitutionIndex(const TQzStringUTF8& path, int16_t& table, int16_t& index) {
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("ISO-8859-1"),
+                                                                              XML_ParserFree);
     struct Found {
+        XML_Parser parser;
         int16_t table = -1;
         int16_t index = -1;
-    } found;
+    } found{parser.get()};
     const auto read = [](void* data, const char* element, const char** attributes) {
         if (element != std::string_view("format-control-parameters")) return;
         auto& numbers = *static_cast<Found*>(data);
+        XML_StopParser(numbers.parser, XML_FALSE); // lists ask this of hundreds of files
         for (const char** pair = attributes; *pair; pair += 2) {
             if (numbers.table != -1 && numbers.index != -1) return;
             const std::string_view name = *pair;
@@ -192,7 +198,7 @@ bool CStringSubstitution::getSubstitutionIndex(const TQzStringUTF8& path, int16_
             if (name == "substitution-index") numbers.index = static_cast<int16_t>(std::atoi(pair[1]));
         }
     };
-    if (!Tessary::Umbrane::XML::parseXML(nullptr, path, read, nullptr, &found)) return false;
+    Tessary::Umbrane::XML::parseXML(parser.get(), path, read, nullptr, &found);
     if (found.table == -1 || found.index == -1) return false;
     table = found.table;
     index = found.index;

@@ -67,7 +67,8 @@ CDropDownListControl::CellInfo::CellInfo(Handle pic, std::string_view itsKey, st
     : CListItem(pic, itsKey), display_name(displayName) {}
 CDropDownListControl::CellInfo::CellInfo(const CellInfo& other)
     : CListItem(duplicate_pic(other.icon.get()), other.key), preview_icon(duplicate_pic(other.preview_icon.get())),
-      display_name(other.display_name), preview_picture(std::make_unique<NativePicture>(other.preview_picture.get())) {}
+      display_name(other.display_name), preview_picture(std::make_unique<NativePicture>(other.preview_picture.get())),
+      read_pictures(other.read_pictures) {}
 CDropDownListControl::CellInfo::~CellInfo() = default;
 
 CDropDownListControl::CDropDownListControl(int rows) : CDropDownListControl({}, nullptr, nullptr, rows) {}
@@ -123,6 +124,12 @@ CDropDownListControl::CellInfo* CDropDownListControl::GetCell(int index) const {
     return index >= 0 && index < std::ssize(cells) ? cells[static_cast<size_t>(index)].get() : nullptr;
 }
 
+CDropDownListControl::CellInfo* CDropDownListControl::GetCellWithPictures(int index) const {
+    CellInfo* cell = GetCell(index);
+    if (cell && cell->read_pictures) std::exchange(cell->read_pictures, nullptr)(*cell);
+    return cell;
+}
+
 std::string CDropDownListControl::GetKey(int index) const { return GetCell(index) ? GetCell(index)->key : ""; }
 
 std::string CDropDownListControl::GetDisplayName(int index) const {
@@ -135,10 +142,13 @@ std::string CDropDownListControl::GetShownName(int index) const {
     return !cell ? "" : cell->display_name.empty() ? display_string(cell->key) : cell->display_name;
 }
 
-Handle CDropDownListControl::GetIcon(int index) const { return GetCell(index) ? GetCell(index)->icon.get() : nullptr; }
+Handle CDropDownListControl::GetIcon(int index) const {
+    return GetCell(index) ? GetCellWithPictures(index)->icon.get() : nullptr;
+}
 
 std::unique_ptr<NativePicture> CDropDownListControl::GetPreviewPictureCopy(int index) const {
-    return GetCell(index) ? std::make_unique<NativePicture>(GetCell(index)->preview_picture.get()) : nullptr;
+    return GetCell(index) ? std::make_unique<NativePicture>(GetCellWithPictures(index)->preview_picture.get())
+                          : nullptr;
 }
 
 std::unique_ptr<NativePicture> CDropDownListControl::GetSelectedPreviewPictureCopy() const {
@@ -366,7 +376,7 @@ void CDropDownListControl::CreatePreviewIcon(CellInfo& cell, int16_t, int16_t) {
 }
 
 void CDropDownListControl::DrawPreview(const Rect& rect, Point place, WindowRef window, PreviewMode mode) {
-    CellInfo* cell = GetCell(IndexOf(place));
+    CellInfo* cell = GetCellWithPictures(IndexOf(place));
     if (!cell) return;
     if (!cell->preview_icon)
         CreatePreviewIcon(*cell, static_cast<int16_t>(RectWidthOf(rect)), static_cast<int16_t>(RectHeightOf(rect)));

@@ -7,6 +7,7 @@
 #include "Platform/Menus/Menus.h"
 #include "Source/Palettes/PaletteDrawing.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -74,6 +75,7 @@ public:
         OwnedHandle preview_icon; // made when first wanted
         std::string display_name; // empty: it follows from the key
         std::unique_ptr<NativePicture> preview_picture;
+        std::function<void(CellInfo&)> read_pictures; // for a cell whose icon and picture are not there yet
 
         CellInfo();
         CellInfo(Handle pic, std::string_view key, std::string_view displayName = {});
@@ -103,6 +105,7 @@ public:
 
     int GetCellCount() const { return cell_count; }
     CellInfo* GetCell(int index) const;
+    CellInfo* GetCellWithPictures(int index) const;
     std::string GetKey(int index) const;
     std::string GetDisplayName(int index) const;       // its own, or the key
     virtual std::string GetShownName(int index) const; // as the list shows it
