@@ -45,6 +45,7 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/Shapes/ShapeGeometry.h"
 
 int16_t tran_xoff = 0;
 int16_t tran_yoff = 0;
@@ -73,6 +74,12 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
         covered = doc->whole();
     else
         compute_item_rect(item, &covered);
+    if (shape* path = as_shape(item)) { // its wings may show
+        Fixed wings[4];
+        shape_wing_rect(path, wings);
+        const Rect reached = pixel_rect(wings);
+        UnionRect(&covered, &reached, &covered);
+    }
     inval_back(doc, item, &covered, true, true);
 }
 

@@ -17,6 +17,7 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Scripting/Playback.h"
 
 #include <charconv>
 
@@ -186,6 +187,10 @@ void rec_full_selection_path() {
     if (is_recording()) rec_body_token(nullptr, token_full_selection_path, 0, create_full_selection_path());
 }
 
+void rec_points_to_edit() {
+    if (!global_pbs) rec_full_selection_path();
+}
+
 void rec_item_selection_path(bool all_cpts) {
     if (is_recording() && canvas::main_buffer)
         rec_body_token(nullptr, token_item_selection_path, all_cpts, create_item_selection_path());
@@ -209,7 +214,7 @@ bool interpret_item_selection_path(std::string_view text, bool all_cpts) {
     const std::function<void(cruiser*, bool)> entry = [&](cruiser* item, bool chosen) {
         inval_floating_selection(doc, item);
         item->selected = chosen;
-        if (chosen && all_cpts) select_all_control_points_in(as_shape(item));
+        if (chosen && all_cpts) select_all_control_points_in(item);
         if (in.take("#") || (chosen && !current)) current = item;
         in.group(item, entry);
     };

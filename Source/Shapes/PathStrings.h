@@ -13,6 +13,7 @@ struct token_header;
 std::string create_full_selection_path();
 bool interpret_full_selection_path(std::string_view text);
 void rec_full_selection_path();
+void rec_points_to_edit(); // before a command on the selected points: not all that selects points is recorded
 
 // The selected items and the current one: "(1#)~~". With all_cpts selected shapes get all their points selected.
 std::string create_item_selection_path();

@@ -43,7 +43,9 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
         OffsetRect(&undo_redraw, -plugin->offset_h, -plugin->offset_v);
         pf_render(plugin, &undo_redraw);
     } else if (step.target == doc) {
-        doc->Invalidate(undo_redraw);
+        // Layers, shapes and texts show beyond the page too.
+        const Rect whole = doc->whole();
+        EqualRect(&undo_redraw, &whole) ? doc->Invalidate() : doc->Invalidate(undo_redraw);
     } else {
         inval_back(doc, step.target, &undo_redraw, true, true);
     }

@@ -195,6 +195,36 @@ TEST(Shapes, PackedBlocksComeBackAndCutOnesAreRefused) {
     EXPECT_EQ(pack_shapes(static_cast<shape*>(read.children.next), 1), block);
 }
 
+TEST(Shapes, DamagedRecordsAreRefusedOrCanBeDrawn) {
+    init_shape_defaults();
+    canvas doc;
+    const Rect box{10, 10, 50, 60};
+    const std::unique_ptr<shape> oval(make_shape(&doc, &box, kOvalShape, 4, kCruiserFilled | kCruiserStroked));
+    insqueue(&oval->children, copyshape(oval.get()));
+    shape_bounds(oval.get());
+    BigWriter record;
+    filepack_shape(record, *oval);
+    constexpr Rect kPage{0, 0, 64, 64};
+    std::vector<uint32_t> pixels(64 * 64);
+    std::mt19937 random(1);
+    int drawn = 0;
+    for (int i = 0; i < 1000; ++i) {
+        std::vector<uint8_t> damaged(record.Data().begin(), record.Data().end());
+        for (int k = 0; k < 4; ++k)
+            damaged[random() % damaged.size()] = static_cast<uint8_t>(random());
+        BigReader in(damaged);
+        const std::unique_ptr<shape> read = fileunpack_shape(in);
+        if (!read) continue;
+        read->keep_known_methods();
+        shape_bounds(read.get());
+        for (const bool stroke : {false, true})
+            render_shape(read.get(), &kPage, 1, pixels.data(), 64, 64, &kPage, stroke, true, false);
+        ++drawn;
+    }
+    EXPECT_GT(drawn, 500);
+    EXPECT_LT(drawn, 1000);
+}
+
 TEST(Shapes, AnAddedPointKeepsTheCurve) {
     const auto item = Oval(0, 0, 300, 200);
     const bezier old = segment_between(item->at(3), item->at(4));
