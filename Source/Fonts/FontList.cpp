@@ -148,7 +148,8 @@ void TFontList::LoadFonts() {
 }
 
 bool TFontList::InsertFontOrdered(std::unique_ptr<TQzFont> font) {
-    auto place = std::ranges::partition_point(fonts, [&](const auto& other) { return font->display_name > other->display_name; });
+    auto place = std::ranges::partition_point(
+        fonts, [&](const auto& other) { return font->display_name > other->display_name; });
     for (; place != fonts.end() && !((*place)->display_name > font->display_name); ++place) {
         TQzFont& other = **place;
         const bool same = other.display_name == font->display_name && other.style_name == font->style_name;

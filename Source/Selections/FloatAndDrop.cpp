@@ -41,11 +41,11 @@
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
-#include "Source/Shapes/ShapeGeometry.h"
 
 int16_t tran_xoff = 0;
 int16_t tran_yoff = 0;

@@ -5,6 +5,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -17,7 +18,6 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Scripting/Playback.h"
 
 #include <charconv>
 

@@ -159,7 +159,7 @@ void shapes_pen_down(const DocEvent& e) {
     if (e.modifiers & cmdKey) return shapes_pointer_down(e);
     const fixed_pair press = picture_place(*e.area, e.localPoint, true);
     rec_points_to_edit();
- do_pen_down(&e, press, press);
+    do_pen_down(&e, press, press);
     const point_hit end = selected_path_end();
     if (!end.path || end.path->n_points == 1) rec_new_shape_attributes(); // closed, or begun
 }
@@ -188,8 +188,8 @@ void redo_floating_picture_after_delete() {
 bool delete_last_shapes_point() {
     const auto [path, index, part] = selected_path_end();
     if (!path) return false;
- rec_points_to_edit();
- begin_point_edit(path, token_delete_back);
+    rec_points_to_edit();
+    begin_point_edit(path, token_delete_back);
     std::vector<control_point> rest(path->points().begin(), path->points().end());
     rest.erase(rest.begin() + index);
     if (rest.empty()) {

@@ -221,8 +221,8 @@ void control_point_trans_down(const DocEvent& e, const fixed_pair* grabbed) {
 void move_control_points(UmbrEditArea&, const Fixed* offset) {
     const std::vector<shape*> paths = paths_with_selected_points();
     if (paths.empty()) return;
- rec_points_to_edit();
- begin_moving(paths);
+    rec_points_to_edit();
+    begin_moving(paths);
     move_selected_control_points(paths, {offset[0], offset[1]});
     end_moving(paths, {offset[0], offset[1]});
 }
@@ -237,7 +237,7 @@ bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area) {
 }
 
 void kill_control_points(bool sever) {
- rec_points_to_edit();
+    rec_points_to_edit();
     begin_shape_edit(token_delete_control_points);
     delete_selected_points(sever);
     rec_delete_control_points(sever);

@@ -142,7 +142,7 @@ void quick_curve_down(const DocEvent& e) {
         return rec_full_selection_path();
     }
     make_shape_name(e.canvas, fitted.get(), kPathShape);
- rec_points_to_edit();
+    rec_points_to_edit();
     const std::vector<uint8_t> packed = pack_shapes(fitted.get(), 1);
     rec_body_token(nullptr, token_quick_curve_data, 0, std::string(packed.begin(), packed.end()));
     attach_quick_curve_data(*e.area, std::move(fitted));

@@ -187,6 +187,12 @@ void render_shape(shape* item, const Rect* source, int16_t reduction, uint32_t* 
     render_pass(item, transform, pixels, rows, columns, destination, stroke, replace, mask);
 }
 
+COffsetAffine2D on_whole_pixels(COffsetAffine2D view) {
+    const wide_point corner = mapped(view, {});
+    view.Translate({static_cast<Fixed>(-corner.x & 0xFFFF), static_cast<Fixed>(-corner.y & 0xFFFF)});
+    return view;
+}
+
 void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pixels, int16_t rows, int16_t columns,
                          const Rect* area, bool stroke) {
     COffsetAffine2D transform = view;

@@ -10,7 +10,10 @@ struct shape;
 // One pass, the fill or the stroke, into a buffer. The source's corner maps to the destination's.
 void render_shape(shape* item, const Rect* source, int16_t reduction, uint32_t* pixels, int16_t rows, int16_t columns,
                   const Rect* destination, bool stroke, bool replace, bool mask);
-// The same under a view.
+// A view may put the picture's corner between two pixels of the window. Its pixels then show from the next whole one
+// on, and this view puts shapes and text in the same place.
+COffsetAffine2D on_whole_pixels(COffsetAffine2D view);
+// One pass under a view.
 void screen_render_shape(shape* item, const COffsetAffine2D& view, uint32_t* pixels, int16_t rows, int16_t columns,
                          const Rect* area, bool stroke);
 // The same into the pixels of a new layer, which takes the name and opacity; false when a tile cannot be had.

@@ -10,6 +10,7 @@
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
+#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTool.h"
@@ -89,7 +90,7 @@ text_coverage CText::RenderMasksOnePixel(const DTAffine2D& view) {
 
 text_coverage text_coverage_at(text_cruiser* item, Point window) {
     DTAffine2D view;
-    view.Init(canvas::main_buffer->transforms.picture_to_window);
+    view.Init(on_whole_pixels(canvas::main_buffer->transforms.picture_to_window));
     return item->text->RenderMasksOnePixel(view.From({window.v, window.h, window.v, window.h}));
 }
 

@@ -31,8 +31,8 @@ public:
 
     std::optional<HostInput> Next(double seconds) override {
         constexpr double kRest = 0.05;
- seconds = std::min(seconds, kRest);
- if (std::optional<HostInput> waiting = MemoryHost::Next(seconds)) return waiting;
+        seconds = std::min(seconds, kRest);
+        if (std::optional<HostInput> waiting = MemoryHost::Next(seconds)) return waiting;
         if ((rested += seconds) < kRest) return {};
         rested = 0;
         if (prepare) {

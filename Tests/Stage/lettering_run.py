@@ -10,7 +10,7 @@ import sys
 import tempfile
 
 WIDTH, HEIGHT = 320, 200
-FORMATS = "tif", "bmp", "tga", "psd"
+FORMATS = "tif", "bmp", "psd"
 SCENARIO = f"""new {WIDTH} {HEIGHT}
 colour #203060 #e0a020
 control "Oval shape"

@@ -171,10 +171,10 @@ void delete_layers(canvas* doc, int16_t command) {
     for (cruiser* item : items) {
         inval_floating_selection(doc, item);
         remove_floater(doc, item, true);
- }
- done_with_undo();
- redo_floating_picture();
- inval_floating_selection(doc, doc->current_layer); // its marks
+    }
+    done_with_undo();
+    redo_floating_picture();
+    inval_floating_selection(doc, doc->current_layer); // its marks
 }
 
 void delete_btn_proc(bool layer_only) {

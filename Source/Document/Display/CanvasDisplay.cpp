@@ -211,7 +211,7 @@ bool BandPainter::PaintItems() {
 
 // Shapes and text draw themselves in the band's own coordinates.
 COffsetAffine2D BandPainter::ToBand(const cruiser* item) const {
-    COffsetAffine2D to_band = view.picture_to_window;
+    COffsetAffine2D to_band = on_whole_pixels(view.picture_to_window);
     to_band.Translate({-band.rect.left * kFixedOne, -band.rect.top * kFixedOne});
     if (item->selected) to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
     return to_band;
@@ -365,7 +365,7 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
         CText* text = static_cast<text_cruiser*>(item)->text;
         const Rect met = common_part(moved(item->bounds, drag_delta_x, drag_delta_y), shown);
         if (!text || EmptyRect(&met)) continue;
-        COffsetAffine2D to_band = doc->transforms.picture_to_window;
+        COffsetAffine2D to_band = on_whole_pixels(doc->transforms.picture_to_window);
         to_band.Translate({-band.left * kFixedOne, -band.top * kFixedOne});
         to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
         DTAffine2D transform;

@@ -82,7 +82,7 @@ bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransfor
         if (EmptyRect(&area)) continue;
         if (item->kind == CruiserKind::Shape) {
             auto* s = static_cast<shape*>(item);
-            COffsetAffine2D to_band = view.picture_to_window;
+            COffsetAffine2D to_band = on_whole_pixels(view.picture_to_window);
             to_band.Translate({-rect.left * kFixedOne, -rect.top * kFixedOne});
             to_band.TranslateSource({-dh * kFixedOne, -dv * kFixedOne});
             const Rect whole = moved(rect, -rect.left, -rect.top);
