@@ -7,7 +7,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/PackedPalettes.h"
@@ -55,7 +54,6 @@ void Show(Stage&, StageWords& words) {
         interface_header.colour_set_visible = 1;
         return restore_csw_place();
     }
-    if (words.Take("perspective")) return toggle_perspective_grid();
     if (words.Take("lighting")) return void(impasto_dialog());
     if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
     canvas::main_buffer->rulers->shown = true;
