@@ -75,10 +75,10 @@ bool take_category(const std::string& key) {
 
 // A damaged variant must not bar the way into its category.
 void take_selected_or_other_variant() {
+    if (KeepCurrentVariant::active()) return; // the property bar goes on naming the brush that paints
     const CVariantSelector& variants = *CVariantSelector::getInstance();
     const int wanted = variants.GetSelectedIndex();
-    if (!KeepCurrentVariant::active() && !set_brush_variant(wanted) &&
-        variants.category() != CurrentBrushSelection::getCategoryKey())
+    if (!set_brush_variant(wanted) && variants.category() != CurrentBrushSelection::getCategoryKey())
         for (int index = 0; index < variants.GetCellCount(); ++index)
             if (index != wanted && is_variant_usable(index) && set_brush_variant(index)) break;
     show_current_brush();
@@ -147,6 +147,7 @@ void list_current_category() {
     if (CVariantSelector::getInstance()->category() == current.category) return;
     const KeepCurrentVariant listing;
     goto_brush_by_key(current.category, current.variant);
+    show_current_brush();
 }
 
 void set_current_brush(const BrushDefinition& brush) {
