@@ -147,8 +147,10 @@ public:
         : CDialogHandler(194, nullptr), animation(animation), preview(doc, Dialog(), kPreview) {
         if (!Dialog()) return;
         if (animation) {
+            wanted.bits = std::max(wanted.bits, 2); // it has no button for fewer
             PutLong(kDelay, wanted.delay), PutLong(kLoopCount, wanted.loop_count);
             SelectItemText(GetHandle(kDelay));
+            Hide(kColourCounts);
         } else {
             HideAnimation();
         }
@@ -180,14 +182,17 @@ private:
         kLoop,
         kLoopCount,
         kLastOfAnimation,
+        kColourCounts = 40,
     };
 
-    // Its items stand in a column at the right.
+    // Its items stand in a column at the right. The pop-up takes the place of the buttons for the colours.
     void HideAnimation() {
         const WindowRef window = GetDialogWindow(Dialog());
         SizeWindow(window, ItemArea(Dialog(), kDelayLabel).left, ItemArea(Dialog(), kStdOkItemIndex).bottom + 16, true);
         CenterWindow(window);
         for (int16_t item = kDelayLabel; item <= kLastOfAnimation; ++item)
+            Hide(item);
+        for (int16_t item = kTwoBits; item <= kColourSet; ++item)
             Hide(item);
     }
 
@@ -195,6 +200,7 @@ private:
         for (int16_t item = kTwoBits; item <= kEightBits; ++item)
             SetControlValue(item, item - 2 == wanted.bits && !wanted.use_color_set);
         SetControlValue(kColourSet, wanted.use_color_set);
+        SetControlValue(kColourCounts, wanted.use_color_set ? kMostBits + 1 : wanted.bits);
         for (int16_t item = kFirstDisposal; item <= kLastDisposal; ++item)
             SetControlValue(item, item - kFirstDisposal == wanted.disposal);
         SetControlValue(kLoop, wanted.loop);
@@ -226,6 +232,10 @@ private:
         }
         if (item >= kTwoBits && item <= kEightBits) wanted.bits = item - 2;
         if (item >= kTwoBits && item <= kColourSet) wanted.use_color_set = item == kColourSet;
+        if (item == kColourCounts) {
+            const int chosen = GetControlValue(ItemControl(Dialog(), item));
+            if (!(wanted.use_color_set = chosen > kMostBits)) wanted.bits = chosen;
+        }
         if (item >= kFirstDisposal && item <= kLastDisposal)
             wanted.disposal = static_cast<uint8_t>(item - kFirstDisposal);
         if (item == kDelayLabel) SelectItemText(GetHandle(kDelay));
@@ -237,7 +247,7 @@ private:
         if (item == kInterlaced) wanted.interlace = !wanted.interlace;
         if (item == kThreshold) wanted.threshold = std::clamp(value >> 8, 1, 255);
         ShowChoice();
-        if (item < kInterlaced) preview.SetParams(wanted);
+        if (item < kInterlaced || item == kColourCounts) preview.SetParams(wanted);
         return DialogChoice::None;
     }
 
