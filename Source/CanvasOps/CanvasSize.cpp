@@ -50,8 +50,10 @@ void Record(const side_amounts& by) {
     rec_fields(token_crop, kCut, &cuts);
 }
 
-// The image, watercolour and ink layers among an item and its members.
+// The image, watercolour and ink layers among an item and its members; or a plug-in layer and its source.
 std::vector<layer*> layers_in(cruiser* item) {
+    if (auto* plugin = dynamic_cast<cruiser_plugin*>(item))
+        return plugin->rendered ? std::vector<layer*>{plugin, plugin->rendered} : std::vector<layer*>{plugin};
     std::vector<layer*> found;
     for (cruiser* each : with_members(item))
         if (each->has_pixels() && !is_reference_layer(each)) found.push_back(static_cast<layer*>(each));
@@ -60,11 +62,10 @@ std::vector<layer*> layers_in(cruiser* item) {
 
 // Asks to commit what has no size of its own. False when the current layer can't be given one.
 bool has_sides(canvas& doc) {
-    constexpr uint32_t kFixedSize = 0x8;
     constexpr int16_t kPluginRefuses = 574;
     cruiser* item = doc.current_layer;
     if (!item) return !doc.frame_stack;
-    if (const auto* plugin = dynamic_cast<cruiser_plugin*>(item); plugin && plugin->plugin_flags & kFixedSize)
+    if (const auto* plugin = dynamic_cast<cruiser_plugin*>(item); plugin && plugin->plugin_flags & kPluginFixedSize)
         return stop_alert(kPluginRefuses), false;
     return item->kind == CruiserKind::Group || !layers_in(item).empty() || commit_to_floater_dialog(item);
 }
@@ -143,6 +144,7 @@ void canvas_size(const side_amounts& by) {
         for (layer* item : layers_in(doc->current_layer))
             if (!do_canvas_size_on_floater(change, *item, by)) return;
         if (!change.Commit(kUndoReshaped, command)) return;
+        pf_resize(doc->current_layer, {by.top, by.left, by.bottom, by.right});
     } else {
         const int height = doc->height + by.top + by.bottom, width = doc->width + by.left + by.right;
         if (std::max(height, width) > kLargestSide) return void(stop_alert(kTooLargeMessage));

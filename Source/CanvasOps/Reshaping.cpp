@@ -57,6 +57,8 @@ bool Reshaping::Apply(GeometryChange& change, cruiser* item) {
         auto* pixels = dynamic_cast<picture*>(each);
         if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each)))
             return false;
+        const auto* plugin = dynamic_cast<cruiser_plugin*>(each);
+        if (plugin && plugin->rendered && !ApplyToPicture(change, *plugin->rendered)) return false;
     }
     return true;
 }

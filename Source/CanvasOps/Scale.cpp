@@ -15,6 +15,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/LayerPixels.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
@@ -184,8 +185,14 @@ bool resize_the_image(double scale, float resolution) {
     {
         const RecordingPause pause;
         const CMetaUndo one_step(doc, L"Undo", L"Resize");
-        if (!commit_layers_dialog(
-                [](const cruiser* item) { return item->kind == CruiserKind::Plugin || is_reference_layer(item); }))
+        const auto on_top_level = [doc](const cruiser* item) {
+            for (const cruiser* member : listed<cruiser>(doc->children))
+                if (member == item) return true;
+            return false;
+        };
+        if (!commit_layers_dialog([&](const cruiser* item) {
+                return is_reference_layer(item) || (item->kind == CruiserKind::Plugin && on_top_level(item));
+            }))
             return false;
         const Rect page = doc->bounds;
         GeometryChange change(*doc);
@@ -195,6 +202,7 @@ bool resize_the_image(double scale, float resolution) {
         for (cruiser* item : with_members(doc)) {
             if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, static_cast<float>(scale));
             if (auto* ink = dynamic_cast<liquid_ink_layer*>(item)) ink->m2d_draw_R(nullptr);
+            pf_resize(item, {});
         }
         resize_mosaic_tiles(doc, page.bottom, page.right, doc->height, doc->width);
         doc->selection_bounds = doc->bounds; // its edge has spread

@@ -117,6 +117,18 @@ TEST_F(Plugins, LayersAreMadeChangedRevertedAndCommittedWithUndo) {
     EXPECT_EQ(Top(), Dynamic(0x0000FF));
 }
 
+TEST_F(Plugins, ALayerGrowsWithItsSourceAndIsToldSo) {
+    auto* item = static_cast<cruiser_plugin*>(doc->current_layer);
+    item->plugin_flags |= kPluginFixedSize;
+    heard.clear();
+    kFloaterSuite.SetSize(item, {5, 0, 0, 10});
+    EXPECT_EQ(item->bounds, (Rect{15, 30, 60, 80}));
+    EXPECT_EQ(item->rendered->bounds, item->bounds);
+    EXPECT_EQ(std::ranges::count(heard, kFloaterResize), 1);
+    CMDRevertToOriginal(command);
+    EXPECT_EQ(Shown(), Image(0xFF0000));
+}
+
 TEST_F(Plugins, LensesRenderWhatChangesBelowThemAndCopiesAreLensesToo) {
     cruiser* lens = doc->current_layer;
     cruiser* copy = duplicate_cruiser(lens, nullptr);
