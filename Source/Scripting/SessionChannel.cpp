@@ -165,13 +165,11 @@ bool read_short_header(session_channel& channel, token_header& header) {
     return true;
 }
 
-int16_t check_header(const token_header& header) {
-    if (!sound_token(header))
-        error("session_get_bytes: bad token type");
-    else if (!sound_length(header))
-        error("session_get_bytes: bad token length");
-    else
-        return kSessionRead;
+int16_t check_header(const token_header& header, int32_t place) {
+    if (sound_token(header) && sound_length(header)) return kSessionRead;
+    const std::string fault =
+        sound_token(header) ? "session_get_bytes: bad token length" : "session_get_bytes: bad token type";
+    error((fault + ", at byte " + std::to_string(place) + " of the script").c_str());
     return kSessionBad;
 }
 
@@ -273,6 +271,8 @@ void kill_all_sessions() { free_records<session_channel>(session_channels); }
 
 int16_t session_get_bytes(session_channel* channel, void* destination, int32_t size, int16_t type) {
     if (type == kItemHeader) {
+        const int32_t origin = channel->kind == kResourceSession ? channel->first_chunk_id * kSessionChunkSize : 0;
+        const int32_t place = get_session_offset(channel) - origin;
         token_header header;
         if (channel->flags & session_channel::kShortHeaders) {
             if (!read_short_header(*channel, header)) return kSessionEnd;
@@ -282,7 +282,7 @@ int16_t session_get_bytes(session_channel* channel, void* destination, int32_t s
             restore_item(stored, &header, kTokenHeaderSize, kItemHeader);
         }
         if (destination) *static_cast<token_header*>(destination) = header;
-        return check_header(header);
+        return check_header(header, place);
     }
     size = stored_size(size, type);
     if (size < 0) return kSessionBad;
