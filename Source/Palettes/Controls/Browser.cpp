@@ -69,7 +69,8 @@ bool browser_object::draw(Handle, const Rect&, int16_t pass) {
 
 void browser_object::Enable(bool enable, bool redraw) {
     disabled = !enable;
-    if (web_control && (disabled || redraw)) web_control->Show(enable);
+    if (disabled && web_control) web_control->Show(false);
+    if (enable && redraw) ShowWebControl(); // also the first time: it may have been disabled before it was drawn
 }
 
 void browser_object::MoveToPalette(palette* p) {
