@@ -124,6 +124,12 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Pattern", "likewise"},
     {"Set Weave", "likewise"},
     {"Set Nozzle", "likewise"},
+    {"Set Nozzle Scale", "the Nozzles menu has its dialog"},
+    {"Invoke Acquire Plugin", "the File menu lists what plug-ins import and export, and runs them itself"},
+    {"Invoke Export Plugin", "likewise"},
+    {"Invoke Filter Plugin", "no plug-in that ships has a filter"},
+    {"Invoke AI Filter Plugin", "likewise"},
+    {"Plugin Brush Options", "no brush that ships has options"},
 };
 
 constexpr std::pair<const char*, const char*> kCategoriesNotOffered[] = {
