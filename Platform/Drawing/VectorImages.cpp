@@ -149,14 +149,24 @@ PaintRow stretched(const CGImage& source, const Affine& place, bool nearest, flo
     Affine back =
         Affine{static_cast<float>(image->width), 0, 0, static_cast<float>(image->height), 0, 0}.after(place.inverse());
     uint32_t share = static_cast<uint32_t>(alpha * 256);
+    // An image at its own size, pixel on pixel, has nothing to blend.
+    const auto about = [](float value, float whole) { return std::abs(value - whole) < 1e-6f; };
+    const PathPoint corner = back.apply(0, 0);
+    const bool own_size = about(back.a, 1) && back.b == 0 && back.c == 0 && about(std::abs(back.d), 1) &&
+                          std::abs(corner.x - std::round(corner.x)) < 5e-4f &&
+                          std::abs(corner.y - std::round(corner.y)) < 5e-4f;
     return [=](int x, int y, int count, uint32_t* colors) {
         auto at = [&](int u, int v) {
             return image->pixels[static_cast<size_t>(std::clamp(v, 0, image->height - 1)) * image->width +
                                  std::clamp(u, 0, image->width - 1)];
         };
+        const PathPoint first = back.apply(x + 0.5f, y + 0.5f);
+        const int column = static_cast<int>(std::floor(first.x)), row = static_cast<int>(std::floor(first.y));
         for (int i = 0; i < count; ++i) {
             PathPoint p = back.apply(x + i + 0.5f, y + 0.5f);
-            if (nearest) {
+            if (own_size) {
+                colors[i] = at(column + i, row);
+            } else if (nearest) {
                 colors[i] = at(static_cast<int>(std::floor(p.x)), static_cast<int>(std::floor(p.y)));
             } else {
                 float px = p.x - 0.5f + 1 / 1024.f, py = p.y - 0.5f + 1 / 1024.f, fx = std::floor(px),

@@ -98,8 +98,10 @@ bool CBrandedWindow::DoDialog(bool show) {
 }
 
 void CBrandedWindow::SetInfo(const unsigned char* major, const unsigned char* minor) {
-    if (major && major[0]) items[kMajor].text = UTF8FromPascal(major);
-    if (minor && minor[0]) items[kMinor].text = UTF8FromPascal(minor);
+    const bool hasMajor = major && major[0], hasMinor = minor && minor[0];
+    if (!hasMajor && !hasMinor) return; // what is shown stays
+    if (hasMajor) items[kMajor].text = UTF8FromPascal(major);
+    if (hasMinor) items[kMinor].text = UTF8FromPascal(minor);
     DrawWindow();
     PresentScreen();
 }
