@@ -163,11 +163,15 @@ void ask_canvas_size() {
 }
 
 bool trim_proc(cruiser* item) {
+    constexpr int16_t kNothingToTrim = 1952;
+    std::vector<layer*> layers = layers_in(item);
+    std::erase_if(layers, [](const layer* each) { return each->kind != CruiserKind::Layer; });
+    if (layers.empty()) return stop_alert(kNothingToTrim), false;
     const WaitCursor wait;
     GeometryChange change(*canvas::main_buffer);
-    for (layer* each : layers_in(item)) {
+    for (layer* each : layers) {
         Rect seen;
-        if (each->kind != CruiserKind::Layer || !compute_minimum_picture_bounds(each, &seen)) continue;
+        if (!compute_minimum_picture_bounds(each, &seen)) continue;
         const Rect& all = each->bounds;
         const side_amounts by{static_cast<int16_t>(all.top - seen.top), static_cast<int16_t>(all.left - seen.left),
                               static_cast<int16_t>(seen.bottom - all.bottom),

@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
@@ -204,9 +205,10 @@ void play_distortion(distortion& values, const playback_state& state) {
 } // namespace
 
 bool perform_distort(const quad& corners, bool oversample) {
-    constexpr int16_t kDistorting = 189;
+    constexpr int16_t kDistorting = 1953, kNotConvex = 1951;
     canvas* doc = canvas::main_buffer;
-    if (!is_floating(doc) || !is_convex(corners)) return false;
+    if (!is_floating(doc)) return false;
+    if (!is_convex(corners)) return stop_alert(kNotConvex), false;
     const Rect bounds = selected_floaters_rect();
     Perspective perspective(bounds, corners, oversample);
     if (EmptyRect(&bounds) || !reshape_selected(*doc, perspective, token_distort, kDistorting)) return false;

@@ -7,7 +7,6 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -112,8 +111,6 @@ bool flip_mask(canvas& doc, mask_entry& entry, Rect area, bool sideways, int16_t
 }
 
 bool flip_target(canvas& doc, bool sideways, int16_t command) {
-    const RecordingPause pause;
-    const CMetaUndo one_step(&doc, L"Undo", L"Flip");
     bool plain = true;
     const bool selects = is_selection(&doc, &plain);
     Rect area = !selects ? doc.bounds : plain ? doc.effect_rect : doc.selection_bounds;
@@ -128,7 +125,9 @@ bool flip_target(canvas& doc, bool sideways, int16_t command) {
 
 void flip(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
-    if (!doc || !flip_target(*doc, sideways, token)) return;
+    if (!doc) return;
+    if (const RecordingPause pause; !all_or_nothing(*doc, L"Flip", [&] { return flip_target(*doc, sideways, token); }))
+        return;
     inval_picture_rect(doc, nullptr);
     doc->dirty = true;
     menu_update();
@@ -138,13 +137,17 @@ void flip(bool sideways, int16_t token) {
 void flip_canvas(bool sideways, int16_t token) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
-    const CMetaUndo one_step(doc, L"Undo", L"Flip");
-    if (!commit_layers_dialog([](const cruiser*) { return true; })) return;
-    GeometryChange change(*doc);
-    Mirror mirror(sideways, doc->bounds, false);
-    if (!reshape_document(change, *doc, mirror, token, sideways ? kFlippingSideways : kFlippingUpsideDown)) return;
-    doc->FlipGrids(sideways);
-    change.Finish();
+    const auto work = [&] {
+        if (!commit_layers_dialog([](const cruiser*) { return true; })) return false;
+        GeometryChange change(*doc);
+        Mirror mirror(sideways, doc->bounds, false);
+        if (!reshape_document(change, *doc, mirror, token, sideways ? kFlippingSideways : kFlippingUpsideDown))
+            return false;
+        doc->FlipGrids(sideways);
+        change.Finish();
+        return true;
+    };
+    if (const RecordingPause pause; !all_or_nothing(*doc, L"Flip", work)) return;
     rec_token(token);
 }
 

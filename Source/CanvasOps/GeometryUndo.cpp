@@ -1,6 +1,7 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -193,7 +194,7 @@ void map_view(canvas& doc, const place_map& map) {
 
 } // namespace
 
-GeometryChange::GeometryChange(canvas& doc) : doc(doc) {
+GeometryChange::GeometryChange(canvas& doc) : doc(doc), had_disk_error(ITileManager::instance()->GetDiskError()) {
     done_with_undo();
     aborted = false;
 }
@@ -244,7 +245,8 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
 }
 
 bool GeometryChange::Commit(int16_t kind, int16_t command) {
-    if (!init_other_undo(&doc, kind, command, false)) return Fail();
+    const bool lost_tiles = !had_disk_error && ITileManager::instance()->GetDiskError();
+    if (lost_tiles || !init_other_undo(&doc, kind, command, false)) return Fail();
     for (std::unique_ptr<undo_item>& record : std::exchange(records, {}))
         add_undo_item(std::move(record));
     return true;

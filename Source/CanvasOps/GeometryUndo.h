@@ -37,6 +37,7 @@ public:
 
 private:
     canvas& doc;
+    bool had_disk_error;
     std::vector<std::unique_ptr<undo_item>> records;
 };
 

@@ -100,7 +100,7 @@ picture* halved(picture& from, progress_share progress) {
 
 pyramid* multi_res_image(picture* source) {
     constexpr int kSmallest = 120;
-    constexpr int16_t kPreparing = 189;
+    constexpr int16_t kPreparing = 1954;
     auto* made = new pyramid{{source}};
     const ProgressScope progress(kPreparing);
     for (progress_share share{0, 0.75f};; share = {share.base + share.length, share.length / 4}) {
@@ -201,6 +201,7 @@ void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
     old->selected = false;
     select_floater(doc, made, true, false, false);
     recompute_group_rects(doc);
+    doc->dirty = true;
     flo_reset(true);
     rec_token(token);
 }
@@ -307,6 +308,7 @@ void floater_to_reference() {
     if (!old || old->is_reference()) return;
     const CMetaUndo one_step(doc, L"Undo", L"Free Transform");
     if (old->digital_wet && !old->digital_wet->AllDry()) {
+        const RecordingPause pause;
         save_floating_for_undo(doc, old, nullptr, token_free_transform);
         DigitalWet::DryAll(old, global_wet_fringe);
         done_with_undo();
@@ -333,7 +335,7 @@ void reference_to_floater(layer* item) {
     if (!doc || !is_reference_layer(item)) return;
     auto* copy = static_cast<layer*>(duplicate_cruiser(item, &item->bounds));
     if (!copy) return;
-    copy->ref_retain_mask = item->ref_retain_mask;
+
     copy->ref_interpolation = kBilinear;
     redo_reference(copy);
     release_source(*copy);

@@ -2,9 +2,11 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
@@ -115,7 +117,8 @@ bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, R
 
 bool reshape_selected(canvas& doc, Reshaping& reshaping, int16_t command, int16_t title) {
     const std::vector<cruiser*> items = reshaped_items(doc);
-    if (items.empty()) return false;
+    constexpr int16_t kNothingToReshape = 1950;
+    if (items.empty()) return stop_alert(kNothingToReshape), false;
     GeometryChange change(doc);
     if (!reshape_items(change, items, reshaping, command, title)) return false;
     change.Finish();
@@ -155,13 +158,19 @@ bool prepare_reshaping(canvas& doc, bool floats_whole_canvas) {
     return commit_to_floater_dialog(doc.current_layer);
 }
 
-void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
-    const CMetaUndo one_step(&doc, L"Undo", undo_name);
-    const bool floats = !doc.current_layer;
-    if (!prepare_reshaping(doc, true) || ask_and_reshape() || !floats) return;
+bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work) {
+    const void* before = get_undo_checkpoint();
+    if (const CMetaUndo one_step(&doc, L"Undo", undo_name); work()) return true;
+    if (get_undo_checkpoint() == before) return false;
     undo(true);
     rec_undo();
     doc.Invalidate();
+    flo_reset(true);
+    return false;
+}
+
+void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape) {
+    all_or_nothing(doc, undo_name, [&] { return prepare_reshaping(doc, true) && ask_and_reshape(); });
 }
 
 Rect selected_floaters_rect() {

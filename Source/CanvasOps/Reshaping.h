@@ -39,6 +39,8 @@ Place centre_of_selected(canvas& doc);
 // Floats the selection when no layer is current, and asks to commit a layer that has no plain pixels. False when there
 // is nothing to work on then.
 bool prepare_reshaping(canvas& doc, bool floats_whole_canvas);
-// The same before a dialog, as one step of undo with what that does. When it answers false, what was floated goes back.
+// Work that may float or commit layers on its way, as one step of undo. When it answers false, that is taken back.
+bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& work);
+// Both, before a dialog.
 void reshape_after_dialog(canvas& doc, const wchar_t* undo_name, const std::function<bool()>& ask_and_reshape);
 Rect selected_floaters_rect();

@@ -15,7 +15,6 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -134,12 +133,14 @@ layer* rotate_picture(layer* source, double radians) {
     return Turn(radians, centre_of(source->bounds), centre_of(source->bounds)).Planes(*source);
 }
 
-void perform_rotate(double degrees) {
+bool perform_rotate(double degrees) {
     canvas* doc = canvas::main_buffer;
-    if (!doc || !std::isfinite(degrees)) return;
+    if (!doc || !std::isfinite(degrees)) return false;
     const Place centre = centre_of_selected(*doc);
     Turn turn(radians_of(degrees), centre, centre);
-    if (reshape_selected(*doc, turn, token_rotate, kRotating)) record(token_rotate, degrees);
+    if (!reshape_selected(*doc, turn, token_rotate, kRotating)) return false;
+    record(token_rotate, degrees);
+    return true;
 }
 
 void do_rotate_document(double degrees) {
@@ -150,13 +151,16 @@ void do_rotate_document(double degrees) {
     const Place size = turned_size(page, radians);
     if (std::max(size.x, size.y) > kLargestSide) return void(stop_alert(kTooLargeMessage));
 
-    const CMetaUndo one_step(doc, L"Undo", L"Rotate Canvas");
-    if (!commit_layers_dialog([](const cruiser*) { return true; })) return;
-    GeometryChange change(*doc);
-    Turn turn(radians, centre_of(page), {size.x / 2, size.y / 2});
-    if (!reshape_document(change, *doc, turn, token_canvas_rotate, kRotating)) return;
-    doc->RotateGrids(radians, page.right, page.bottom);
-    change.Finish();
+    const auto work = [&] {
+        if (!commit_layers_dialog([](const cruiser*) { return true; })) return false;
+        GeometryChange change(*doc);
+        Turn turn(radians, centre_of(page), {size.x / 2, size.y / 2});
+        if (!reshape_document(change, *doc, turn, token_canvas_rotate, kRotating)) return false;
+        doc->RotateGrids(radians, page.right, page.bottom);
+        change.Finish();
+        return true;
+    };
+    if (const RecordingPause pause; !all_or_nothing(*doc, L"Rotate Canvas", work)) return;
     record(token_canvas_rotate, degrees);
 }
 
@@ -178,8 +182,7 @@ void CMDRotate(const CMDParams&) {
     if (!UmbrEditArea::GetCurrent()) return;
     reshape_after_dialog(*canvas::main_buffer, L"Rotate", [] {
         const std::optional<double> degrees = ask_angle(0, selected_floaters_rect());
-        if (degrees) perform_rotate(*degrees);
-        return degrees.has_value();
+        return degrees && perform_rotate(*degrees);
     });
     set_last_effect(CMDRotate);
 }

@@ -7,5 +7,5 @@ struct layer;
 layer* rotate_picture(layer* source, double radians);
 
 // Each is one step of undo, and recorded.
-void perform_rotate(double degrees); // the selected layers
+bool perform_rotate(double degrees); // the selected layers; false when nothing has changed
 void do_rotate_document(double degrees);

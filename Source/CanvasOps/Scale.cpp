@@ -18,7 +18,6 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -169,31 +168,25 @@ layer* scale_picture(layer* source, double x_factor, double y_factor) {
     return Scaling({x_factor, y_factor}, centre_of(source->bounds)).Planes(*source);
 }
 
-void perform_scale(double x_percent, double y_percent) {
+bool perform_scale(double x_percent, double y_percent) {
     canvas* doc = canvas::main_buffer;
     const percentages values{static_cast<float>(x_percent), static_cast<float>(y_percent)};
-    if (!doc || !(values.x > 0 && values.y > 0)) return;
+    if (!doc || !(values.x > 0 && values.y > 0)) return false;
     Scaling scaling({values.x / 100.0, values.y / 100.0}, centre_of_selected(*doc));
-    if (reshape_selected(*doc, scaling, token_scale_selection, kScaling))
-        rec_fields(token_scale_selection, kPercentages, &values);
+    if (!reshape_selected(*doc, scaling, token_scale_selection, kScaling)) return false;
+    rec_fields(token_scale_selection, kPercentages, &values);
+    return true;
 }
 
 bool resize_the_image(double scale, float resolution) {
     canvas* doc = canvas::main_buffer;
     if (!doc || doc->frame_stack || !(std::min(doc->height, doc->width) * scale >= 0.5)) return false;
     if (std::max(doc->height, doc->width) * scale >= kLargestSide + 0.5) return stop_alert(kTooLargeMessage), false;
-    {
-        const RecordingPause pause;
-        const CMetaUndo one_step(doc, L"Undo", L"Resize");
-        const auto on_top_level = [doc](const cruiser* item) {
-            for (const cruiser* member : listed<cruiser>(doc->children))
-                if (member == item) return true;
-            return false;
+    const auto work = [&] {
+        const auto must_commit = [](const cruiser* item) {
+            return is_reference_layer(item) || (item->kind == CruiserKind::Plugin && item->level == 1);
         };
-        if (!commit_layers_dialog([&](const cruiser* item) {
-                return is_reference_layer(item) || (item->kind == CruiserKind::Plugin && on_top_level(item));
-            }))
-            return false;
+        if (!commit_layers_dialog(must_commit)) return false;
         const Rect page = doc->bounds;
         GeometryChange change(*doc);
         Scaling scaling({scale, scale}, {0, 0});
@@ -208,7 +201,9 @@ bool resize_the_image(double scale, float resolution) {
         doc->selection_bounds = doc->bounds; // its edge has spread
         do_selection_remove(doc);
         change.Finish();
-    }
+        return true;
+    };
+    if (const RecordingPause pause; !all_or_nothing(*doc, L"Resize", work)) return false;
     rec_fields(token_resize_image, kScale, &scale);
     return true;
 }
@@ -234,8 +229,7 @@ void CMDScale(const CMDParams&) {
         std::optional<Place> percent;
         if (ScaleDialog asking(*UmbrEditArea::GetCurrent(), selected_floaters_rect()); asking.Run())
             percent = {asking.percent[0], asking.percent[1]};
-        if (percent) perform_scale(percent->x, percent->y);
-        return percent.has_value();
+        return percent && perform_scale(percent->x, percent->y);
     });
     set_last_effect(CMDScale);
 }

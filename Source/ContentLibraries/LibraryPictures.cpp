@@ -2,11 +2,15 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Engines/Resample.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/DocumentFile.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
@@ -115,5 +119,22 @@ bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int1
     if (!may_take_name(kind, name, question) || !save_floating_item(*writable_user_port(kind), doc, name, extras))
         return false;
     show_new_library_item(kind, name);
+    return true;
+}
+
+bool save_cruiser_to_portfolio(canvas* doc, cruiser* item) {
+    constexpr int16_t kNameDialog = 1281, kReplace = 131, kNoShapes = 540, kOnlyImageLayers = 570, kReadOnly = 1955;
+    portfolio_port* port = GetImagePortfolioPort();
+    if (!port || port->read_only) return stop_alert(kReadOnly), false;
+    if (!asf_are_real_pictures(doc))
+        return stop_alert(floating_selection_stats(doc).has_shapes ? kNoShapes : kOnlyImageLayers), false;
+    std::string name(TextOf(item->name));
+    if (NameDialog ask(kNameDialog, name); ask.DoModal())
+        name = ask.name;
+    else
+        return false;
+    if (lookup_FLOT_resource(port, name) && caution_alrt(kReplace) != 1) return false;
+    if (!save_floating_item(*port, *item, name)) return false;
+    redo_portfolio();
     return true;
 }

@@ -24,3 +24,6 @@ canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* 
 // and makes it current. False when nothing was stored.
 bool add_document_to_library(LibraryKind kind, canvas& doc, int16_t dialog, int16_t question,
                              const ItemExtras& extras = {});
+// The same for a layer or a group of the document, into the image portfolio; all that are selected must be image
+// layers.
+bool save_cruiser_to_portfolio(canvas* doc, cruiser* item);

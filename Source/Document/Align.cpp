@@ -30,6 +30,13 @@ Edges extent_of(cruiser* item) {
     return {r.left * kFixedOne, r.top * kFixedOne, r.right * kFixedOne, r.bottom * kFixedOne};
 }
 
+Edges with_wings(shape* path, const Edges& outline) {
+    Fixed wings[4];
+    shape_wing_rect(path, wings);
+    return {std::min<int64_t>(outline[0], wings[0]), std::min<int64_t>(outline[1], wings[1]),
+            std::max<int64_t>(outline[2], wings[2]), std::max<int64_t>(outline[3], wings[3])};
+}
+
 Fixed distance(const Edges& common, const Edges& own, int axis, int16_t justification) {
     const int64_t start = common[axis] - own[axis], end = common[axis + 2] - own[axis + 2];
     const int64_t distances[] = {start, (start + end) / 2, end, 0};
@@ -50,7 +57,8 @@ void align_proc(int16_t h_just, int16_t v_just) {
     Edges common{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
     for (cruiser* item : selected_floaters()) {
         if (item->kind == CruiserKind::Text) continue;
-        const Edges& own = items.emplace_back(item, extent_of(item)).second;
+        Edges own = items.emplace_back(item, extent_of(item)).second;
+        if (auto* path = dynamic_cast<shape*>(item)) own = with_wings(path, own);
         for (const int axis : {0, 1}) {
             common[axis] = std::min(common[axis], own[axis] >> 16 << 16);
             common[axis + 2] = std::max(common[axis + 2], (own[axis + 2] + kFixedOne - 1) >> 16 << 16);

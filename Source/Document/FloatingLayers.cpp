@@ -21,6 +21,7 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
@@ -94,6 +95,7 @@ void copy_reference(layer* from, layer* to) {
     to->ref_kind = from->ref_kind;
     to->ref_interpolation = from->ref_interpolation;
     to->ref_shown = from->ref_shown;
+    to->ref_retain_mask = from->ref_retain_mask;
     to->ref_transform = from->ref_transform;
     to->ref_source = from->ref_source;
     to->ref_pyramid = from->ref_pyramid;
@@ -150,6 +152,11 @@ layer* duplicate_pixels(layer* into, layer* item, const Rect* r) {
     copy->opacity = item->opacity;
     copy->method = item->method;
     copy->depth_method = item->depth_method;
+    copy->feather = item->feather;
+    copy->feather_state = item->feather_state;
+    copy->selection_pixels = item->selection_pixels;
+    if (item->digital_wet) copy->digital_wet = new DigitalWet(*item->digital_wet);
+    if (copy->digital_wet) copy->digital_wet->SetWetRect(copy);
     copy_belongings(item, copy);
     copy_reference(item, copy);
     if (copy->kind == CruiserKind::WaterColor) static_cast<water_color_layer*>(copy)->FindWater();

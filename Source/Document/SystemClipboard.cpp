@@ -8,7 +8,9 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/NewPicture.h"
 
@@ -23,7 +25,15 @@ ScrapRef CurrentScrap() {
     return GetCurrentScrap(&scrap) == noErr ? scrap : nullptr;
 }
 
-// The layer as others see it, on the paper of new pictures.
+bool zero_mac_scrap() {
+    constexpr OSStatus kTooManyFilesOpen = -42;
+    constexpr int16_t kCannotClear = 18;
+    const OSStatus error = ClearCurrentScrap();
+    if (error == kTooManyFilesOpen) stop_alert(kCannotClear);
+    return error == noErr;
+}
+
+// The layer as others see it, on the paper of new pictures. Where its transparency masks it, that goes along as alpha.
 PicHandle PictureOfClipboard() {
     auto* item = dynamic_cast<layer*>(scrap_cruiser);
     if (!item) return nullptr;
@@ -33,7 +43,15 @@ PicHandle PictureOfClipboard() {
     for (int y = 0; y < height; ++y) {
         const Span own{false, item->bounds.top - item->offset_v + y, item->bounds.left - item->offset_h, width};
         read_wet_combined(item, own, row.data());
-        combine_row(&pixels[static_cast<size_t>(y) * width], row.data(), width, 0, y);
+        uint32_t* out = &pixels[static_cast<size_t>(y) * width];
+        const bool masked = item->mask_on && !item->mask_inverted;
+        const std::vector<uint32_t> seen = row;
+        for (uint32_t& pixel : row)
+            if (masked && top_byte(pixel) != 255)
+                pixel &= kColourBits; // the other program mixes it with its own ground
+        combine_row(out, row.data(), width, 0, y);
+        for (int x = 0; x < width; ++x)
+            out[x] = with_top_byte(out[x], masked ? top_byte(~seen[x]) : 255);
     }
     return PictureFromPixels(pixels.data(), width, height, width);
 }
@@ -64,11 +82,21 @@ Handle ReadFlavour(ScrapRef scrap, ScrapFlavorType flavour) {
     return nullptr;
 }
 
-// Text comes before a picture.
+bool HasUsableSize(const ImagePixels& image) {
+    constexpr int64_t kMostPixels = 64000000;
+    return std::min(image.width, image.height) > 1 && std::max(image.width, image.height) <= kLargestSide &&
+           int64_t{image.width} * image.height <= kMostPixels;
+}
+
+// Text comes before outlines, and those before a picture.
 void ReadScrap(ScrapRef scrap) {
-    if (const Handle text = ReadFlavour(scrap, kScrapFlavorTypeText)) {
+    constexpr ScrapFlavorType kOutlines = 'AICB';
+    constexpr int16_t kCannotRead = 64;
+    for (const ScrapFlavorType flavour : {kScrapFlavorTypeText, kOutlines}) {
+        const Handle raw = ReadFlavour(scrap, flavour);
+        if (!raw) continue;
         forget_clipboard();
-        private_scrap_handle = text;
+        private_scrap_handle = raw;
         return;
     }
     const Handle data = ReadFlavour(scrap, kScrapFlavorTypePicture);
@@ -78,7 +106,7 @@ void ReadScrap(ScrapRef scrap) {
     const std::optional<ImagePixels> image = PixelsFromPicture(reinterpret_cast<PicHandle>(data));
     DisposeHandle(data);
     scrap_cruiser = image ? LayerOfPicture(*image) : nullptr;
-    if (image && image->width > 1 && image->height > 1 && !scrap_cruiser) stop_alert(kNoMemoryMessage);
+    if (image && HasUsableSize(*image) && !scrap_cruiser) stop_alert(kCannotRead);
 }
 
 } // namespace
@@ -86,7 +114,7 @@ void ReadScrap(ScrapRef scrap) {
 bool write_mac_scrap() { return true; }
 
 void promise_picture() {
-    if (ClearCurrentScrap() != noErr) return;
+    if (!zero_mac_scrap()) return;
     const ScrapRef scrap = CurrentScrap();
     SetScrapPromiseKeeper(scrap, NewScrapPromiseKeeperUPP(KeepPromise), nullptr);
     PutScrapFlavor(scrap, kScrapFlavorTypePicture, kScrapFlavorMaskNone, kScrapFlavorSizeUnknown, nullptr);
@@ -116,24 +144,23 @@ std::string read_text_scrap() {
 }
 
 void write_text_scrap(std::string_view text) {
-    if (ClearCurrentScrap() != noErr) return;
+    if (!zero_mac_scrap()) return;
     PutScrapFlavor(CurrentScrap(), kScrapFlavorTypeText, kScrapFlavorMaskNone, static_cast<int32_t>(text.size()),
                    text.data());
     update_private_scrap();
 }
 
 layer* LayerOfPicture(const ImagePixels& image) {
-    constexpr int64_t kMostPixels = 64000000;
     constexpr int16_t kMessages = 1, kName = 357;
-    if (image.width < 2 || image.height < 2 || int64_t{image.width} * image.height > kMostPixels ||
-        image.width > INT16_MAX || image.height > INT16_MAX)
-        return nullptr;
+    if (!HasUsableSize(image)) return nullptr;
     layer* item = make_picture_scrap(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), 0xFF000000);
     if (!item) return nullptr;
     std::vector<uint32_t> row(static_cast<size_t>(image.width));
     for (int y = 0; y < image.height; ++y) {
-        for (size_t x = 0; x < row.size(); ++x)
-            row[x] = image.pixels[static_cast<size_t>(y) * row.size() + x] & 0xFFFFFF;
+        for (size_t x = 0; x < row.size(); ++x) {
+            const uint32_t pixel = image.pixels[static_cast<size_t>(y) * row.size() + x];
+            row[x] = with_top_byte(pixel, image.hasAlpha ? top_byte(~pixel) : 0);
+        }
         item->color_plane->pb_put(y, 0, image.width, row.data());
     }
     item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};

@@ -18,5 +18,5 @@ void write_text_scrap(std::string_view text);
 
 struct ImagePixels;
 struct layer;
-// An opaque layer for the clipboard; null for a picture that is too small or too large.
+// A layer for the clipboard, as clear as the picture is; null for a picture that is too small or too large.
 layer* LayerOfPicture(const ImagePixels& image);

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
+#include "Source/DocumentView/DragAndDrop.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -90,6 +91,7 @@ UmbrDocWindow::UmbrDocWindow(WindowRef itsWindow, canvas& doc, bool vuvudAzo)
         },
         this, &tool_tip_timer);
     CreateControls(doc, vuvudAzo);
+    accept_dropped_pictures(window, !vuvudAzo);
     SetTrackingArea();
     Framework::backgroundWindowStateDS = prefs.background_window != 0;
     normal_bounds = StructureOf(window);
@@ -99,6 +101,7 @@ UmbrDocWindow::UmbrDocWindow(WindowRef itsWindow, canvas& doc, bool vuvudAzo)
 }
 
 UmbrDocWindow::~UmbrDocWindow() {
+    accept_dropped_pictures(window, false);
     RemoveEventLoopTimer(tool_tip_timer);
     if (tracking) ReleaseMouseTrackingRegion(tracking);
     RemoveChildren();

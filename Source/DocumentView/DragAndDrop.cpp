@@ -1,19 +1,33 @@
 #include "Source/DocumentView/DragAndDrop.h"
 
+#include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Drawing/Regions.h"
+#include "Platform/Exchange/Drag.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
+#include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoCommands.h"
+#include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Palettes/Controls/Areas.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloatingSelection.h"
+#include "Source/Shell/Cursors.h"
+#include "Source/Shell/MenuBar.h"
 
 void copy_all_selected_floaters(canvas* source, canvas* target) {
     if (!target || source != canvas::main_buffer || source == target) return;
@@ -44,4 +58,116 @@ void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect&
     PenSize(2, 2);
     PenMode(patXor);
     FrameRect(&r);
+}
+
+// --- From other programs
+
+namespace {
+
+constexpr FlavorType kPictureFlavor = 'PICT';
+
+std::vector<DragItemRef> items_of(DragRef drag) {
+    uint16_t count = 0;
+    CountDragItems(drag, &count);
+    std::vector<DragItemRef> items(count);
+    for (uint16_t i = 0; i < count; ++i)
+        GetDragItemReferenceNumber(drag, i + 1, &items[i]);
+    return items;
+}
+
+// On the desktop, pictures travel as PNG.
+std::optional<FSSpec> picture_file(DragRef drag, DragItemRef item) {
+    HFSFlavor file;
+    size_t size = sizeof file;
+    if (GetFlavorData(drag, item, flavorTypeHFS, &file, &size, 0) != noErr) return {};
+    return file.fileType == kPictureFlavor || file.fileType == 'PNGf' ? std::optional(file.fileSpec) : std::nullopt;
+}
+
+bool IsValidEditWinDrag(DragRef drag) {
+    return std::ranges::all_of(items_of(drag), [drag](DragItemRef item) {
+        uint32_t flags = 0;
+        return GetFlavorFlags(drag, item, kPictureFlavor, &flags) == noErr || picture_file(drag, item);
+    });
+}
+
+std::optional<ImagePixels> picture_of(DragRef drag, DragItemRef item) {
+    if (const std::optional<FSSpec> file = picture_file(drag, item)) return ReadImageFile(PathFromSpec(*file));
+    size_t size = 0;
+    GetFlavorDataSize(drag, item, kPictureFlavor, &size);
+    const OwnedHandle data(NewHandle(static_cast<int32_t>(size)));
+    if (!data || GetFlavorData(drag, item, kPictureFlavor, *data.get(), &size, 0) != noErr) return {};
+    return PixelsFromPicture(reinterpret_cast<PicHandle>(data.get()));
+}
+
+bool insert_around(const ImagePixels& image, Point middle) {
+    layer* read = LayerOfPicture(image);
+    if (!read) return false;
+    Rect place = read->bounds;
+    OffsetRect(&place, middle.h - image.width / 2, middle.v - image.height / 2);
+    cruiser* item = duplicate_cruiser(read, &place); // with a margin to paint on
+    dispose_cruiser(read);
+    if (item) insert_pasted_floater(item, {place.top, place.left});
+    return item;
+}
+
+OSErr EditWinTrackingHandler(DragTrackingMessage message, WindowRef window, void*, DragRef drag) {
+    if (message == kDragTrackingLeaveWindow) HideDragHilite(drag);
+    if (message != kDragTrackingEnterWindow || !IsValidEditWinDrag(drag)) return noErr;
+    Rect content;
+    Region frame(*GetWindowPortBounds(window, &content));
+    ShowDragHilite(drag, &frame, true);
+    return noErr;
+}
+
+OSErr EditWinReceiveDropHandler(WindowRef window, void*, DragRef drag) {
+    UmbrEditArea* area = UmbrEditArea::GetFromWindow(window);
+    if (!area || !IsValidEditWinDrag(drag)) return dragNotAcceptedErr;
+    Point global;
+    GetDragMouse(drag, &global, nullptr);
+    make_buffer_active(area->GetCanvas());
+    const Point middle = DocEvent(window, global, false, 0).docPoint;
+    const WaitCursor wait;
+    for (const DragItemRef item : items_of(drag)) {
+        const std::optional<ImagePixels> image = picture_of(drag, item);
+        if (!image || !insert_around(*image, middle)) return dragNotAcceptedErr;
+    }
+    menu_update();
+    return noErr;
+}
+
+} // namespace
+
+void accept_dropped_pictures(WindowRef window, bool accepts) {
+    if (accepts) {
+        InstallTrackingHandler(EditWinTrackingHandler, window, nullptr);
+        InstallReceiveHandler(EditWinReceiveDropHandler, window, nullptr);
+    } else {
+        RemoveTrackingHandler(EditWinTrackingHandler, window);
+        RemoveReceiveHandler(EditWinReceiveDropHandler, window);
+    }
+}
+
+// --- Into the image portfolio
+
+bool is_over_portfolio(Point global) {
+    const quickdraw_rect_object* list = get_qdraw_rect_object(UpdateCategory::ImageList);
+    WindowRef window = nullptr;
+    FindWindow(global, &window);
+    if (!list || !list->in_sight() || list->window() != window) return false;
+    const Rect place = global_rect(window, list->hit_rect);
+    return PtInRect(global, &place);
+}
+
+void drop_on_portfolio(canvas* doc, bool is_copy) {
+    cruiser* item = doc->current_layer;
+    const bool stored = save_cruiser_to_portfolio(doc, item);
+    if (is_copy) {
+        undo(true);
+        rec_undo();
+        doc->Invalidate();
+    } else if (stored) {
+        inval_floating_selection(doc, item);
+        kill_floating_selection(doc, item, true);
+    }
+    redo_floating_picture();
 }

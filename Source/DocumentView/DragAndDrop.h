@@ -1,7 +1,7 @@
 // Layers and pictures that are dragged into a document's window.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Platform/Windows/Windows.h"
 
 class UmbrEditArea;
 struct canvas;
@@ -10,3 +10,10 @@ struct canvas;
 void copy_all_selected_floaters(canvas* source, canvas* target);
 // An outline of a picture rectangle's size around a global point; a second call takes it away.
 void xor_other_edit_win_rect(const UmbrEditArea& area, Point global, const Rect& picture_rect);
+
+// A picture or its file that is dropped on the window becomes a layer; files of other kinds are left to be opened.
+void accept_dropped_pictures(WindowRef window, bool accepts);
+
+bool is_over_portfolio(Point global);
+// The current layer moves into the image portfolio, as a step of undo. A copy that was made for the drag goes again.
+void drop_on_portfolio(canvas* doc, bool is_copy);

@@ -2,10 +2,13 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
@@ -16,6 +19,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
@@ -110,16 +114,13 @@ Corners InWindow(const UmbrEditArea& area, const Rect& r) {
 
 // The source's corners, as its reference layer shows them.
 Corners InWindow(const UmbrEditArea& area, const layer& reference) {
-    const ref_trans& t = reference.ref_transform;
-    const auto shown = [&](int h, int v) {
-        const int64_t x = h * kFixedOne - t.source_x, y = v * kFixedOne - t.source_y;
-        return std::pair{static_cast<Fixed>(((x * t.forwards_xx + y * t.forwards_xy) >> 16) + t.dest_x),
-                         static_cast<Fixed>(((x * t.forwards_yx + y * t.forwards_yy) >> 16) + t.dest_y)};
-    };
-    const picture& source = *reference.ref_source;
-    const auto a = shown(0, 0), b = shown(source.width, 0), c = shown(0, source.height),
-               d = shown(source.width, source.height);
-    return InWindow(area, {a.first, a.second, b.first, b.second, c.first, c.second, d.first, d.second});
+    const Rect& r = reference_source(&reference)->bounds;
+    Fixed corners[] = {r.left, r.top, r.right, r.top, r.left, r.bottom, r.right, r.bottom};
+    for (Fixed& value : corners)
+        value *= kFixedOne;
+    for (int i = 0; i < 8; i += 2)
+        reference_to_instance(&reference.ref_transform, corners + i);
+    return InWindow(area, corners);
 }
 
 // At the corners and in the middle of the sides.
@@ -137,15 +138,13 @@ void DisplayHandles(Corners c) {
 }
 
 void DisplayItem(const UmbrEditArea& area, cruiser& item, bool alone) {
-    const auto* reference = item.kind == CruiserKind::Layer ? static_cast<const layer*>(&item) : nullptr;
-    if (reference && reference->is_reference() && reference->ref_source) {
-        if (alone) DisplayHandles(InWindow(area, *reference));
+    if (is_reference_layer(&item)) {
+        if (alone) DisplayHandles(InWindow(area, static_cast<const layer&>(item)));
         return;
     }
-    if (item.kind == CruiserKind::Text || consists_of_shapes(&item)) {
-        DisplayHandles(InWindow(area, item.bounds));
-        return;
-    }
+    const bool shapes = consists_of_shapes(&item);
+    if (!(shapes ? display_shape_marquee : display_item_marquee)) return;
+    if (shapes || item.kind == CruiserKind::Text) return DisplayHandles(InWindow(area, item.bounds));
     const Corners c = InWindow(area, item.bounds);
     display_boundingbox(c.topLeft, c.topRight, c.bottomLeft, c.bottomRight);
 }

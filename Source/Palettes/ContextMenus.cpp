@@ -119,7 +119,7 @@ void choose_selection(const DocEvent& e, int item) {
     else if (item == 2)
         invert_selection(true);
     else
-        ptr_down(e, item == 3, true, true);
+        new_layer_via(e, item == 3);
 }
 
 void choose_fill(const DocEvent&, int item) { external_set_fill_with(static_cast<int16_t>(item - 1)); }

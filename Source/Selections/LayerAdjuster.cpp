@@ -82,6 +82,8 @@ public:
             LocalToGlobal(&global);
         }
         HideOutline();
+        over_portfolio = is_over_portfolio(global);
+        if (over_portfolio) return other = nullptr, Show(0, 0);
         other = UmbrEditArea::GetFromPoint(global);
         if (other == e.area || (other && other->vuvudAzo)) other = nullptr;
         if (other) return xor_other_edit_win_rect(*other, outline_at = global, start);
@@ -102,7 +104,9 @@ public:
         const int16_t dh = std::exchange(drag_delta_x, 0), dv = std::exchange(drag_delta_y, 0);
         inval_picture_rect(e.canvas, &shown);
         inval_picture_rect(e.canvas, &start);
-        if (other)
+        if (over_portfolio)
+            drop_on_portfolio(e.canvas, part_of_copy);
+        else if (other)
             copy_all_selected_floaters(e.canvas, other->GetCanvas());
         else if (dh || dv)
             move_selected_floaters(e.canvas, dh, dv, !part_of_copy);
@@ -126,7 +130,7 @@ private:
 
     const DocEvent& e;
     Rect start, shown;
-    bool moves = false;
+    bool moves = false, over_portfolio = false;
     UmbrEditArea* other = nullptr;
     Point outline_at;
 };

@@ -53,7 +53,7 @@ canvas* create_clone(canvas& source) {
     }
     clone->resolution = source.resolution;
     std::ranges::copy(source.units, clone->units);
-    clone->units[3] = kPercent;
+    clone->units[0] = kPercent;
     clone->paper_color = source.paper_color;
     clone->file_type->SetFileType(source.file_type->GetFileType());
     return clone;
@@ -130,6 +130,7 @@ void do_clone() {
 void clone_open(const FSRef* file, bool fromScript) {
     if (!canvas::main_buffer) return;
     use_as_clone_source(canvas::main_buffer);
+    clone_tracing = false;
     if (open_file(file, fromScript, true, true))
         rec_c_string(token_clone_open, canvas::main_buffer->getFileName().StrGet());
 }

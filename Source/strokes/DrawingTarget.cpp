@@ -127,7 +127,7 @@ void start_undo_for_painting(int16_t command) {
     if (on_layer) {
         const bool changes_mask = main_drawing_mask && (main_drawing_mask->kind == MaskKind::Transparency ||
                                                         main_drawing_mask->kind == MaskKind::LayerMask);
-        main_drawing_undo->layer_step = true;
+        main_drawing_undo->stroke_step = true;
         main_drawing_undo->mask_only |= copies_selection || changes_mask;
     } else if (copies_selection && !main_drawing_undo->mask_only) {
         main_drawing_undo->mask_only = true;

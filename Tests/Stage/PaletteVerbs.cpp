@@ -45,12 +45,28 @@ void MoveTo(Stage& stage, WindowRef window, const Rect& local, double across = 0
     stage.MovePointer(r.left + across * (RectWidthOf(r) - 1), r.top + down * (RectHeightOf(r) - 1));
 }
 
+void MoveToListed(Stage& stage, const std::string& utf8, double across) {
+    for (palette_obj* control : ControlsInSight()) {
+        const auto* area = dynamic_cast<quickdraw_rect_object*>(control);
+        if (!area || !area->buddy) continue;
+        for (const auto& [name, place] : area->buddy->NamedPlaces(area->hit_rect))
+            if (name == MacRomanFromUTF8(utf8)) return MoveTo(stage, area->window(), place, across);
+    }
+    throw StageFailure{"no list in sight has \"" + utf8 + '"'};
+}
+
 void Click(Stage& stage, bool twice = false) {
     stage.Then([](Stage& now) { now.PressButton(true); }, 0.5); // too late to be a second click
     stage.Then([](Stage& now) { now.PressButton(false); });
     if (!twice) return;
     stage.Then([](Stage& now) { now.PressButton(true); }, 0.02);
     stage.Then([](Stage& now) { now.PressButton(false); }, 0.02);
+}
+
+void CarryToItem(Stage& stage, StageWords& words) {
+    stage.Then([](Stage& now) { now.PressButton(true); }, 1.0);
+    stage.Then([name = words.Text()](Stage& now) { MoveToListed(now, name, 0.6); });
+    stage.Then([](Stage& now) { now.PressButton(false); });
 }
 
 void ChooseAlternate(Stage& stage, const rect_rb_icon_object& icon) {
@@ -111,6 +127,7 @@ void WorkControl(Stage& stage, StageWords& words) {
 }
 
 void PickItem(Stage& stage, StageWords& words) {
+    if (words.Take("onto")) return CarryToItem(stage, words);
     auto* list = dynamic_cast<CDropDownListControl*>(GetSelectorWindowObject()->selector);
     if (words.Take("menu")) {
         if (!list || !list->IsListShown()) throw StageFailure{"no drop-down list is open"};
@@ -120,16 +137,10 @@ void PickItem(Stage& stage, StageWords& words) {
     const std::string utf8 = words.Text(), name = MacRomanFromUTF8(utf8);
     for (int i = 0; list && list->IsListShown() && i < list->GetCellCount(); ++i)
         if (list->GetShownName(i) == name) return MoveTo(stage, GetSelectorWindow(), list->RevealCell(i)), Click(stage);
-    for (palette_obj* control : ControlsInSight()) {
-        const auto* area = dynamic_cast<quickdraw_rect_object*>(control);
-        if (!area || !area->buddy) continue;
-        for (const auto& [itsName, place] : area->buddy->NamedPlaces(area->hit_rect)) {
-            if (itsName != name) continue;
-            MoveTo(stage, area->window(), place, words.Take("at") ? words.Number() : 0.6);
-            return Click(stage, words.Take("twice"));
-        }
-    }
-    throw StageFailure{"no list in sight has \"" + utf8 + '"'};
+    MoveToListed(stage, utf8, words.Take("at") ? words.Number() : 0.6);
+    if (!words.Take("right")) return Click(stage, words.Take("twice"));
+    stage.Then([](Stage& now) { now.PressButton(true, 2); });
+    stage.Then([](Stage& now) { now.PressButton(false, 2); });
 }
 
 void ShowCard(Stage& stage, StageWords& words) {

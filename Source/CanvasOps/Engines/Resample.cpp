@@ -5,11 +5,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
-#include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Shapes/Shape.h"
 
 #include <algorithm>
 #include <bit>
@@ -54,6 +50,7 @@ float Fraction(float place) { return place - std::floor(place); }
 // --- How an entry is taken apart. The channels of one are worked on together.
 
 using Lanes = int32_t __attribute__((vector_size(16)));
+using LaneBytes = uint8_t __attribute__((vector_size(16)));
 
 template <typename Value>
 Value Bounded(Value value, int32_t highest) {
@@ -65,12 +62,13 @@ struct PixelChannels {
     using Value = Lanes;
     static constexpr int kWeightBits = 16;
     static Lanes Split(uint32_t entry) {
-        return Lanes{static_cast<int32_t>(entry & 255), static_cast<int32_t>(entry >> 8 & 255),
-                     static_cast<int32_t>(entry >> 16 & 255), static_cast<int32_t>(entry >> 24)};
+        const auto bytes = reinterpret_cast<LaneBytes>(Lanes{static_cast<int32_t>(entry)});
+        return reinterpret_cast<Lanes>(
+            __builtin_shufflevector(bytes, LaneBytes{}, 0, 16, 16, 16, 1, 16, 16, 16, 2, 16, 16, 16, 3, 16, 16, 16));
     }
     static uint32_t Join(Lanes value) {
-        value = Bounded(value, 255);
-        return static_cast<uint32_t>(value[0] | value[1] << 8 | value[2] << 16) | static_cast<uint32_t>(value[3]) << 24;
+        const auto bytes = reinterpret_cast<LaneBytes>(Bounded(value, 255));
+        return static_cast<uint32_t>(reinterpret_cast<Lanes>(__builtin_shuffle(bytes, LaneBytes{0, 4, 8, 12}))[0]);
     }
     static Lanes Part(Lanes value, int32_t fraction) { return value * fraction >> 16; }
 };
@@ -338,6 +336,13 @@ int16_t ResizeAs(const Run& run, bool bicubic) {
     return bicubic ? EnlargeBicubic<Kind>(run) : EnlargeBilinear<Kind>(run);
 }
 
+// Nearly all of the work is this kind's, and newer processors multiply its four channels at once.
+[[gnu::flatten, gnu::target_clones("avx2", "default")]] int16_t ResizeColours(const Run& run, bool bicubic) try {
+    return ResizeAs<FixedPointKind<PixelChannels>>(run, bicubic);
+} catch (const std::bad_alloc&) { // nothing may be thrown through the choice of the processor
+    return kResizeFailed;
+}
+
 int RowToGet(resize_vars& area) { return area.first_row + std::min<int>(area.next_row++, area.num_rows - 1); }
 
 int16_t CountPut(resize_vars& area) {
@@ -356,7 +361,7 @@ int16_t resizepic(bool bicubic, int src_rows, int src_cols, int dst_rows, int ds
         if (size < 1 || size > INT16_MAX) return kResizeFailed;
     const Run run{src_rows, src_cols, dst_rows, dst_cols, get, get_data, put, put_data, abortable, min, max};
     if (src_rows == dst_rows && src_cols == dst_cols) return CopyRows(run);
-    if (kind == kPixelData) return ResizeAs<FixedPointKind<PixelChannels>>(run, bicubic);
+    if (kind == kPixelData) return ResizeColours(run, bicubic);
     if (kind == kMaskSamples) return ResizeAs<FixedPointKind<MaskChannel>>(run, bicubic);
     if (kind == kDyeData) return ResizeAs<FixedPointKind<DyeChannels>>(run, bicubic);
     if (kind == kLongData) return ResizeAs<IntegerKind>(run, bicubic);

@@ -95,8 +95,9 @@ public:
     }
 
 private:
-    // As mix_colors_mask does with each pair of neighbours, four pixels at a time.
-    static void MixBytes(const uint32_t* from, int count, uint16_t weight, uint32_t* out) {
+    // As mix_colors_mask does with each pair of neighbours, eight pixels at a time.
+    [[gnu::target_clones("avx2", "default")]] static void MixBytes(const uint32_t* from, int count, uint16_t weight,
+                                                                   uint32_t* out) {
         const auto* __restrict bytes = reinterpret_cast<const uint8_t*>(from);
         auto* __restrict mixed = reinterpret_cast<uint8_t*>(out);
         const auto half = static_cast<int16_t>(weight / 2);
@@ -105,8 +106,8 @@ private:
             mixed[i] = static_cast<uint8_t>(bytes[i] + ((difference * half + 16383) >> 15));
         };
         int i = 0;
-        for (; i + 16 <= 4 * count; i += 16)
-            for (int j = 0; j < 16; ++j)
+        for (; i + 32 <= 4 * count; i += 32)
+            for (int j = 0; j < 32; ++j)
                 mix(i + j);
         for (; i < 4 * count; ++i)
             mix(i);

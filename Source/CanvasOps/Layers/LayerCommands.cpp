@@ -148,7 +148,7 @@ void do_drop_all() {
 
 void trim_btn_proc() {
     canvas* doc = with_layer();
-    if (doc && doc->current_layer->kind != CruiserKind::Shape && trim_proc(doc->current_layer)) rec_token(token_trim);
+    if (doc && trim_proc(doc->current_layer)) rec_token(token_trim);
 }
 
 void expand_btn_proc() {

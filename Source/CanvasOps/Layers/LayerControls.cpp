@@ -3,6 +3,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -24,7 +25,19 @@ void add_layer_controls(ControlTables& t) {
         set_floater_opacity(opacity);
         opacity_floating_respond_proc();
     });
-    t.slider("Set Floater Opacity", nullptr, [](slider* s) { s->value = &floater_opacity; });
+    t.menu("Floater Composite Method",
+           [](popup_record* popup) { *popup->selection = static_cast<int16_t>(algorithm + 1); });
+    t.menu("Floater Composite Depth",
+           [](popup_record* popup) { *popup->selection = static_cast<int16_t>(depth_algorithm + 1); });
+    t.slider(
+        "Set Shape Stroke Width", [] { set_shape_linewidth(local_lineWidth); },
+        [](slider* s) { s->value = &local_lineWidth; });
+    t.slider(
+        "Set Floater Opacity", [] { set_floater_opacity(floater_opacity); },
+        [](slider* s) { s->value = &floater_opacity; });
+    t.slider(
+        "Set Floater Feather", [] { set_floater_feather(floater_feather); },
+        [](slider* s) { s->value = &floater_feather; });
     t.onOff("Toggle Preserve Transparency", preserve_transparency_changeproc);
     t.onOff("Toggle Pick Up Underlying Color", pick_up_underlying_color_changeproc);
 

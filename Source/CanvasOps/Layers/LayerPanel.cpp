@@ -19,6 +19,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/ContextMenus.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
@@ -87,6 +88,8 @@ const char* icon_of(cruiser* item) {
     }
     if (is_reference_layer(item)) return "layer-reference";
     if (item->flags & kCruiserCloneReference) return "cloner";
+    const cruiser* holder = containing_group_of(item);
+    if (holder && !holder->is_document && holder->kind == CruiserKind::Layer) return "layer-floating";
     if (!item->is_document && static_cast<layer*>(item)->method == kCombineDye) return "layer-gel";
     return "layer";
 }
@@ -166,7 +169,12 @@ void adopt_selection(canvas* doc) {
     set_floating_picture(doc, first);
     rec_item_selection_path(true);
     if (first && CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster) show_layer_adjuster_state();
-    if (auto* text = dynamic_cast<text_cruiser*>(first)) update_text_state(text);
+    if (auto* text = dynamic_cast<text_cruiser*>(first)) {
+        update_text_state(text);
+        // Its handles are part of the marquee.
+        if (CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster && !display_item_marquee)
+            display_marquee_changeproc(true);
+    }
     if (UmbrEditArea* area = doc->GetEditArea()) area->Invalidate();
     mask_list_reset();
     flo_reset(false);
@@ -207,6 +215,7 @@ public:
     bool OnHit(WindowRef window, const Rect& area, Point where, uint32_t, uint16_t modifiers) override;
     bool OnToolTip(const Rect& area, Point where, unsigned char* text) override;
     std::vector<NamedPlace> NamedPlaces(const Rect& area) override;
+    using CThumbListUmbrane::RowOf;
     void OnWaterColorFlow(const quickdraw_rect_object& list, const cruiser* item, float fallen);
 
 private:
@@ -347,7 +356,10 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     if (row >= row_count()) {
         if (!(modifiers & shiftKey) && doc->current_layer) deselect_floater(doc, true);
     } else if ((modifiers & (controlKey | cmdKey | shiftKey | optionKey)) == controlKey) {
-        show_context_menu(window, where);
+        const cruiser* item = get_indexed_floating_picture(row);
+        const RowParts parts(item, RowOf(row, area));
+        const bool on_mask = item->selected && item->layer_mask && PtInRect(where, &parts.mask);
+        on_mask ? no_context_menu() : show_context_menu(window, where);
     } else {
         HitRow(window, area, where, row, modifiers & shiftKey);
     }
@@ -400,7 +412,9 @@ void refresh_flo_list() {
     auto* list = area ? dynamic_cast<CFloThumbList*>(area->buddy.get()) : nullptr;
     if (!doc || !list || thumbnail_size() < kSmallestThumbnail) return;
     for (int16_t row = first_row(); row < std::min<int>(row_count(), first_row() + visible_rows() + 1); ++row)
-        if (list->IsItemThumbDirty(row)) return redraw_list();
+        if (Rect shown = list->RowOf(row, area->hit_rect);
+            list->IsItemThumbDirty(row) && SectRect(&shown, &area->hit_rect, &shown))
+            area->Refresh(shown, true);
 }
 
 void show_water_color_flow(const cruiser* item, float fallen) {
@@ -414,5 +428,5 @@ void init_flo_list() { scroll_to(first_row()); }
 void flo_accomodate() {
     if (!canvas::main_buffer) return;
     const int row = get_floating_picture_index(canvas::main_buffer->current_layer);
-    scroll_to(std::clamp<int>(first_row(), row - visible_rows() + 1, row));
+    if (row < first_row() || row >= first_row() + visible_rows()) scroll_to(row - visible_rows() / 2);
 }

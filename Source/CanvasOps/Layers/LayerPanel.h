@@ -8,6 +8,6 @@ class ControlTables;
 void add_layer_list_rows(ControlTables& t);
 void refresh_flo_list(); // the thumbnails alone
 void init_flo_list();    // after rows have gone, scrolls no further than there are some
-void flo_accomodate();   // scrolls the current layer's row into view
+void flo_accomodate();   // scrolls the current layer's row to the middle when it is out of sight
 // Makes the first selected layer current and shows its settings.
 void redo_floating_picture();

@@ -74,7 +74,7 @@ struct saved_selection {
 struct undo_stack_entry : queue {
     uint32_t stamp = 0; // rises from step to step
     bool layer_step = false;
-    bool stroke_step = false; // the layer cannot have changed its size
+    bool stroke_step = false; // a stroke on a layer, which may have been a straight line
     bool mask_flags[2] = {};
     bool mask_only = false;
     bool in_pool = false;

@@ -442,13 +442,12 @@ void restore_pixels(step& entry) {
     auto& item = *static_cast<layer*>(entry.target);
     if (entry.stroke_step) std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
     const bool resized = entry.saved_size[0] != item.height || entry.saved_size[1] != item.width;
-    if (resized && !entry.stroke_step && is_complete(entry.color)) {
+    if (resized && is_complete(entry.color)) {
         exchange_whole_layer(entry, item);
     } else {
         if (!(entry.mask_only && entry.mask)) match_tiles(entry, item);
         exchange_saved_tiles(entry);
     }
-    if (entry.stroke_step) return;
     std::swap(entry.saved_offset[0], item.offset_h);
     std::swap(entry.saved_offset[1], item.offset_v);
     std::swap(entry.bounds, item.bounds);
@@ -514,6 +513,8 @@ void undo_redo_inner(undo_stack_entry* entry) {
     const WaitCursor wait;
     if (undo_frame_has_ud(entry)) restore_pixels(*entry);
     if (kind->restore) kind->restore(*entry);
+    if (DigitalWet* wet = entry->has_digital_wet ? entry->target->digital_wet : nullptr; wet && wet->AllDry())
+        wet->SetWetRect(entry->target); // paint that was dried may be wet again
     if (entry->kind == kUndoPixels && entry->target->kind == CruiserKind::WaterColor)
         static_cast<water_color_layer*>(entry->target)->FindWater();
     entry->kind = kind->becomes;

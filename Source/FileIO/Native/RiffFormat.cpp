@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -187,10 +188,10 @@ std::vector<uint8_t> pack_IPAR(const cruiser& item) {
     PutBig<int16_t>(&data[kMethod], image->method);
     PutBig<uint16_t>(&data[kOpacity], image->opacity);
     PutBig<int16_t>(&data[kDepthMethod], image->depth_method);
-    if (!image->is_reference() || !image->ref_source) return data;
+    if (!image->is_reference()) return data;
 
     const ref_trans& transform = image->ref_transform;
-    const Rect& source = image->ref_source->bounds;
+    const Rect& source = reference_source(image)->bounds;
     data[kIsReference] = 1;
     data[kRetainMask] = image->ref_retain_mask;
     PutBig<int16_t>(&data[kInterpolation], image->ref_interpolation);

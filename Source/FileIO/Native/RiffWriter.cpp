@@ -5,6 +5,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -99,10 +100,7 @@ std::vector<planned_section> plan_items(canvas& doc) {
             auto* image = dynamic_cast<layer*>(item);
             if (!image) return {};
             plan.push_back({planned_section::Pixels, item, item->level});
-            if (image->is_reference() && image->ref_source) {
-                plan.push_back({planned_section::Pixels, image->ref_source, item->level});
-                continue;
-            }
+            if (image->is_reference()) plan.push_back({planned_section::Pixels, reference_source(image), item->level});
         }
         if (item->layer_mask) plan.push_back({planned_section::Mask, item, item->level});
     }

@@ -164,7 +164,7 @@ bool can_fade(const canvas& doc) {
     const cruiser* item = doc.current_layer;
     if (item && one_of(item->kind, {CruiserKind::Plugin, CruiserKind::WaterColor, CruiserKind::LiquidInk}))
         return false;
-    if (!step.layer_step || step.stroke_step || !step.target) return true;
+    if (!step.layer_step || !step.target) return true;
     return step.saved_size[0] == step.target->height && step.saved_size[1] == step.target->width;
 }
 

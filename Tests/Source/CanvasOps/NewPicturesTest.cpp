@@ -1,6 +1,12 @@
 #include "Source/CanvasOps/Scale.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/CanvasSize.h"
+#include "Source/CanvasOps/Distort.h"
+#include "Source/CanvasOps/Flip.h"
+#include "Source/CanvasOps/Place.h"
+#include "Source/CanvasOps/Rotate.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -65,6 +71,80 @@ TEST_F(NewPicturesTest, FourQuarterTurnsGiveBackEveryPixel) {
     EXPECT_EQ(item->bounds, (Rect{3, 7, 20, 30}));
     expectPattern(doc, {0, 0, 31, 52});
     expectPattern(item, item->bounds);
+}
+
+TEST_F(NewPicturesTest, EscapeLeavesTheDocumentAndItsStepsAsTheyWere) {
+    const std::function<void()> commands[] = {
+        [] { do_rotate_document(15); }, [] { resize_the_image(1.5); },
+        do_flip_canvas_vertical,        do_flip_horizontal,
+        [] { perform_scale(50, 50); },  [] { perform_distort({{{0, 0}, {50, 5}, {60, 40}, {5, 30}}}, true); }};
+    for (const auto& command : commands) {
+        canvas* doc = Open(60, 100);
+        layer* item = AddLayer({10, 20, 30, 60}, 0xE01D2D);
+        Fill(item, {10, 20, 11, 21}, 0x123456);
+        set_floating_picture(doc, item);
+        ASSERT_TRUE(resize_the_image(2));
+        undo(false);
+        const void* checkpoint = get_undo_checkpoint();
+
+        PostEvent(keyDown, 0x351B); // Escape
+        command();
+        EXPECT_EQ(doc->bounds, (Rect{0, 0, 60, 100}));
+        EXPECT_EQ(item->bounds, (Rect{10, 20, 30, 60}));
+        EXPECT_EQ(item->color_plane->GetPixel(10 - item->offset_v, 20 - item->offset_h), 0x123456U);
+        EXPECT_EQ(get_undo_checkpoint(), checkpoint);
+        redo();
+        EXPECT_EQ(doc->width, 200);
+    }
+}
+
+TEST_F(NewPicturesTest, ATrimmedLayerKeepsItsPlace) {
+    Open(60, 100);
+    layer* item = AddLayer({0, 0, 30, 60}, 0xFF000000);
+    Fill(item, {7, 5, 8, 6}, 0x123456);
+    ASSERT_TRUE(trim_proc(item));
+    EXPECT_EQ(item->bounds, (Rect{7, 5, 8, 6}));
+    EXPECT_EQ(item->color_plane->GetPixel(7 - item->offset_v, 5 - item->offset_h), 0x123456U);
+}
+
+TEST_F(NewPicturesTest, FreeTransformAndDistortThatMoveNothingChangeNoPixel) {
+    const std::function<void()> commands[] = {[] {
+                                                  floater_to_reference();
+                                                  reference_to_floater(
+                                                      static_cast<layer*>(canvas::main_buffer->current_layer));
+                                              },
+                                              [] {
+                                                  perform_distort({{{20, 10}, {60, 10}, {60, 30}, {20, 30}}}, false);
+                                              }};
+    for (const auto& command : commands) {
+        canvas* doc = Open(60, 100);
+        const auto pattern = [](int x, int y) { return static_cast<uint32_t>(x * y * 0x1F3A7 & 0xFFFFFF); };
+        const Rect r{10, 20, 30, 60};
+        set_floating_picture(doc, AddLayer(r, 0));
+        Paint(static_cast<layer*>(doc->current_layer), r, pattern);
+        command();
+        ASSERT_TRUE(newest_undo_step(doc));
+        const auto& item = *static_cast<layer*>(doc->current_layer);
+        for (int y = r.top; y < r.bottom; ++y)
+            for (int x = r.left; x < r.right; ++x)
+                ASSERT_EQ(item.color_plane->GetPixel(y - item.offset_v, x - item.offset_h), pattern(x, y));
+    }
+}
+
+TEST_F(NewPicturesTest, APlacedPictureIsAveragedFromItsPyramid) {
+    canvas* doc = Open(200, 200);
+    canvas* source = make_picture(600, 800, nullptr, 0, false);
+    Paint(source, source->bounds, [](int x, int y) { return x < 400 ? 0xFF0000U : (x + y) % 2 * 0xFFFFFFU; });
+    ref_trans t = kIdentityTransform;
+    t.forwards_xx = t.forwards_yy = kFixedOne / 4;
+    ASSERT_TRUE(do_place(t, source, false, true, PStr("sky")));
+    reference_to_floater(static_cast<layer*>(doc->current_layer));
+    const auto& item = *static_cast<layer*>(doc->current_layer);
+    const auto at = [&](int x, int y) { return item.color_plane->GetPixel(y - item.offset_v, x - item.offset_h); };
+    EXPECT_EQ(at(98, 70), 0xFF0000U);
+    EXPECT_EQ(at(101, 70), 0x808080U);
+    EXPECT_EQ(at(199, 149), 0x808080U);
+    EXPECT_EQ(at(199, 150) >> 24, 255U);
 }
 
 } // namespace

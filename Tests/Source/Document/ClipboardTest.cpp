@@ -17,11 +17,12 @@ protected:
     }
 };
 
-TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerOnPaper) {
+TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerWithItsTransparency) {
     canvas* doc = Open(50, 80);
     EXPECT_FALSE(copy()) << "nothing is selected";
     layer* item = AddLayer({10, 10, 30, 40}, 0x3060C0);
     Fill(item, {10, 10, 11, 40}, 0xFF000000);
+    Fill(item, {12, 10, 13, 40}, 0x403060C0);
     set_floating_picture(doc, item);
     ASSERT_TRUE(copy());
 
@@ -34,22 +35,32 @@ TEST_F(ClipboardTest, OtherProgramsGetACopiedLayerOnPaper) {
     ASSERT_TRUE(image);
     EXPECT_EQ(image->width, 30);
     EXPECT_EQ(image->height, 20);
-    EXPECT_EQ(image->pixels[5] & 0xFFFFFF, 0xFFFFFFU);
-    EXPECT_EQ(image->pixels[30 + 5] & 0xFFFFFF, 0x3060C0U);
+    EXPECT_EQ(image->pixels[5], 0x00FFFFFFU) << "paper, for programs that know no alpha";
+    EXPECT_EQ(image->pixels[30 + 5], 0xFF3060C0U);
+    EXPECT_EQ(image->pixels[60 + 5], 0xBF3060C0U);
     update_private_scrap();
     EXPECT_NE(scrap_cruiser, nullptr) << "its own picture is not read back";
 }
 
-TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesAnOpaqueLayer) {
-    const uint32_t pixels[] = {0x102030, 0x405060, 0x708090, 0xA0B0C0};
-    const PicHandle picture = PictureFromPixels(pixels, 2, 2, 2);
-    const auto data = reinterpret_cast<Handle>(picture);
+TEST_F(ClipboardTest, APictureOfAnotherProgramBecomesALayerAsClearAsItIs) {
+    for (const auto& [given, pasted] : {std::pair{0x708090U, 0x708090U}, {0xC0708090U, 0x3F708090U}}) {
+        const uint32_t pixels[] = {0x102030, 0x405060, given, 0xA0B0C0};
+        const PicHandle picture = PictureFromPixels(pixels, 2, 2, 2);
+        const auto data = reinterpret_cast<Handle>(picture);
+        ClearCurrentScrap();
+        PutScrapFlavor(Scrap(), kScrapFlavorTypePicture, kScrapFlavorMaskNone, GetHandleSize(data), *data);
+        KillPicture(picture);
+        update_private_scrap();
+        auto* item = dynamic_cast<layer*>(scrap_cruiser);
+        ASSERT_TRUE(item);
+        EXPECT_EQ(item->bounds, (Rect{0, 0, 2, 2}));
+        EXPECT_EQ(item->color_plane->GetPixel(1, 0), pasted);
+    }
+}
+
+TEST_F(ClipboardTest, APictureThatIsCutShortIsLeftAlone) {
     ClearCurrentScrap();
-    PutScrapFlavor(Scrap(), kScrapFlavorTypePicture, kScrapFlavorMaskNone, GetHandleSize(data), *data);
-    KillPicture(picture);
+    PutScrapFlavor(Scrap(), kScrapFlavorTypePicture, kScrapFlavorMaskNone, 6, "\0\0\0\0\0\0");
     update_private_scrap();
-    auto* item = dynamic_cast<layer*>(scrap_cruiser);
-    ASSERT_TRUE(item);
-    EXPECT_EQ(item->bounds, (Rect{0, 0, 2, 2}));
-    EXPECT_EQ(item->color_plane->GetPixel(1, 0), 0x708090U);
+    EXPECT_EQ(scrap_cruiser, nullptr);
 }
