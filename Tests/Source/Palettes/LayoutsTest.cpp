@@ -126,6 +126,7 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Set Nozzle", "likewise"},
     {"Set Brush Look", "likewise"},
     {"Set Nozzle Scale", "the Nozzles menu has its dialog"},
+    {"Set Floater Feather", "no function applies what its slider shows"},
     {"Set BL Tool", "it does what Set Tool does"},
     {"Invoke Acquire Plugin", "the File menu lists what plug-ins import and export, and runs them itself"},
     {"Invoke Export Plugin", "likewise"},
