@@ -6,9 +6,7 @@
     MenuTitles.xml     the titles, as a source for the resource maker
     Menus.xml          the menu bars and keys, read by every workspace
 
-Pending.cpp tells which commands cannot run yet.
-
-    menu_maker.py Commands.tsv Menus.txt Pending.cpp FOLDER
+    menu_maker.py Commands.tsv Menus.txt FOLDER
 """
 import pathlib
 import re
@@ -208,8 +206,7 @@ def title_file(titles):
 
 def main():
     commands, by_name = read_commands(sys.argv[1])
-    pending = set(re.findall(r'^(?:PENDING|WAITING)_COMMAND\(([\w:]+)', pathlib.Path(sys.argv[3]).read_text(), re.M))
-    folder = pathlib.Path(sys.argv[4])
+    folder = pathlib.Path(sys.argv[3])
     folder.mkdir(parents=True, exist_ok=True)
 
     menus = Menus(sys.argv[2], by_name)
@@ -221,8 +218,7 @@ def main():
     rows = []
     for c in commands:
         function = c.function if c.does_something else 'CMDNothing'
-        built = 'false' if c.function in pending else 'true'
-        rows.append(f'ROW("{c.guid}", {c.number}, {function}, "{c.rule}", {built})')
+        rows.append(f'ROW("{c.guid}", {c.number}, {function}, "{c.rule}")')
     rows += [f'TITLE("{guid}", {place.replace(".", ", ")})' for guid, place, _ in titles]
 
     outputs = {

@@ -233,16 +233,14 @@ void do_menu(int32_t choice, int16_t modifiers, palette_obj* control) {
 
 namespace {
 
-// Whether a menu holds anything that runs by now.
+// Whether a menu holds anything to choose.
 bool leads_somewhere(MenuRef menu) {
     for (int16_t item = 1; item <= item_count(menu); ++item) {
         MenuID submenu = 0;
         Str255 text = {};
         GetMenuItemText(menu, item, text);
-        const std::string* guid = GetMenuItemGuid(menu, item);
         const bool opens = GetMenuItemHierarchicalID(menu, item, &submenu) == noErr && submenu;
-        if (opens ? leads_somewhere(GetMenuHandle(submenu)) : guid ? is_command_built(*guid) : TextOf(text) != "-")
-            return true;
+        if (opens ? leads_somewhere(GetMenuHandle(submenu)) : TextOf(text) != "-") return true;
     }
     return false;
 }

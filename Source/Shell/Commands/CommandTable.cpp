@@ -16,7 +16,7 @@
 namespace {
 
 constexpr UIITEM_DATA command_rows[] = {
-#define ROW(guid, id, execute, rule, built) {guid, id, execute, rule, built},
+#define ROW(guid, id, execute, rule) {guid, id, execute, rule},
 #define TITLE(guid, list, index)
 #include "CommandRows.inc"
 #undef ROW
@@ -24,7 +24,7 @@ constexpr UIITEM_DATA command_rows[] = {
 };
 
 constexpr UIITEM_RESOURCE_DATA title_rows[] = {
-#define ROW(guid, id, execute, rule, built)
+#define ROW(guid, id, execute, rule)
 #define TITLE(guid, list, index) {guid, list, index},
 #include "CommandRows.inc"
 #undef ROW
@@ -116,13 +116,7 @@ bool is_command_enabled(const std::string& guid) {
     return !row || CanExecute(*row);
 }
 
-bool is_command_built(const std::string& guid) {
-    const UIITEM_DATA* row = find_command(guid);
-    return row && row->built;
-}
-
 bool CanExecute(const UIITEM_DATA& row) {
-    if (!row.built) return false;
     const ItemData* item = CSCKManager::GetItem(row.guid);
     if (!item) return true;
     const MenuRef menu = hidden_menu();
@@ -132,9 +126,7 @@ bool CanExecute(const UIITEM_DATA& row) {
 
 void update_command(const CMDUpdateParams& params) {
     const UIITEM_DATA* row = find_command(*params.guid);
-    if (!row) return;
-    update_item_by_rule(row->rule, params);
-    if (!row->built && params.updateItem) DisableMenuItem(GetMenuHandle(params.menuID), params.menuItem);
+    if (row) update_item_by_rule(row->rule, params);
 }
 
 std::string get_guid(uint32_t id) {

@@ -33,7 +33,6 @@ struct UIITEM_DATA {
     uint32_t id; // the number that palettes and older menus know the command by, or kNoCommandNumber
     void (*execute)(const CMDParams&);
     const char* rule; // the name of its rule in CommandUpdates
-    bool built;       // false while the command waits in Pending.cpp: its item stays disabled
 };
 
 // Titles of commands and of menus, each an entry of a string list of the application's resource file.
@@ -54,7 +53,6 @@ void execute_command(uint32_t id, const CMDParams& params);
 // Commands that no loaded menu bar declares count as enabled.
 bool is_command_enabled(const std::string& guid);
 bool CanExecute(const UIITEM_DATA& row);
-bool is_command_built(const std::string& guid);
 
 // Enables, marks and titles a menu item as its command stands now.
 void update_command(const CMDUpdateParams& params);

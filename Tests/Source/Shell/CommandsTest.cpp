@@ -169,14 +169,6 @@ TEST_F(Commands, FollowTheFactsOfTheirRules) {
     DisposeMenu(menu);
 }
 
-TEST_F(Commands, ThatAreNotBuiltStandDisabled) {
-    for (const UIITEM_DATA& row : CommandRows())
-        if (!row.built) {
-            EXPECT_FALSE(is_command_enabled(row.guid)) << row.guid;
-        }
-    EXPECT_TRUE(is_command_enabled(GuidOf(CMDQuit)));
-}
-
 TEST_F(Commands, NameTheStepThatUndoAndRedoWouldTake) {
     canvas* doc = make_picture(20, 20, nullptr, 0, false);
     canvas::main_buffer = doc;
