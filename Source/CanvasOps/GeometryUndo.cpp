@@ -152,6 +152,12 @@ struct mask_geometry : undo_item {
     }
 };
 
+// New planes may lack tiles then.
+bool tiles_have_no_room() {
+    const ITileManager* tiles = ITileManager::instance();
+    return tiles->GetDiskError() || tiles->GetTempFileOverflow();
+}
+
 Fixed to_fixed_place(double value) { return RoundHalfUp(value * kFixedOne); }
 
 Point mapped_point(Point p, const place_map& map) {
@@ -194,7 +200,7 @@ void map_view(canvas& doc, const place_map& map) {
 
 } // namespace
 
-GeometryChange::GeometryChange(canvas& doc) : doc(doc), had_disk_error(ITileManager::instance()->GetDiskError()) {
+GeometryChange::GeometryChange(canvas& doc) : doc(doc), had_no_room(tiles_have_no_room()) {
     done_with_undo();
     aborted = false;
 }
@@ -245,8 +251,8 @@ void GeometryChange::Replace(picture& p, layer* made, const place_map& map, bool
 }
 
 bool GeometryChange::Commit(int16_t kind, int16_t command) {
-    const bool lost_tiles = !had_disk_error && ITileManager::instance()->GetDiskError();
-    if (lost_tiles || !init_other_undo(&doc, kind, command, false)) return Fail();
+    const bool ran_out = !had_no_room && tiles_have_no_room();
+    if (ran_out || !init_other_undo(&doc, kind, command, false)) return Fail();
     for (std::unique_ptr<undo_item>& record : std::exchange(records, {}))
         add_undo_item(std::move(record));
     return true;

@@ -37,7 +37,7 @@ public:
 
 private:
     canvas& doc;
-    bool had_disk_error;
+    bool had_no_room; // already before
     std::vector<std::unique_ptr<undo_item>> records;
 };
 

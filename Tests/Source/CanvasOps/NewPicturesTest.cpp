@@ -7,11 +7,15 @@
 #include "Source/CanvasOps/Flip.h"
 #include "Source/CanvasOps/Place.h"
 #include "Source/CanvasOps/Rotate.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Tests/Source/Document/Support.h"
+
+#include <csignal>
+#include <sys/resource.h>
 
 namespace {
 
@@ -96,6 +100,31 @@ TEST_F(NewPicturesTest, EscapeLeavesTheDocumentAndItsStepsAsTheyWere) {
         redo();
         EXPECT_EQ(doc->width, 200);
     }
+}
+
+TEST_F(NewPicturesTest, AResizeForWhichThereIsNoRoomIsTakenBack) {
+    canvas* doc = Open(600, 600);
+    Paint(doc, doc->bounds, [](int x, int y) { return static_cast<uint32_t>(x * y); }); // plain tiles need no room
+    Fill(doc, {10, 20, 11, 21}, 0x123456);
+    ITileManager* tiles = ITileManager::instance();
+    tiles->SetPhysicalMemoryUsage(0);
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{1 << 20, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool was_quiet = std::exchange(NoAlerts, true);
+    const bool resized = resize_the_image(5);
+    NoAlerts = was_quiet;
+    setrlimit(RLIMIT_FSIZE, &usual);
+    tiles->SetTempFileOverflow(false);
+    tiles->SetDiskError(false);
+    tiles->SetPhysicalMemoryUsage(75);
+
+    EXPECT_FALSE(resized);
+    EXPECT_EQ(doc->width, 600);
+    EXPECT_EQ(doc->color_plane->GetPixel(10, 20), 0x123456U);
+    EXPECT_EQ(newest_undo_step(doc), nullptr);
 }
 
 TEST_F(NewPicturesTest, ATrimmedLayerKeepsItsPlace) {
