@@ -45,9 +45,9 @@ void edit(bool current) {
 
 // The brush has colours of its own: what can be printed of the chosen ones.
 void give_to_brush(bool current) {
-    uint32_t& color = current ? pBSR->color : pBSR->bkg_color;
-    color = current ? fore_rgb_color : back_rgb_color;
+    uint32_t color = current ? fore_rgb_color : back_rgb_color;
     printable_color_check(&color);
+    current ? set_brush_state_cur_color(color) : set_brush_state_bkg_color(color);
     changed_mask |= current ? ChangedSetting::CurrentColor : ChangedSetting::BackgroundColor;
 }
 

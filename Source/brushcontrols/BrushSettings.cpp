@@ -92,12 +92,6 @@ constexpr BrushExpression kExpressions[] = {
 #undef EXPRESSION
 };
 
-template <class Setting>
-const Setting* of_command(std::span<const Setting> settings, int16_t command) {
-    const auto found = std::ranges::find(settings, command, &Setting::command);
-    return found == settings.end() ? nullptr : &*found;
-}
-
 void follow(uint16_t effects, bool live) {
     if (effects & kTurns) update_transform();
     if (effects & (kTurns | kShapes)) draw_brush_preview(live);
@@ -160,7 +154,6 @@ bool comes_with_brush(const BrushSlider& slider) {
 } // namespace
 
 std::span<const BrushSlider> brush_sliders() { return kSliders; }
-const BrushSlider* slider_of_command(int16_t command) { return of_command(brush_sliders(), command); }
 const BrushSlider& slider_of_parameter(int16_t parameter) {
     return *std::ranges::find(kSliders, parameter, [](const BrushSlider& slider) { return slider.script.number; });
 }
@@ -191,7 +184,6 @@ void brush_slider_released(const BrushSlider& slider) {
 // --- Switches
 
 std::span<const BrushSwitch> brush_switches() { return kSwitches; }
-const BrushSwitch* switch_of_command(int16_t command) { return of_command(brush_switches(), command); }
 
 bool is_on(const BrushSwitch& setting) {
     if (const auto* flag = std::get_if<uint32_t>(&setting.place)) return bdef.behavior_flags & *flag;
@@ -221,7 +213,6 @@ void turn_brush_switch(const BrushSwitch& setting, bool on) {
 // --- Expressions
 
 std::span<const BrushExpression> brush_expressions() { return kExpressions; }
-const BrushExpression* expression_of_command(int16_t command) { return of_command(brush_expressions(), command); }
 
 void choose_brush_expression(const BrushExpression& setting, int16_t item) {
     bdef.*setting.field = static_cast<int8_t>(item + 1);

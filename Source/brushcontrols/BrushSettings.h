@@ -25,7 +25,6 @@ struct BrushSlider {
     uint16_t effects;
 };
 std::span<const BrushSlider> brush_sliders();
-const BrushSlider* slider_of_command(int16_t command);
 const BrushSlider& slider_of_parameter(int16_t parameter);
 
 void set_brush_slider(const BrushSlider& slider, Fixed value); // not recorded
@@ -44,7 +43,6 @@ struct BrushSwitch {
     uint16_t effects;
 };
 std::span<const BrushSwitch> brush_switches();
-const BrushSwitch* switch_of_command(int16_t command);
 bool is_on(const BrushSwitch& setting);
 void set_brush_switch(const BrushSwitch& setting, bool on);  // not recorded
 void turn_brush_switch(const BrushSwitch& setting, bool on); // by the user: recorded
@@ -58,7 +56,6 @@ struct BrushExpression {
     BrushUse used_by;
 };
 std::span<const BrushExpression> brush_expressions();
-const BrushExpression* expression_of_command(int16_t command);
 void choose_brush_expression(const BrushExpression& setting, int16_t item); // of the pop-up, from 0: recorded
 
 // --- All together

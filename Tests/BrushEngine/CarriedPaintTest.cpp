@@ -83,6 +83,21 @@ TEST(CloneStore, PaintsTheSourceAndKeepsWhatItLacks) {
     EXPECT_EQ(host.document.pixel(131, 100), 0x00FFFFFFu);
 }
 
+TEST(CloneStore, WarpsALayerByTheDocumentsPlaces) {
+    Host host(300, 300);
+    HostPicture source(200, 200, 0);
+    number_pixels(source);
+    host.layer.view.offset_h = -50, host.layer.view.offset_v = -20;
+    host.paint_on(host.layer);
+    host.clone_from(source, {{30, 30, 100, 100}, {40, 30, 110, 100}});
+    host.brush.pen_type = PenMethod::CloneFlatOverwrite;
+    host.brush.clone_type = CloneType::RotateScaleClone2;
+    refigure_clone_mapping();
+    host.build();
+    host.stroke({Host::point(150, 120)});
+    EXPECT_EQ(host.layer.pixel(150, 120), 30u << 8 | 30);
+}
+
 TEST(ResaturationWell, RunsDryAndTakesPaintUp) {
     Host host(300, 300);
     host.brush.radius = 3;

@@ -287,7 +287,8 @@ inline void EngineHost::connect() {
     f.SetDeformableGhost = [](int, int, int, Point*, int, int) {};
     f.grain_get = [](int16_t row, int16_t column, int16_t count, uint8_t* out) { read_grain(row, column, count, out); };
     f.ChargeWellFromMixer = [] { return false; };
-    f.GetOrgX = f.GetOrgY = [](picture*) -> int16_t { return 0; };
+    f.GetOrgX = [](picture*) { return current()->layer.view.offset_h; };
+    f.GetOrgY = [](picture*) { return current()->layer.view.offset_v; };
     f.load_pixel_layer = [](picture* p, PictureLayerType plane, int16_t h, int16_t v) {
         return HostPicture::of(p).view.plane(plane)->GetPixel(v, h);
     };

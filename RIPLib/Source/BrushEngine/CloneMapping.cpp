@@ -2,6 +2,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 
 #include <algorithm>
@@ -189,7 +190,8 @@ void get_clone_span(int h, int v, int count, uint32_t* pixels, Mapping mapping) 
 template <typename Span>
 void warp(VectorBrushMessage* run, Span span) {
     std::copy_n(run->colors(), run->count, run->clone_row);
-    span(run->x, run->y, run->count, run->clone_row);
+    const Point place = to_document({.v = run->y, .h = run->x}); // where the control points were set
+    span(place.h, place.v, run->count, run->clone_row);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 
 #include <array>
 
@@ -31,8 +32,8 @@ struct Line {
 };
 
 // Paint is drawn to where it is lighter, and up the grain.
-[[gnu::target_clones("avx2", "default"), gnu::flatten]] void raise_bids(int* __restrict bids, ptrdiff_t count,
-                                                                        Line here, Line there, int way, bool masked) {
+[[gnu::flatten]] EACH_PROCESSOR void raise_bids(int* __restrict bids, ptrdiff_t count, Line here, Line there, int way,
+                                                bool masked) {
     for (ptrdiff_t h = 0; h < count; ++h) {
         const auto lighter = [&](int i) { return channel(there.paint[h], i) - channel(here.paint[h], i); };
         const int most = std::max(std::max(lighter(0), lighter(1)), lighter(2)), rise = there.grain[h] - here.grain[h];

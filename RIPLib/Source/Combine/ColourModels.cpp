@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 
 namespace {
 struct Channels {
@@ -87,11 +88,6 @@ FORMULA uint32_t FromLightness(uint32_t hsl) {
                 BySector(h, high, x, low, low, x, high));
 }
 
-#ifdef __x86_64__
-#define EACH_PROCESSOR [[gnu::target_clones("avx2", "default")]]
-#else
-#define EACH_PROCESSOR
-#endif
 } // namespace
 
 uint32_t RIP_rgb2hsb(uint32_t pixel) { return ToBrightness(pixel); }

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Dialogs/Progress.h"
 
@@ -337,7 +338,7 @@ int16_t ResizeAs(const Run& run, bool bicubic) {
 }
 
 // Nearly all of the work is this kind's, and newer processors multiply its four channels at once.
-[[gnu::flatten, gnu::target_clones("avx2", "default")]] int16_t ResizeColours(const Run& run, bool bicubic) try {
+[[gnu::flatten]] EACH_PROCESSOR int16_t ResizeColours(const Run& run, bool bicubic) try {
     return ResizeAs<FixedPointKind<PixelChannels>>(run, bicubic);
 } catch (const std::bad_alloc&) { // nothing may be thrown through the choice of the processor
     return kResizeFailed;

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -96,8 +97,7 @@ public:
 
 private:
     // As mix_colors_mask does with each pair of neighbours, eight pixels at a time.
-    [[gnu::target_clones("avx2", "default")]] static void MixBytes(const uint32_t* from, int count, uint16_t weight,
-                                                                   uint32_t* out) {
+    EACH_PROCESSOR static void MixBytes(const uint32_t* from, int count, uint16_t weight, uint32_t* out) {
         const auto* __restrict bytes = reinterpret_cast<const uint8_t*>(from);
         auto* __restrict mixed = reinterpret_cast<uint8_t*>(out);
         const auto half = static_cast<int16_t>(weight / 2);

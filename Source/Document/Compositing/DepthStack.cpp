@@ -44,8 +44,8 @@ void cover(uint32_t* out, const uint32_t* colors, int count, bool opens) {
 
 } // namespace
 
-void composite_depth(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed,
-                     const uint32_t* preview_row) {
+void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed,
+                             const uint32_t* preview_row) {
     std::fill_n(out, span.count, kNeutralDepth);
     if (doc->depth_plane.valid()) {
         read_span(doc->depth_plane, span, itembuf);
@@ -97,20 +97,6 @@ void composite_depth(picture* doc, cruiser* stop, const Span& span, uint32_t* ou
             cover(out + part.skip, colors, part.count, has_depth && pixels->depth_method != 0);
         }
     }
-}
-
-void pb_get_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out) {
-    composite_depth(doc, stop, {false, row, col, count}, out);
-}
-
-void pb_get_column_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
-                                    uint32_t* out) {
-    composite_depth(doc, stop, {true, row, col, count}, out);
-}
-
-void pb_get_depth_composited_preview(picture* doc, int16_t row, int16_t col, int16_t count, uint32_t* out,
-                                     picture* previewed, uint32_t* preview_row) {
-    composite_depth(doc, nullptr, {false, row, col, count}, out, previewed, preview_row);
 }
 
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out) {

@@ -4,7 +4,7 @@
 
 #include "Platform/Basics/Types.h"
 
-struct canvas;
+struct Span;
 struct cruiser;
 struct picture;
 
@@ -13,10 +13,8 @@ inline constexpr int32_t kDepthBase = 0x78000; // 7.5, what layers' depths are c
 
 void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);
 
-void pb_get_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out);
-void pb_get_column_depth_composited(picture* doc, cruiser* stop, int16_t row, int16_t col, int16_t count,
-                                    uint32_t* out);
-// The coverage of one image layer comes from an effect's preview row, which starts where the span does.
-void pb_get_depth_composited_preview(picture* doc, int16_t row, int16_t col, int16_t count, uint32_t* out,
-                                     picture* previewed, uint32_t* preview_row);
+// The depth of a document's layers below an item, along a row or down a column. The coverage of one image layer may
+// come from an effect's preview row, which starts where the span does.
+void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed = nullptr,
+                             const uint32_t* preview_row = nullptr);
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out);

@@ -196,7 +196,7 @@ void composite(canvas* doc, const Target& target, const Pass& pass) {
     if (!is_lit(doc)) return;
     for (int i = 0; i < target.lines; ++i)
         light(doc, target.pixels_at(i), target.line_at(i),
-              [&](const Span& span, uint32_t* out) { composite_depth(doc, pass.stop, span, out); });
+              [&](const Span& span, uint32_t* out) { pb_get_depth_composited(doc, pass.stop, span, out); });
 }
 
 } // namespace
@@ -329,7 +329,7 @@ void light_preview(canvas* doc, const Target& target, const Preview& preview) {
         const Span line = target.line_at(i);
         light(doc, target.pixels_at(i), line, [&](const Span& span, uint32_t* out) {
             if (!preview.modifies_mask || span.row < preview.area.top) {
-                composite_depth(doc, nullptr, span, out);
+                pb_get_depth_composited(doc, nullptr, span, out);
                 return;
             }
             // The depth may start a pixel before the preview, whose first pixel then counts for both.
@@ -337,7 +337,7 @@ void light_preview(canvas* doc, const Target& target, const Preview& preview) {
             const uint32_t* result = preview.at(span.row, line.col);
             coverage[0] = result[0];
             std::copy_n(result, line.count, coverage.begin() + lead);
-            composite_depth(doc, nullptr, span, out, preview.of, coverage.data());
+            pb_get_depth_composited(doc, nullptr, span, out, preview.of, coverage.data());
         });
     }
 }

@@ -42,7 +42,3 @@ void read_wet_combined(picture* p, const Span& span, uint32_t* out);
 
 // Lays a layer's mask over pixels of the document.
 void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels);
-
-// The depth of a document's layers below an item. The coverage of one image layer may come from a preview row.
-void composite_depth(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed = nullptr,
-                     const uint32_t* preview_row = nullptr);

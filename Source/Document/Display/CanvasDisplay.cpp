@@ -63,7 +63,7 @@ private:
     void DrawPageTile(const VisibleTile& tile);
     void DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile);
     void DrawChannelTile(TileMode mode, user_mask* mask, const VisibleTile& tile);
-    const uint32_t* WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched);
+    ITile* WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched);
     const uint32_t* WithOnionSkins(const VisibleTile& tile, ITile* colors);
 
     bool IsCurrent(const cruiser* item) const { return item == doc.current_layer; }
@@ -118,12 +118,12 @@ bool BandPainter::PaintPage() {
     return ForTiles(source, 0, 0, shown, true, [&](const VisibleTile& tile) { DrawPageTile(tile); });
 }
 
-const uint32_t* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched) {
+ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched) {
     const bool has_paint = p.digital_wet && p.digital_wet_plane.valid() &&
                            !p.digital_wet_plane->GetTileControl(tile.index(*p.digital_wet_plane))->IsConstant();
-    if (!has_paint || (!wet_tile && !(wet_tile = RIP_grab_tile()))) return colors->GetData();
+    if (!has_paint || (!wet_tile && !(wet_tile = RIP_grab_tile()))) return colors;
     const ITile* wet = p.digital_wet_plane->GetLoadTile(tile.row, tile.column, false, colors);
-    if (!wet) return colors->GetData();
+    if (!wet) return colors;
 
     adjust_rect_for_areaav(touched, doc.zoom);
     const Rect whole{0, 0, kTileSide, kTileSide};
@@ -138,7 +138,7 @@ const uint32_t* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, I
         else
             DigitalWet::ApplyWetPaintLayer(out, wet->GetData() + at, count, global_wet_fringe);
     }
-    return wet_tile->GetData();
+    return wet_tile;
 }
 
 // The frames beside the current one shine through.
@@ -190,7 +190,8 @@ void BandPainter::DrawPageTile(const VisibleTile& tile) {
     }
     ITile* colors = source.color_plane->load_tile(tile.column, tile.row, false, false);
     if (!colors) return;
-    from.pixels = onion_skins ? WithOnionSkins(tile, colors) : WithWetPaint(source, tile, colors, tile.local);
+    colors = WithWetPaint(source, tile, colors, tile.local);
+    from.pixels = onion_skins ? WithOnionSkins(tile, colors) : colors->GetData();
     RasterizeTile(transferred ? TileMode::CopyTransfer : TileMode::Copy, view.window_to_picture, tile.part,
                   tile.position, from, band, nullptr, doc.zoom);
 }
@@ -314,7 +315,8 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
     touched.left = static_cast<int16_t>(std::max(0, touched.left - margin));
     touched.top = static_cast<int16_t>(std::max(0, touched.top - margin));
 
-    TileSource from{.pixels = WithWetPaint(*item, tile, colors, touched), .rect = tile.rect, .local = tile.local};
+    TileSource from{
+        .pixels = WithWetPaint(*item, tile, colors, touched)->GetData(), .rect = tile.rect, .local = tile.local};
     if (item->layer_mask && item->layer_mask->enabled)
         from.mask_bytes = item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
                                                          static_cast<int16_t>(tile.rect.left + item->offset_h));
@@ -488,6 +490,7 @@ bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_
 bool draw_picture(const UmbrEditArea& area, const Rect* picture_rect, RgnHandle pending) {
     canvas* doc = area.GetCanvas();
     DisplayTarget target{.port = GetWindowPort(area.GetWindow()), .content_area = doc->view_rect, .area = &area};
+    target.unrestricted_tracing = area.vuvudAzo;
     clip_image_area(area, &target.image_area);
     return draw_picture(doc, target, picture_rect, pending);
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Preferences.h"
@@ -18,7 +19,7 @@ constexpr uint32_t kClear = 0xFFFFFFFF;
 constexpr std::array<uint8_t, 17> zoomVals = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};
 
 // The loops over all pixels of a tile.
-#define HOT [[gnu::optimize("O3"), gnu::target_clones("avx2", "default"), gnu::flatten]]
+#define HOT [[gnu::optimize("O3"), gnu::flatten]] EACH_PROCESSOR
 
 // Sums over the rows of a line of blocks, column by column, and then over the columns of each block.
 struct Sums {
@@ -117,6 +118,8 @@ void reduce_blocks(const Sampling& s, int first, int last, int columns, uint32_t
     if (s.mask) reduce_mask<F>(s, buffers.MaskBytes(), first, last, columns);
 }
 
+uint8_t a2x2(const uint8_t* p, int pitch) { return static_cast<uint8_t>((p[0] + p[1] + p[pitch] + p[pitch + 1]) >> 2); }
+
 // The middle of each 3 by 3 block counts in all four pixels.
 void reduce_two_thirds(const Sampling& s, int first, int last, int columns, uint32_t tops) {
     const int stride = 2 * s.stride / 3, pitch = 4 * s.stride;
@@ -192,19 +195,3 @@ void adjust_rect_for_areaav(Rect& r, Fixed zoom) {
     const auto up = [&](int value) { return static_cast<int16_t>((value + span - 1) / span * span); };
     r = {down(r.top), down(r.left), up(r.bottom), up(r.right)};
 }
-
-uint32_t a2x2(const uint32_t* p, int stride, bool opaque) {
-    uint32_t red = 0, green = 0, blue = 0, top = 0, weight = 0;
-    for (const uint32_t pixel : {p[0], p[1], p[stride], p[stride + 1]}) {
-        const uint32_t w = opaque ? 1 : 255 - (pixel >> 24);
-        red += (pixel >> 16 & 255) * w;
-        green += (pixel >> 8 & 255) * w;
-        blue += (pixel & 255) * w;
-        top += pixel >> 24;
-        weight += w;
-    }
-    if (!weight) return kClear;
-    return top >> 2 << 24 | red / weight << 16 | green / weight << 8 | blue / weight;
-}
-
-uint8_t a2x2(const uint8_t* p, int pitch) { return static_cast<uint8_t>((p[0] + p[1] + p[pitch] + p[pitch + 1]) >> 2); }

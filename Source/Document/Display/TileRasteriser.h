@@ -84,9 +84,5 @@ struct RowExtent {
 };
 RowExtent DetermineRotatedPixelExtents(int32_t pixels, Fixed x, Fixed y, Fixed dx, Fixed dy, const SourceArea& area);
 
-// Averages of 2 by 2 pixels, weighted by their opacity unless opaque, and of 2 by 2 bytes.
-uint32_t a2x2(const uint32_t* p, int stride, bool opaque);
-uint8_t a2x2(const uint8_t* p, int pitch);
-
 // Widens a rectangle to whole blocks of the reduction at a zoom.
 void adjust_rect_for_areaav(Rect& r, Fixed zoom);

@@ -231,15 +231,15 @@ void StrokePoints::DrawCurve(bool snap) {
         made.CatmullGeomToCoef();
         return made;
     };
-    const CubicCurve x = curve(&BrushSavePnt::x), y = curve(&BrushSavePnt::y);
+    const CubicCurve2D place{curve(&BrushSavePnt::x), curve(&BrushSavePnt::y)};
     const CubicCurve pressure = curve(&BrushSavePnt::pressure), tilt = curve(&BrushSavePnt::tilt),
                      wheel = curve(&BrushSavePnt::wheel);
     const auto share = [](float value) { return std::clamp(ToFixed(value), 0, kFixedOne); };
     for (int32_t k = 0; k <= g_brush_inbetweens; ++k) {
         const float u = static_cast<float>(k) / static_cast<float>(g_brush_inbetweens + 1);
         BrushSavePnt p;
-        p.x = ToFixed(x.EvaluateAt(u));
-        p.y = ToFixed(y.EvaluateAt(u));
+        p.x = ToFixed(place.x.EvaluateAt(u));
+        p.y = ToFixed(place.y.EvaluateAt(u));
         p.time = Truncate(b.time + u * (c.time - b.time) + 0.5);
         p.pressure = share(pressure.EvaluateAt(u));
         p.tilt = share(tilt.EvaluateAt(u));

@@ -1,6 +1,7 @@
 #include "Source/FileIO/Native/RowRecords.h"
 
 #include "Platform/Basics/Endian.h"
+#include "RIPLib/Source/Raster/EachProcessor.h"
 
 #include <algorithm>
 #include <bit>
@@ -48,11 +49,10 @@ void sum_up(std::span<uint32_t> pixels, uint32_t before) {
 
 // The loops over a row's bytes stand apart from the buffers' owner, whose fields any stored byte might otherwise
 // change.
-#define WIDE [[gnu::target_clones("avx2", "default")]]
 
 // One plane of a row, from its second pixel on.
-WIDE void difference_of_plane(const uint32_t* __restrict from, int shift, size_t columns, uint8_t* __restrict out,
-                              uint8_t* __restrict above) {
+EACH_PROCESSOR void difference_of_plane(const uint32_t* __restrict from, int shift, size_t columns,
+                                        uint8_t* __restrict out, uint8_t* __restrict above) {
     for (size_t i = 1; i < columns; ++i) {
         const auto left = static_cast<uint8_t>((from[i] >> shift) - (from[i - 1] >> shift));
         out[i] = static_cast<uint8_t>(left - above[i]);
@@ -61,14 +61,14 @@ WIDE void difference_of_plane(const uint32_t* __restrict from, int shift, size_t
 }
 
 // Returns the sum of the new bytes.
-WIDE uint8_t add_bytes(uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+EACH_PROCESSOR uint8_t add_bytes(uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
     uint8_t total = 0;
     for (size_t i = 0; i < count; ++i)
         total += to[i] += from[i];
     return total;
 }
 
-WIDE void join_planes(const uint8_t* __restrict planes, size_t columns, uint32_t* __restrict to) {
+EACH_PROCESSOR void join_planes(const uint8_t* __restrict planes, size_t columns, uint32_t* __restrict to) {
     for (size_t i = 0; i < columns; ++i)
         to[i] = uint32_t{planes[i]} << 24 | uint32_t{planes[columns + i]} << 16 |
                 uint32_t{planes[2 * columns + i]} << 8 | planes[3 * columns + i];

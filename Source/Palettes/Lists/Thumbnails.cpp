@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Picture.h"
@@ -150,9 +151,8 @@ PixMapHandle CThumbnails::Get(cruiser* item, int16_t size) {
     if (!item->is_document)
         return Get(owners_[item], document_, size, true, [item](int row, Pixels line) { LayItem(item, row, line); });
     auto* doc = static_cast<canvas*>(item);
-    return Get(owners_[item], doc, size, false, [doc](int row, Pixels line) {
-        read_wet_combined(doc, {false, row, 0, doc->width}, line.data());
-    });
+    return Get(owners_[item], doc, size, false,
+               [doc](int row, Pixels line) { get_wet_combined(doc, row, 0, doc->width, line.data()); });
 }
 
 PixMapHandle CThumbnails::Get(user_mask* channel, int16_t size) {

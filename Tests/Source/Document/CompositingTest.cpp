@@ -3,6 +3,7 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/WetMedia/Impasto.h"
@@ -165,7 +166,7 @@ TEST_F(CompositingTest, PaintOpensAndClosesTheLighting) {
     raised->depth_method = Renderer::kAddDepth;
 
     std::vector<uint32_t> row(10), column(10);
-    pb_get_depth_composited(doc, nullptr, 4, 0, 10, row.data());
+    pb_get_depth_composited(doc, nullptr, {false, 4, 0, 10}, row.data());
     const uint32_t canvas_depth = (kNeutralDepth & 0xFFFFFF) + 5;
     struct {
         int x;
@@ -174,10 +175,10 @@ TEST_F(CompositingTest, PaintOpensAndClosesTheLighting) {
     for (const auto& c : cases) {
         EXPECT_EQ(row[c.x] >> 24, c.weight) << c.x;
         EXPECT_EQ(row[c.x] & 0xFFFFFF, canvas_depth + 100);
-        pb_get_column_depth_composited(doc, nullptr, 0, static_cast<int16_t>(c.x), 10, column.data());
+        pb_get_depth_composited(doc, nullptr, {true, 0, c.x, 10}, column.data());
         EXPECT_EQ(column[4], row[c.x]);
     }
-    pb_get_depth_composited(doc, flat, 4, 0, 10, row.data());
+    pb_get_depth_composited(doc, flat, {false, 4, 0, 10}, row.data());
     EXPECT_EQ(row, std::vector<uint32_t>(10, 0xFF000000 | canvas_depth));
 }
 

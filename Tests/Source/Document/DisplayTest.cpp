@@ -4,8 +4,11 @@
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/DepthDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
+#include "Source/DocumentView/ViewTokens.h"
+#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 
 class DisplayTest : public DocumentTest {
@@ -87,12 +90,32 @@ TEST_F(DisplayTest, AveragesWhenZoomedOut) {
 }
 
 TEST_F(DisplayTest, ClearPixelsDoNotTintAverages) {
-    constexpr uint32_t kRed = 0x00FF0000, kClear = 0xFF000000, kClearGreen = 0xFF00FF00;
-    struct {
-        uint32_t pixels[4], mean;
-    } cases[] = {{{kRed, kClear, kClearGreen, kRed}, 0x7FFF0000}, {{kClear, kClear, kClear, kClear}, 0xFFFFFFFF}};
-    for (const auto& c : cases)
-        EXPECT_EQ(a2x2(c.pixels, 2, false), c.mean);
+    canvas* doc = Open(120, 120);
+    Paint(doc, doc->bounds, [](int, int) { return 0u; });
+    layer* item = AddLayer(doc->bounds, 0xFF000000);
+    Paint(item, item->bounds, [](int x, int y) { return (x + y) % 2 ? 0x00FF0000 : 0xFF00FF00; });
+    for (const double zoom : {0.6, 0.5, 0.25}) {
+        Show(20, 20, zoom, 12, 12);
+        Draw();
+        for (const uint32_t pixel : AllShown())
+            ASSERT_EQ(pixel, 0x800000u) << zoom;
+    }
+}
+
+TEST_F(DisplayTest, OnionSkinsKeepWetPaint) {
+    canvas* doc = Open(20, 20);
+    doc->digital_wet = new DigitalWet(doc, 153);
+    const uint32_t wet = 0x410000FF;
+    doc->digital_wet_plane->pb_put(5, 5, 1, &wet);
+    multiframe_file movie;
+    movie.sheets[0] = make_picture_scrap(20, 20, 0xFFFFFF);
+    doc->frame_stack = &movie;
+    clone_tracing = true;
+    Show(20, 20, 1);
+    Draw();
+    clone_tracing = false;
+    doc->frame_stack = nullptr;
+    EXPECT_LT(Shown(5, 5) >> 16, Shown(5, 9) >> 16);
 }
 
 TEST_F(DisplayTest, TurnsThePage) {
