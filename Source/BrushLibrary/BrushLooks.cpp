@@ -13,6 +13,7 @@
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -41,7 +42,8 @@ constexpr int16_t kCannotOpen = 117, kImportPrompt = 240, kExportPrompt = 500, k
 int16_t chosen_file = -1; // in place of the user's own
 std::string chosen_name;
 std::string cur_brush_look_name;
-SFDirectory text_folder;
+
+SFDirectory* text_folder() { return &SavedSFState::GetInstance()->Sessions; }
 
 ContentsManager& contents() { return *ContentsManager::GetInstance(); }
 std::string default_name() { return ContentsManager::DefaultFileName(ContentType::BrushLooks); }
@@ -334,7 +336,7 @@ void import_look() {
     FSSpec file;
     OSType type = kText;
     const PStr prompt(IndexedString(1, kImportPrompt));
-    if (!preview || !POpenFileDialog(&file, type, prompt, 1, &kText, nullptr, nullptr, &text_folder)) return;
+    if (!preview || !POpenFileDialog(&file, type, prompt, 1, &kText, nullptr, nullptr, text_folder())) return;
     Str255 name;
     SetPascal(name, TextOf(file.name));
     if (!import_brush_look(name, PathFromSpec(file).c_str(), false)) return;
@@ -345,7 +347,7 @@ void import_look() {
 void export_look() {
     FSSpec file;
     const PStr prompt(IndexedString(1, kExportPrompt)), name(item_display_name(cur_brush_look_name));
-    if (!has_brush_look() || !PSaveFileDialog(&file, prompt, name, nullptr, nullptr, kText, &text_folder)) return;
+    if (!has_brush_look() || !PSaveFileDialog(&file, prompt, name, nullptr, nullptr, kText, text_folder())) return;
     if (export_look_to_file(PathFromSpec(file)))
         SetFiletypeAndCreator(&file, kText, 'ttxt');
     else

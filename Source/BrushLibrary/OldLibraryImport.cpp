@@ -9,6 +9,7 @@
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/strokes/BrushStartUp.h"
 
@@ -165,7 +166,7 @@ std::string import_brush_library(const FSSpec& file) {
 
 std::string ImportBrushLibrary() {
     constexpr OSType kOldLibrary = 'KVPB';
-    static SFDirectory remembered;
+    SFDirectory& remembered = SavedSFState::GetInstance()->BrushLibrary;
     Str255 prompt;
     GetIndString(prompt, 400, 137);
     FSSpec file;

@@ -99,7 +99,7 @@ PenPicture open_pen_picture(const std::string& path) {
                        OwnedHandle(NewHandle(image->width * image->height))};
     if (picture.pixels)
         std::ranges::transform(image->pixels, HandleBytes(picture.pixels.get()).begin(), [](uint32_t pixel) {
-            return static_cast<uint8_t>((30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255) + 50) /
+            return static_cast<uint8_t>((30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255)) /
                                         100);
         });
     return picture;

@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/StepCommands.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -157,11 +158,13 @@ struct HandleDrag {
 
 // Only the handles follow; the layer is rendered at the release.
 void drag_reference(const DocEvent& e, layer* item, int handle) {
-    constexpr int16_t kScaleCommand = 180, kTurnCommand = 181, kSlantCommand = 182;
     constexpr int kCursors[] = {kScaleLeftBottomCursor, kScaleWidthCursor, kScaleLeftTopCursor,     kScaleHeightCursor,
                                 kScaleRightTopCursor,   kScaleWidthCursor, kScaleRightBottomCursor, kScaleHeightCursor};
-    const int16_t command = !(e.modifiers & cmdKey) ? kScaleCommand : handle % 2 ? kSlantCommand : kTurnCommand;
-    Tessary::Umbrane::CCursor::set_cursor(command == kScaleCommand ? kCursors[handle] : kRotateCursor, false, nullptr);
+    const int16_t command = !(e.modifiers & cmdKey) ? kScaleLayerCommand
+                            : handle % 2            ? kSlantLayerCommand
+                                                    : kTurnLayerCommand;
+    Tessary::Umbrane::CCursor::set_cursor(command == kScaleLayerCommand ? kCursors[handle] : kRotateCursor, false,
+                                          nullptr);
     HandleDrag drag{
         item->ref_transform, reference_source(item)->bounds, item->bounds, handle, bool(e.modifiers & shiftKey), {}};
     e.area->window_point_to_picture_fixed(e.localPoint, drag.start.data());
@@ -169,12 +172,12 @@ void drag_reference(const DocEvent& e, layer* item, int handle) {
     std::optional<ref_trans> shown;
     const bool followed = track_in_area(*e.area, [&](Point local) {
         if (!shown && WinPoint(local) == e.localPoint) return;
-        if (command != kTurnCommand) snap_to_guides(e.canvas, &local);
+        if (command != kTurnLayerCommand) snap_to_guides(e.canvas, &local);
         FixedPlace now;
         e.area->window_point_to_picture_fixed(local, now.data());
-        std::optional<ref_trans> t = command == kScaleCommand   ? drag.Scaled(now)
-                                     : command == kSlantCommand ? drag.Slanted(now)
-                                                                : drag.Turned(now);
+        std::optional<ref_trans> t = command == kScaleLayerCommand   ? drag.Scaled(now)
+                                     : command == kSlantLayerCommand ? drag.Slanted(now)
+                                                                     : drag.Turned(now);
         if (!t || !invert_transform(&*t) || !transform_fits(*t, drag.source)) return;
         if (shown) xor_handles(*e.area, handles_of(*item, *shown));
         xor_handles(*e.area, handles_of(*item, *(shown = t)));

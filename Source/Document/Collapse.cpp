@@ -323,13 +323,12 @@ bool commit_shape(shape* item) {
 }
 
 void commit_mask(layer* item) {
-    constexpr int16_t kCannotUndo = 249;
     canvas* doc = canvas::main_buffer;
     if (!item->layer_mask) return;
     const bool undoable = init_layer_mask_undo(doc, item, token_apply_layer_mask);
     commit_step_open = false;
     if (!undoable && !doc->undo_off) {
-        stop_alert(kCannotUndo);
+        stop_alert(kCannotUndoMessage);
         return;
     }
     apply_layer_mask(item);

@@ -13,6 +13,7 @@
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/PaletteObject.h"
@@ -67,6 +68,7 @@ UmbrEditArea::UmbrEditArea(const TQzRect& bounds, canvas& doc, WindowRef window,
     : UmbrView(bounds), vuvudAzo(vuvudAzo), document(&doc), window(window) {
     Areas()[window] = this;
     doc.edit_area = this;
+    doc.file_type->SetWindow(window, !vuvudAzo);
     Rect& view = doc.view_rect;
     GetWindowPortBounds(window, &view);
     const Rect pad = GetPad();
@@ -102,6 +104,7 @@ void UmbrEditArea::ShowDocument(canvas& doc) {
     document->edit_area = nullptr;
     document = &doc;
     doc.edit_area = this;
+    doc.file_type->SetWindow(window, !vuvudAzo);
     set_view_transform();
 }
 

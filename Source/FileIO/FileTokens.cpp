@@ -133,5 +133,5 @@ bool proc_revert(int16_t mode, session_channel* channel, token_header* header, c
 }
 
 bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    return handle_command(token_close, mode, channel, header, text, alternate, [] { close_file(false); });
+    return handle_command(token_close, mode, channel, header, text, alternate, [] { close_file(true); });
 }

@@ -13,6 +13,7 @@
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/FileIO/RememberedFolders.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptLibrary.h"
@@ -206,12 +207,13 @@ private:
 };
 
 constexpr OSType kText = 'TEXT';
-SFDirectory text_folder; // of the last script text
+
+SFDirectory* TextFolder() { return &SavedSFState::GetInstance()->Sessions; }
 
 void ImportScript() {
     FSSpec file;
     OSType type = kText;
-    if (!POpenFileDialog(&file, type, Message(kImportPrompt), 1, &kText, nullptr, nullptr, &text_folder)) return;
+    if (!POpenFileDialog(&file, type, Message(kImportPrompt), 1, &kText, nullptr, nullptr, TextFolder())) return;
     Str255 name;
     SetPascal(name, TextOf(file.name));
     if (!choose_session_name(name, kScriptSession)) return;
@@ -226,7 +228,7 @@ void MakeLibraryFile() {
     Str255 name;
     int16_t volume = 0;
     int32_t folder = 0;
-    if (get_resource_filename(Message(kPrompt), name, &volume, &folder, type, type, 'KVPC', &text_folder) &&
+    if (get_resource_filename(Message(kPrompt), name, &volume, &folder, type, type, 'KVPC', TextFolder()) &&
         filesize(volume, folder, name) <= kLongestBlank)
         create_script_file(name, volume, folder);
 }
@@ -234,7 +236,7 @@ void MakeLibraryFile() {
 void ExportScript(const named_session& script) {
     FSSpec file;
     const PStr name(script.name.empty() ? std::string(TextOf(Message(kUntitled))) : item_display_name(script.name));
-    if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, &text_folder)) return;
+    if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, TextFolder())) return;
     constexpr int16_t kNotWritten = 900;
     if (export_session(script.id, PathFromSpec(file).c_str()))
         SetFiletypeAndCreator(&file, kText, 'ttxt');

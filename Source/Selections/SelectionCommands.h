@@ -12,11 +12,6 @@ struct frisket;
 
 enum class SelectionStyle : int16_t { replace, add, subtract };
 
-// Steps of undo that no token names.
-inline constexpr int16_t kLassoCommand = 234, kOvalSelectionCommand = 239, kMovePathsCommand = 240,
-                         kRotatePathsCommand = 248, kScalePathsCommand = 249, kSkewPathsCommand = 250,
-                         kDeletePathsCommand = 251, kWandCommand = 252;
-
 // Makes a path part of the current document's selection. The caller has saved for undo, and shows the result.
 void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style, bool record);
 

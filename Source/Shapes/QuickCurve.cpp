@@ -1,6 +1,7 @@
 #include "Source/Shapes/QuickCurve.h"
 
 #include "Source/Core/Utilities.h"
+#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"

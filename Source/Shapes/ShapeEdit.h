@@ -4,9 +4,6 @@
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
-inline constexpr int16_t kContinuePathCommand = 186; // steps of undo that have no token
-inline constexpr int16_t kPenStepCommand = 190;
-
 // Opens a step of undo, and marks the active document as changed.
 void begin_shape_edit(int16_t command);
 void begin_attribute_edit();

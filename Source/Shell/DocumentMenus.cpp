@@ -8,6 +8,7 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -72,16 +73,17 @@ void list_clone_sources(MenuRef menu) {
     remove_menu_from_menu_table(GetMenuID(menu));
     while (CountMenuItems(menu))
         DeleteMenuItem(menu, 1);
+    parse_a_menu(menu);
     Str255 text = {};
+    const auto append = [&] {
+        insert_menu_item_rec(GetMenuID(menu), AppendMenuItemText(menu, text), "Set Clone Source");
+    };
     GetIndString(text, 400, 156);
-    AppendMenuItemText(menu, text);
+    append();
     for (const UmbrEditArea* area : windows_on_menu) {
         GetWTitle(area->GetWindow(), text);
-        AppendMenuItemText(menu, text);
+        append();
     }
-    parse_a_menu(menu);
-    for (int16_t item = 1; item <= static_cast<int16_t>(CountMenuItems(menu)); ++item)
-        set_menu_item_rec_info(GetMenuID(menu), item, "Set Clone Source");
     mark_clone_source();
 }
 
@@ -89,7 +91,9 @@ void list_clone_sources(MenuRef menu) {
 
 // Paired commands share a number; these are the names of the second of each pair.
 int16_t step_name_index(const undo_stack_entry& step) {
-    constexpr int16_t second_names[][2] = {{93, 6}, {31, 7}, {64, 8}, {95, 3}, {94, 4}, {99, 5}};
+    constexpr int16_t second_names[][2] = {{token_float_group, 6},       {token_float, 7},
+                                           {kDeleteSelectionCommand, 8}, {token_float_forward_backward, 3},
+                                           {token_float_front_back, 4},  {token_floatwin_masking, 5}};
     if (step.has_variants && !step.variant_one)
         for (const auto& [command, name] : second_names)
             if (command == step.command) return name;

@@ -7,7 +7,9 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/ViewTokens.h"
+#include "Source/FileIO/DocumentDialogs.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/PaletteSettings.h"
 #include "Source/Shell/PreferencePages.h"
@@ -223,6 +225,11 @@ static void Accept(const prefs_record& edited) {
 void activate_prefs_dialog(int16_t page) {
     prefs_record edited = prefs;
     BrushTracking tracking = read_brushtracking_settings();
+    // No page shows these two; accepting stores them as they are.
+    file_save_settings saving;
+    read_filesave_settings(&saving);
+    fkeys_settings keys;
+    read_fkeys_settings(&keys);
     auto next = static_cast<PreferencePage>(page);
     while (next < PreferencePage::accepted) {
         if (next == PreferencePage::general)
@@ -233,7 +240,9 @@ void activate_prefs_dialog(int16_t page) {
             next = do_memory_prefs(edited);
     }
     if (next != PreferencePage::accepted) return;
+    write_filesave_settings(&saving);
     write_brushtracking_settings(tracking);
+    write_fkeys_settings(&keys);
     Accept(edited);
     write_palettes_settings(read_palettes_settings());
 }

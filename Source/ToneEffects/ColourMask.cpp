@@ -130,8 +130,7 @@ bool make_channel(const EffectPass& pass) {
     mask_entry* entry = channel ? new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel) : nullptr;
     bool made = entry && selcm_rect(pass, channel);
     if (made && !init_other_undo(doc, kUndoChannelAdded, token_new_mask, false)) {
-        constexpr int16_t kCannotUndo = 249;
-        stop_alert(kCannotUndo);
+        stop_alert(kCannotUndoMessage);
         made = false;
     }
     if (made) {

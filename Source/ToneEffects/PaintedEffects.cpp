@@ -91,8 +91,7 @@ void paint_as_effect(int16_t command, const std::function<bool()>& paint, const 
     canvas* doc = main_drawing_buffer;
     start_undo_for_painting(command);
     if (!open_undo_step && !doc->undo_off) {
-        constexpr int16_t kCannotUndo = 249;
-        stop_alert(kCannotUndo);
+        stop_alert(kCannotUndoMessage);
         return;
     }
     const bool finished = paint();

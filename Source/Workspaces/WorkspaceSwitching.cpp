@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/TrackerLists.h"
+#include "Source/Colour/ColourManagement.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
@@ -192,6 +193,7 @@ bool CWorkspaceManager::SelectWorkspaceByName(const std::string& name) {
     if (!SerializeCurrentWorkspace()) return false;
     terminate_scripts();
     kill_all_sessions();
+    GetUmbraneCMM().Reset();
     const bool switched = Enter(name);
     if (!switched) Enter(previous);
     BuildMenu();

@@ -306,8 +306,7 @@ void draw_end() {
         center_stroke();
         stroke_record = false;
     }
-    constexpr int16_t kCannotUndo = 249;
-    if (undo_errors_in_operation > 0) stop_alert(kCannotUndo);
+    if (undo_errors_in_operation > 0) stop_alert(kCannotUndoMessage);
     done_with_undo();
     menu_update();
     CChangesBool::m_WasTracking = true;

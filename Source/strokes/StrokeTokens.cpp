@@ -283,7 +283,7 @@ bool turn_frame_when_due(playback_state& state) {
     if (!save_frames_on_playback || TickCount() - state.frame_tick < frame_time_delta) return true;
     done_with_undo();
     if (!frame_page_up(false)) return false;
-    start_undo_for_painting(1);
+    start_undo_for_painting(token_stroke_start);
     if (state.mapping) new_frame_select_all();
     state.frame_tick = TickCount();
     return true;

@@ -8,6 +8,7 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -209,7 +210,6 @@ void respond_composite_menu() {
         display_brush_caution_icon();
     } else if (consists_of_shapes(current_item())) {
         constexpr uint32_t kFillMethodShift = 20, kMethodBits = 0x3F;
-        constexpr int16_t kShapeMethodCommand = 211;
         change_selected_shapes(kShapeMethodCommand, [](shape& item) {
             item.flags = (item.flags & ~(kMethodBits << kFillMethodShift)) | uint32_t(algorithm) << kFillMethodShift;
         });

@@ -18,9 +18,13 @@ namespace {
 constexpr int kNoCursor = 0;
 
 // By handle, from 0 to 7.
-constexpr int kLayerHandles[] = {120, 118, 117, 119, 116, 118, 121, 119};
-constexpr int kPathHandles[] = {117, 118, 120, 119, 121, 118, 116, 119};
-constexpr int kTurningHandles[] = {217, 123, 217, 122, 217, 123, 217, 122};
+constexpr int kLayerHandles[] = {kScaleLeftBottomCursor,  kScaleWidthCursor,    kScaleLeftTopCursor,
+                                 kScaleHeightCursor,      kScaleRightTopCursor, kScaleWidthCursor,
+                                 kScaleRightBottomCursor, kScaleHeightCursor};
+constexpr int kPathHandles[] = {kScaleLeftTopCursor,     kScaleWidthCursor, kScaleLeftBottomCursor, kScaleHeightCursor,
+                                kScaleRightBottomCursor, kScaleWidthCursor, kScaleRightTopCursor,   kScaleHeightCursor};
+constexpr int kTurningHandles[] = {kRotateCursor, kSlantUpwardsCursor, kRotateCursor, kSlantSidewaysCursor,
+                                   kRotateCursor, kSlantUpwardsCursor, kRotateCursor, kSlantSidewaysCursor};
 
 void ShowCursor(int id) {
     if (id != kNoCursor) CCursor::set_cursor(id, false, nullptr);
@@ -82,11 +86,11 @@ void CTool::TrackPathAdjuster(const DocEvent& e) {
     if (rt_frisket_hotspots(*e.area, e.docPoint, &handle))
         ShowCursor(OfHandle(keys & cmdKey ? kTurningHandles : kPathHandles, handle));
     else if (keys & optionKey)
-        ShowCursor(lasso ? 221 : 405);
+        ShowCursor(lasso ? kLassoSubtractCursor : kCopySelectionCursor);
     else if (keys == shiftKey)
-        ShowCursor(lasso ? 220 : kNoCursor);
+        ShowCursor(lasso ? int{kLassoAddCursor} : kNoCursor);
     else
-        ShowCursor(216);
+        ShowCursor(kMoveSelectionCursor);
 }
 
 // --- The current one

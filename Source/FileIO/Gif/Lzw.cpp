@@ -58,9 +58,11 @@ LzwWriter::LzwWriter(std::ostream& out, int bits) : out(out), bits(bits), width(
 }
 
 void LzwWriter::Clear() {
+    constexpr int kStringStore = 512000;
     Put(1 << bits);
     width = bits + 1;
     free = (1 << bits) + 2;
+    room = kStringStore - (1 << bits);
     longer.assign(size_t{kMostCodes} << bits, 0);
 }
 
@@ -78,32 +80,43 @@ void LzwWriter::Put(int code) {
         PutByte(waiting);
 }
 
+// Readers learn a string one code later, so they may want the code behind this one wider.
+void LzwWriter::PutLastString() {
+    if (string >= 0) Put(string);
+    if (free == 1 << width && width < kWidest) ++width;
+    string = -1;
+}
+
 void LzwWriter::Write(std::span<const uint8_t> indices) {
+    constexpr int kFull = kMostCodes - 2, kLeastRoom = 2000;
     for (const uint8_t index : indices) {
-        if (string < 0) {
-            string = index;
-            continue;
+        if (free == kFull || room < kLeastRoom) {
+            PutLastString();
+            Clear();
         }
-        uint16_t& known = longer[static_cast<size_t>(string) << bits | index];
-        if (known) {
-            string = known;
-            continue;
+        if (string >= 0) {
+            uint16_t& known = longer[static_cast<size_t>(string) << bits | index];
+            ++length;
+            if (known) {
+                string = known;
+                continue;
+            }
+            Put(string);
+            known = static_cast<uint16_t>(free++);
+            room -= (length * bits + 7) / 8;
+            if (free - 1 == 1 << width) ++width;
         }
-        Put(string);
-        known = static_cast<uint16_t>(free++);
-        // Readers know a string one code later.
-        if (free - 1 == 1 << width) ++width;
-        constexpr int kFull = kMostCodes - 2;
-        if (free == kFull) Clear();
         string = index;
+        length = 1;
     }
 }
 
 void LzwWriter::Close() {
-    if (string >= 0) Put(string);
-    if (free == 1 << width && width < kWidest) ++width;
+    constexpr int kReadAhead = 5; // codes that some readers want to see behind the end
+    PutLastString();
     Put((1 << bits) + 1);
-    if (held > 0) PutByte(waiting);
+    for (int i = 0; i < kReadAhead; ++i)
+        Put(0);
     if (!block.empty())
         out.put(static_cast<char>(block.size())).write(block.data(), static_cast<std::streamsize>(block.size()));
     out.put(0);

@@ -19,6 +19,7 @@ public:
 
 private:
     void Put(int code);
+    void PutLastString();
     void PutByte(uint32_t byte);
     void Clear();
 
@@ -27,6 +28,8 @@ private:
     int width;    // of a code now
     int free = 0; // the next code
     int string = -1;
+    int length = 0;               // of the string
+    int room = 0;                 // bytes left to readers that keep every string whole, in a store of fixed size
     std::vector<uint16_t> longer; // by string and the number behind it; 0 where there is none
     uint32_t waiting = 0;         // bits, and how many they are
     int held = 0;

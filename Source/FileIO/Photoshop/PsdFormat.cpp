@@ -37,8 +37,10 @@ void psd_pack_row(std::span<const uint8_t> row, std::vector<uint8_t>& out) {
             continue;
         }
         // Bytes as they are, up to the next that come twice.
+        const bool ends_long_run = run == 1 && at > 0 && row[at - 1] == row[at]; // a packet of its own
         size_t end = at + run;
-        while (end < row.size() && end - at < kLongest && (end + 1 == row.size() || row[end] != row[end + 1]))
+        while (!ends_long_run && end < row.size() && end - at < kLongest &&
+               (end + 1 == row.size() || row[end] != row[end + 1]))
             ++end;
         out.push_back(static_cast<uint8_t>(end - at - 1));
         out.insert(out.end(), row.begin() + at, row.begin() + end);

@@ -18,6 +18,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Framework/DataSource.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Fill/FillApplication.h"
@@ -154,7 +155,14 @@ void bucket_up(const DocEvent& e) {
 
 // --- Settings
 
+// For layouts that show a control only with one kind of fill.
+namespace Framework = Tessary::Umbrane::Framework;
+static Framework::DataSource<bool> g_ColorFillVisibility(Framework::DataSourceNames::kCurrentColorFill, true),
+    g_GradientFillVisibility(Framework::DataSourceNames::kCurrentGradienFill, false);
+
 void init_bucket_palette() {
+    g_ColorFillVisibility = fill_with == kFillColour;
+    g_GradientFillVisibility = fill_with == kFillGradient;
     update_fixed_dispatcher(UpdateCategory::BucketColorFeather, bucket.feather * kFixedOne, false);
     update_fixed_dispatcher(UpdateCategory::BucketTolerance, bucket.tolerance * kFixedOne, false);
     update_bool_dispatcher(UpdateCategory::BucketAntialias, bucket.antialias, false);

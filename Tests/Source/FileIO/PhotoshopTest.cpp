@@ -220,6 +220,9 @@ TEST(PhotoshopRows, ArePackedInRunsAndPieces) {
     } cases[] = {
         {"a", std::string("\0a", 2)},
         {std::string(130, 'v'), "\x81v\x01vv"},
+        {std::string(129, 'v') + "ab", std::string("\x81v\0v\x01"
+                                                   "ab",
+                                                   7)},
         {"aab", "\x02"
                 "aab"},
         {"abb", std::string("\0a\x01"
