@@ -13,6 +13,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PixelEdit.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -124,7 +125,8 @@ void clear_selmask_rect(picture& p, const Rect& own) {
 void erase(canvas* doc, const SelectedPixels& selected, int16_t command, bool with_undo) {
     auto* item = dynamic_cast<layer*>(selected.source);
     const Rect own = own_rect(*selected.source, selected.area);
-    if (with_undo) item ? save_floating_for_undo(doc, item, &own, command) : save_for_undo(doc, &own, command);
+    std::optional<PixelEdit> edit;
+    if (with_undo) edit.emplace(PixelTarget(*doc, *selected.source), DocumentRect(selected.area), command);
     const mask_entry* mask = doc->get_selected_mask();
     if (item && command == token_clear && mask && mask->kind == MaskKind::Transparency) {
         if (selected.masked)
@@ -135,7 +137,7 @@ void erase(canvas* doc, const SelectedPixels& selected, int16_t command, bool wi
         const bool keeps_transparency = prefs.preserve_transparency && selected.source->kind == CruiserKind::Layer;
         erase_selected_pixels(*selected.source, selected.area, selected.masked, keeps_transparency);
     }
-    if (with_undo) done_with_undo();
+    if (edit) edit->commit();
     recompute_mask_bounds(item, false);
     inval_picture_rect(doc, &selected.area);
     doc->dirty = true;

@@ -429,12 +429,14 @@ void CBrushTool::EndTool(int16_t) {
 }
 
 void CBrushTool::ResetAction() { forget_line_origin(); }
+// The closing line is a stroke like the others: the layer may have been locked or changed since the last one.
 bool CBrushTool::OnEnterKey() {
-    if (!segmented_strokes) return false;
-    BrushSubstitution::instance().switchToSubstitution();
-    const bool closed = close_lines();
-    BrushSubstitution::instance().switchToMain();
-    return closed;
+    const DocEvent e(nullptr);
+    if (!segmented_strokes || !has_line_origin() || !e.IsValid()) return false;
+    if (stroke_playback || !CanPaint(e) || !track_down(e)) return true;
+    forget_line_origin();
+    track_up(e);
+    return true;
 }
 
 } // namespace Tessary::Umbrane::Tools

@@ -124,18 +124,13 @@ void track_move_segmented(const DocEvent& e) {
 
 void track_up_segmented(const DocEvent& e) {
     if (band_shown) XorBand(e);
+    if (!has_origin) return PaintLineTo(origin);
     Fixed end[2];
     Snap(e, &band_end, end);
     PaintLineTo(end);
 }
 
-bool close_lines() {
-    UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!has_origin || !area) return false;
-    forget_line_origin();
-    PaintLineTo(origin);
-    return true;
-}
+bool has_line_origin() { return has_origin; }
 
 void remove_segment_origin(UmbrEditArea& area) {
     if (!std::exchange(mark_shown, false)) return;

@@ -10,7 +10,7 @@ bool track_down_segmented(const DocEvent& e); // true when a line began
 void track_move_segmented(const DocEvent& e);
 void track_up_segmented(const DocEvent& e);
 
-bool close_lines(); // with one back to the origin; false when there are none
+bool has_line_origin(); // when it is forgotten between press and release, the line goes back to it
 void remove_segment_origin(UmbrEditArea& area); // the mark that shows it
 void forget_line_origin();
 
