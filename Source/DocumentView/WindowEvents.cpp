@@ -327,6 +327,7 @@ void NudgeLayers(const Fixed* offset, bool repeats) {
 void edit_key(const KeyEvent& key) {
     constexpr int kFirstDigitKey = 18, kLastDigitKey = 20;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    const bool inField = get_obj_with_focus(); // there Return asks for no dialog
     if (!(key.modifiers & (cmdKey | controlKey)) &&
         (ProcessScaleEdit(key) || ProcessPaletteEdit(key) || ProcessTextTool(key)))
         return;
@@ -350,7 +351,7 @@ void edit_key(const KeyEvent& key) {
     }
     if (!area || (character != kEnter && character != kReturn)) return;
     cruiser* layer = area->GetCanvas()->current_layer;
-    if (!Tool().OnEnterKey() && layer) OpenLayerSettings(layer);
+    if (!Tool().OnEnterKey() && layer && !inField) OpenLayerSettings(layer);
 }
 
 void ProcessArrowKeys(const KeyEvent& key, Fixed dx, Fixed dy, bool large) {
