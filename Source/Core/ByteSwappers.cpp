@@ -320,10 +320,6 @@ int16_t ByteSwapper(uint32_t direction, uint16_t typeIndex, int32_t size, void* 
     return typeIndex < std::size(gl_AppResType) ? ByteSwapRecord(direction, gl_AppResType[typeIndex], size, data) : 1;
 }
 
-uint16_t ResTypeIndex(OSType type) {
-    return static_cast<uint16_t>(std::find(gl_AppResType, std::end(gl_AppResType) - 1, type) - gl_AppResType);
-}
-
 static void Reverse(void* value, size_t size) {
     auto* bytes = static_cast<uint8_t*>(value);
     std::reverse(bytes, bytes + size);

@@ -16,8 +16,6 @@ enum : uint32_t { kNativeToStored = 0, kStoredToNative = 1 };
 int16_t ByteSwapRecord(uint32_t direction, OSType type, int32_t size, void* data);
 // The same by the type's index in gl_AppResType.
 int16_t ByteSwapper(uint32_t direction, uint16_t typeIndex, int32_t size, void* data);
-// The index of a type in gl_AppResType, or that of the closing 0.
-uint16_t ResTypeIndex(OSType type);
 
 // One value in place.
 void ASI_ByteSwapWORD(void* value);

@@ -8,14 +8,6 @@
 #include <algorithm>
 #include <cstring>
 
-bool TQzFileType::ContainsPlatformType(OSType code) const {
-    return std::find(platformTypes.begin(), platformTypes.end(), code) != platformTypes.end();
-}
-
-void TQzFileType::AddPlatformType(OSType code) {
-    if (!ContainsPlatformType(code)) platformTypes.AddElem(code);
-}
-
 OSType ExtractFileExtension(const TQzStringUTF8& path) {
     const std::string text(path.UTF8());
     const size_t dot = text.rfind('.');

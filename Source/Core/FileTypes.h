@@ -1,4 +1,4 @@
-// Kinds of files, and helpers around file references. Helpers return File Manager errors; a null place for
+// Helpers around file references. They return File Manager errors; a null place for
 // a required answer gives paramErr.
 #pragma once
 
@@ -6,16 +6,6 @@
 #include "Source/Core/Qz/ByteString.h"
 #include "Source/Core/Qz/Containers.h"
 #include "Source/Core/Qz/UnicodeString.h"
-
-// A kind of file with the stored types and extension codes that stand for it.
-class TQzFileType {
-public:
-    bool ContainsPlatformType(OSType code) const;
-    void AddPlatformType(OSType code);
-
-private:
-    TQzArray<OSType> platformTypes;
-};
 
 // '.JPG' for "photo.jpg"; 0 for names without an extension and for extensions beyond three letters.
 OSType ExtractFileExtension(const TQzStringUTF8& path);

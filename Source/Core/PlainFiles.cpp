@@ -111,7 +111,7 @@ OSErr ezseteof(IOParam* file, int64_t size) {
 
 OSErr ezclose(IOParam* file) {
     if (const OSErr error = PBCloseSync(file)) return error;
-    const OSErr error = PBFlushVolSync(file);
+    if (const OSErr error = PBFlushVolSync(file)) return error;
     delete file;
-    return error;
+    return noErr;
 }

@@ -1,6 +1,5 @@
 #include "Source/Core/ResourceHelpers.h"
 
-#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Qz/File.h"
 #include "Source/Core/Qz/Folder.h"
@@ -250,13 +249,10 @@ bool GetPathAndFileNameFromParams(TQzStringUTF8& folder, TQzStringUTF8& name, in
 }
 
 bool GetInstallFolderFSRef(FSRef* folder, bool ofProgram) {
-    CFBundleRef bundle = CFBundleGetMainBundle();
-    if (!bundle || !folder) return false;
-    CFURLRef url = ofProgram ? CFBundleCopyExecutableURL(bundle) : CFBundleCopyBundleURL(bundle);
-    std::string path = PathFromURL(url);
-    CFRelease(url);
-    if (ofProgram) path.resize(path.rfind(TQzFile::GetSeparator()));
-    return RefFromPath(path, folder) == noErr;
+    TQzStringUTF8 path;
+    if (!folder || TQzFile::GetAppPath(path, ofProgram) != 0) return false;
+    if (ofProgram) TQzFile::JustPathFromPathName(path);
+    return FSRefFromFullPathname(path, *folder) == 0;
 }
 
 void LocalNameToPathName(const TQzString& name, TQzStringUTF8& path) {

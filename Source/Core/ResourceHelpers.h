@@ -129,7 +129,7 @@ void ezseek(IOParam* file, int64_t offset);
 OSErr ezread(IOParam* file, void* buffer, int32_t count);
 OSErr ezwrite(IOParam* file, const void* buffer, int32_t count);
 OSErr ezseteof(IOParam* file, int64_t size);
-OSErr ezclose(IOParam* file); // on an error the block stays open
+OSErr ezclose(IOParam* file); // on an error the block stays the caller's
 
 // --- The folder that file dialogs remember ---
 

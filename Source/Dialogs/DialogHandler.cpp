@@ -43,7 +43,7 @@ bool IsPointerEvent(const EventRecord& event) {
 CDialogHandler::CDialogHandler(int16_t id, WindowRef edit_window, const Point* position, WindowRef behind)
     : edit_window(edit_window), dialog(position ? GetCarbonDialog(id, nullptr, behind) : GetCenterDialogNoShow(id)) {
     if (!dialog) return;
-    if (position) SetDialogPosition(dialog, position->h, position->v);
+    if (position) Move(*position);
     popup_initialize(dialog);
     SetWRefCon(GetDialogWindow(dialog), reinterpret_cast<intptr_t>(this));
 }
@@ -55,6 +55,8 @@ CDialogHandler::~CDialogHandler() {
     popup_terminate(dialog);
     DisposeDialog(dialog);
 }
+
+void CDialogHandler::Move(Point to) { SetDialogPosition(dialog, to.h, to.v); }
 
 bool CDialogHandler::DoModal(bool keep_menus) {
     if (!dialog) return false;
@@ -188,6 +190,15 @@ void CDialogHandler::Enable(int16_t item) {
 
 void CDialogHandler::Disable(int16_t item) {
     if (const ControlRef control = ItemControl(dialog, item)) HiliteControl(control, kControlInactivePart);
+}
+
+void CDialogHandler::ReportHits(int16_t item, bool report) {
+    int16_t kind = 0;
+    Handle handle = nullptr;
+    Rect area;
+    GetDialogItem(dialog, item, &kind, &handle, &area);
+    SetDialogItem(dialog, item, static_cast<int16_t>(report ? kind & ~kItemDisableBit : kind | kItemDisableBit), handle,
+                  &area);
 }
 
 void CDialogHandler::FrameTitledBox(int16_t item, bool with_title) {

@@ -19,6 +19,7 @@ public:
 
     // True when it was closed with OK. Without a dialog, when its resource is missing, false at once.
     bool DoModal(bool keep_menus = false);
+    void Move(Point to); // on the screen
     DialogRef Dialog() const { return dialog; }
 
 protected:
@@ -49,6 +50,9 @@ protected:
     void PutLong(int16_t item, int32_t value);
     void Enable(int16_t item);
     void Disable(int16_t item);
+    // Whether hits of the item are reported; its look stays.
+    void EnableDItem(int16_t item) { ReportHits(item, true); }
+    void DisableDItem(int16_t item) { ReportHits(item, false); }
     void Hide(int16_t item) { HideDialogItem(dialog, item); }
     void FrameTitledBox(int16_t item, bool with_title);
 
@@ -62,6 +66,7 @@ private:
     DialogChoice HandleDialogEvent(EventRecord& event);
     void HandleOtherNullEvent(const EventRecord& event);
     bool IsOver(WindowRef window, const EventRecord& event) const;
+    void ReportHits(int16_t item, bool report);
     slider* SliderIn(int16_t item) const;
 
     DialogRef dialog = nullptr;

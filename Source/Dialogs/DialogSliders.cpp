@@ -87,7 +87,7 @@ int title_width(const slider& s) {
 void draw_readout(slider& s) {
     if (!s.show_readout || !s.report) return;
     Str255 text = {};
-    if (!s.disabled) s.report(*s.value, text, false);
+    if (!s.disabled) s.report(*s.value, text, true);
     s.last_readout = *s.value;
     const int left = s.frame.right + kTitleGap;
     if (!s.fixed_readout) s.readout_width = std::max<int16_t>(s.readout_width, StringWidth(text) + kReadoutGap);

@@ -201,14 +201,12 @@ bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned ch
 
 bool get_resource_filename(const unsigned char* title, unsigned char* name, int16_t* vRefNum, int32_t* dirID,
                            OSType type1, OSType type2, OSType creator, SFDirectory* remembered) {
-    const OSType types[] = {type1, type2};
+    std::vector<OSType> types{type1, type2};
+    std::erase(types, 0);
     FSSpec file;
     OSType type = 0;
     if (!POpenFileDialog(&file, type, title,
-                         type2   ? 2
-                         : type1 ? 1
-                                 : 0,
-                         types, DoUpdateEvent, OnNewButton, remembered)) {
+                         static_cast<int>(types.size()), types.data(), DoUpdateEvent, OnNewButton, remembered)) {
         if (!newPressed) return false;
         Str255 prompt, defaultName;
         GetIndString(prompt, 1, 7);

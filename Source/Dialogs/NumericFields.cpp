@@ -67,10 +67,13 @@ bool GetWholeNumber(Handle item, Number* value, Number minimum, Number maximum) 
             return refuse(kNoWholeNumber);
     }
     if (!digits) return refuse(kNoWholeNumber);
-    int32_t number = 0;
-    StringToNum(text, &number);
-    if (!silent && (number < minimum || number > maximum)) return refuse(kOutOfRange);
-    *value = static_cast<Number>(number);
+    std::string written(TextOf(text));
+    std::erase(written, ' ');
+    Number number = 0;
+    const std::errc error = std::from_chars(written.data(), written.data() + written.size(), number).ec;
+    if (error == std::errc::invalid_argument) return refuse(kNoWholeNumber);
+    if (error != std::errc() || (!silent && (number < minimum || number > maximum))) return refuse(kOutOfRange);
+    *value = number;
     return true;
 }
 

@@ -44,7 +44,8 @@ void CPreviewCtrl::SetImageInfo(int width, int height) {
 
 void CPreviewCtrl::SetPicture(canvas* p) {
     picture = p;
-    SetImageInfo(p->width, p->height);
+    // The view stays where the user has dragged it.
+    if (p->width != image_width || p->height != image_height) SetImageInfo(p->width, p->height);
 }
 
 void CPreviewCtrl::DisposeTmpPicture() { dispose_picture(std::exchange(picture, nullptr)); }

@@ -16,8 +16,6 @@ protected:
 
 private:
     void DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) override;
-
-    canvas* shown = nullptr;
 };
 
 // Stretched over an area, of the current port when no other is given.

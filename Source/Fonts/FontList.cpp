@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Qz/ResourceFile.h"
 
 namespace {
 
@@ -101,6 +102,17 @@ void TQzFont::FillinStyleNameFromStyle() {
     style |= kQzMadeUpStyleName;
 }
 
+const TQzString& TQzFont::GetSystemFontName() {
+    static const TQzDynamicString name = []() -> TQzDynamicString {
+        const TQzFont* listed = TFontList::GetFontList().FindFontByNum(GetSysFont());
+        if (listed && listed->number == GetSysFont()) return listed->name;
+        Str255 family = {};
+        GetFontName(0, family);
+        return std::string(TextOf(family));
+    }();
+    return name;
+}
+
 FontInfo TQzFont::GetFontInfo() const {
     FontInfo info;
     FetchFontInfo(number, static_cast<int16_t>(size), QzFontStyle2MacStyle(style), &info);
@@ -139,12 +151,21 @@ void TFontList::LoadFonts() {
     for (const ATSUFontID id : ids) {
         if (std::unique_ptr<TQzFont> font = id ? describe(id) : nullptr) InsertFontOrdered(std::move(font));
     }
+    default_font = ChooseDefault();
+}
+
+// The system's own family, in its plain face if it has one; else one of the fonts that the resources wish for.
+TQzFont* TFontList::ChooseDefault() const {
+    TQzFont* chosen = nullptr;
     for (const auto& font : fonts) {
         const bool is_system_font = font->number == GetSysFont() || font->number == GetAppFont();
-        if (is_system_font && (!default_font || (default_font->style != 0 && font->style == 0)))
-            default_font = font.get();
+        if (is_system_font && (!chosen || (chosen->style != 0 && font->style == 0))) chosen = font.get();
     }
-    if (!default_font && !fonts.empty()) default_font = fonts.front().get();
+    constexpr int16_t kWishedFonts = 12001;
+    TQzString255 name;
+    for (int16_t i = 1; !chosen && QzGetIndString(name, kWishedFonts, i) == 0; ++i)
+        chosen = FindFont(name);
+    return chosen || fonts.empty() ? chosen : fonts.front().get();
 }
 
 bool TFontList::InsertFontOrdered(std::unique_ptr<TQzFont> font) {
@@ -161,16 +182,25 @@ bool TFontList::InsertFontOrdered(std::unique_ptr<TQzFont> font) {
     return true;
 }
 
-TQzFont* TFontList::FindFont(const TQzString& wanted, QzFontType type, uint32_t style) const {
+TQzFont* TFontList::FindFont(const TQzString& name, QzFontType type, uint32_t style) const {
+    TQzFont* font = nullptr;
+    FindFont(name, type, style, font, 0);
+    return font;
+}
+
+int32_t TFontList::FindFont(const TQzString& wanted, QzFontType type, uint32_t style, TQzFont*& font,
+                            int32_t start) const {
     TQzDynamicString name = wanted;
     if (name[0] == '_') name.EraseStr(0, 1);
     constexpr uint32_t kCompared = 0xFF03;
-    for (const auto& font : fonts) {
+    for (int32_t i = std::max(start, 0); i < std::ssize(fonts); ++i) {
+        font = fonts[static_cast<size_t>(i)].get();
         const bool fits = (type == kQzAnyFontType || font->type == type) &&
                           (style == kQzAnyStyle || (font->style & ~kQzMadeUpStyleName) == (style & kCompared));
-        if (fits && font->name.IsEqualNotCaseSensitive(name)) return font.get();
+        if (fits && font->name.IsEqualNotCaseSensitive(name)) return i + 1;
     }
-    return default_font;
+    font = default_font;
+    return -1;
 }
 
 TQzFont* TFontList::FindFontByNum(int16_t number) const {

@@ -73,6 +73,7 @@ public:
     // 0, or why the outline could not be built or ended early.
     int32_t BuildOutline(uint16_t character, TQzCharacterMetrics& metrics, TQzOutlineSink& sink) const;
 
+    static const TQzString& GetSystemFontName();
     // Gives a font without a style name one from its bits.
     void FillinStyleNameFromStyle();
 
@@ -95,6 +96,9 @@ public:
     TQzFont* DefaultFont() const { return default_font; } // null only without any font
     // Of several faces with one name the plain one; the default font when there is none.
     TQzFont* FindFont(const TQzString& name, QzFontType type = kQzAnyFontType, uint32_t style = 0) const;
+    // The same from an index on: gives the index behind the match, or -1 and the default font.
+    int32_t FindFont(const TQzString& name, QzFontType type, uint32_t style, TQzFont*& font, int32_t start) const;
+    TQzFont* GetSystemFont() const { return FindFont(TQzFont::GetSystemFontName()); }
     TQzFont* FindFontByNum(int16_t number) const;
 
     // False when a face of that name is there already, which then keeps the better of both.
@@ -102,6 +106,7 @@ public:
 
 private:
     void LoadFonts();
+    TQzFont* ChooseDefault() const;
 
     std::vector<std::unique_ptr<TQzFont>> fonts;
     TQzFont* default_font = nullptr;

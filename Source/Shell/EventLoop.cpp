@@ -128,7 +128,7 @@ void SuspendOrResume(const EventRecord& event) {
 
 void ServePens() {
     while (tablet && tablet->HasNewProximityEvent())
-        process_QzTablet_event(tablet->TakeProximityChange());
+        process_QzTablet_event(tablet->ProximityChangeHook());
 }
 
 // --- One event

@@ -6,6 +6,7 @@
 #include "Platform/Windows/Cursors.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/ByteSwappers.h"
+#include "Source/Core/Qz/ResourceFile.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
@@ -133,6 +134,7 @@ bool main_init1() {
         FSGetNodeID(&program, &application_dirID, nullptr);
     }
     InstallAppleEventHandlers();
+    TQzResourceFile::InitCurrentRessourceFile();
     return true;
 }
 

@@ -10,7 +10,7 @@ bool wacom_available = false;
 
 void test_wacom() {
     tablet = std::make_unique<TQzTablet>();
-    wacom_available = true;
+    wacom_available = tablet->HasTablet();
 }
 
 void close_wacom() { tablet.reset(); }
@@ -243,7 +243,7 @@ void TQzTablet::NoteProximity(const TabletProximityRec& record) {
     changes.push_back(record);
 }
 
-TQzTabletEventData TQzTablet::TakeProximityChange() {
+TQzTabletEventData TQzTablet::ProximityChangeHook() {
     if (changes.empty()) return {};
     const TabletProximityRec record = changes.front();
     changes.pop_front();

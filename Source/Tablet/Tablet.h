@@ -60,6 +60,7 @@ public:
     TQzTablet(const TQzTablet&) = delete;
     TQzTablet& operator=(const TQzTablet&) = delete;
 
+    bool HasTablet() const { return handler != nullptr; }
     int16_t GetPressureLevels() const { return kPressureLevels; }
 
     // Reading begins with the press of that time (ticks) and place; false when it is not there.
@@ -73,7 +74,7 @@ public:
 
     bool HasNewProximityEvent() const { return !changes.empty(); }
     // The oldest change not told yet.
-    TQzTabletEventData TakeProximityChange();
+    TQzTabletEventData ProximityChangeHook();
 
 private:
     struct Sample : TQzScaledTabletPacket {

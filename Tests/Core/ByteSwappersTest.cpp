@@ -85,18 +85,18 @@ TEST(ByteSwappers, BringEveryRecordBack) {
                 const Bytes native = record;
                 ByteSwapRecord(kNativeToStored, *type, static_cast<int32_t>(size), record.data());
                 ByteSwapRecord(kStoredToNative, *type, static_cast<int32_t>(size), record.data());
-                ASSERT_EQ(record, native) << "type " << ResTypeIndex(*type) << ", size " << size << ", count " << count;
+                ASSERT_EQ(record, native) << "type " << type - gl_AppResType << ", size " << size << ", count " << count;
             }
         }
     }
 }
 
 TEST(ByteSwappers, FindTypesByIndex) {
-    EXPECT_EQ(ResTypeIndex('SAPS'), 108);
-    EXPECT_EQ(ResTypeIndex('SESP'), 42);
-    EXPECT_EQ(gl_AppResType[ResTypeIndex('none')], 0u);
+    EXPECT_EQ(gl_AppResType[108], OSType{'SAPS'});
+    EXPECT_EQ(gl_AppResType[42], OSType{'SESP'});
+    EXPECT_EQ(gl_AppResType[109], 0u);
     int32_t value = 0x01020304;
-    ByteSwapper(kNativeToStored, ResTypeIndex('LONG'), 4, &value);
+    ByteSwapper(kNativeToStored, 97, 4, &value);
     EXPECT_EQ(value, 0x04030201);
 }
 

@@ -2,7 +2,9 @@
 #include "Platform/Basics/Memory.h"
 #include "Source/Core/FileTypes.h"
 #include "Source/Core/Qz/File.h"
+#include "Source/Core/Qz/FileType.h"
 #include "Source/Core/Qz/Folder.h"
+#include "Source/Core/ScopedValue.h"
 #include "Tests/Core/CoreFolder.h"
 
 #include <gtest/gtest.h>
@@ -159,6 +161,31 @@ TEST_F(Folders, AreRemovedWithoutWhatTheirLinksLeadTo) {
     EXPECT_EQ(gone->Remove(true), 0);
     EXPECT_FALSE(gone->Exists());
     EXPECT_EQ(Read("kept/file"), "x");
+}
+
+TEST_F(Files, TellAndTakeTheirKindThroughTheRegistry) {
+    Write("notes", "x");
+    const auto file = FileAt(Name("notes"));
+    uint32_t id = 0;
+    EXPECT_EQ(file->GetQzFileType(id), kQzNotOpen);
+
+    TQzFileType photo;
+    photo.id = 7;
+    photo.AddPlatformType('JPEG');
+    photo.AddPlatformType('JFIF');
+    TQzFileTypeList all;
+    all.AddElem(photo);
+    const ScopedValue registry(TQzFileType::fgAllFileTypeList, &all);
+    EXPECT_EQ(file->SetQzFileType(8), kQzNotOpen);
+    for (const auto& [before, after] : {std::pair<OSType, OSType>{'TEXT', 'JPEG'}, {'JFIF', 'JFIF'}}) {
+        OSType stored = 0;
+        file->SetPlatformFileType(before);
+        EXPECT_EQ(file->SetQzFileType(7), 0);
+        file->GetPlatformFileType(stored);
+        EXPECT_EQ(stored, after);
+    }
+    EXPECT_EQ(file->GetQzFileType(id), 0);
+    EXPECT_EQ(id, 7u);
 }
 
 TEST_F(Folders, GiveTheirItemsByType) {

@@ -85,6 +85,24 @@ TEST(TextStream, QuotesStrings) {
     EXPECT_EQ(second.Length(), 256u);
 }
 
+TEST(TextStream, AFullBufferIsFlushedOrFails) {
+    struct Spilling : TQzTextStream {
+        using TQzTextStream::TQzTextStream;
+        void FlushBuffer() override { spilt.append(buffer.data(), std::exchange(position, 0)); }
+        std::string spilt;
+    };
+    char room[4];
+    Spilling spilling(room, true);
+    spilling << "abc" << 12;
+    EXPECT_TRUE(spilling.good());
+    EXPECT_EQ(spilling.spilt, "abc");
+    EXPECT_TRUE((spilling << "too long").fail());
+
+    TQzTextStream plain(room, true);
+    EXPECT_TRUE((plain << "abc" << 12).fail());
+    EXPECT_EQ(plain.tell(), 3);
+}
+
 TEST(ByteSwapStream, IsBigEndianAndStopsAtTheEnd) {
     char buffer[16] = {};
     TQzByteSwapStream stream(buffer);

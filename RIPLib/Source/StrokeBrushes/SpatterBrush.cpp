@@ -5,6 +5,7 @@
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
+#include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
@@ -154,6 +155,7 @@ void CSpatterBrush::PaintStreak(const Droplet& droplet, CRect& changed) {
     CAntiAliasedLine line(target_picture_, target_canvas_);
     const CPoint2D end = droplet.at + (droplet.at - droplet.below_nozzle);
     uint32_t color = droplet.color, taken = 0;
+    const auto bled = [&](uint32_t own) { return mix_float(CPixel(own), CPixel(taken), brush().bleed).Get(); };
     if (override_depth) {
         if (pBSR->smoothing > 0) color = line.Sample(droplet.at, end).value_or(color);
     } else if (brush().bleed != 0) {
@@ -163,14 +165,14 @@ void CSpatterBrush::PaintStreak(const Droplet& droplet, CRect& changed) {
         };
         taken =
             glbFunc.pb_get_tmap(target_picture_, inside(droplet.at.x, view.width), inside(droplet.at.y, view.height));
-        color = mix_colors_float(color, taken, brush().bleed);
+        color = bled(color);
     }
     const bool gradient = !override_depth && brush().brush_source == BrushSource::Gradient;
     line.Paint({droplet.at, droplet.opacity, color}, {end, droplet.opacity, color}, nullptr, changed,
                [&](float along, uint32_t& paint, Fixed& opacity) {
                    if (gradient) {
                        paint = GradientLookup(along);
-                       if (brush().bleed > 0) paint = mix_colors_float(paint, taken, brush().bleed);
+                       if (brush().bleed > 0) paint = bled(paint);
                    }
                    opacity = Truncate(static_cast<float>(opacity) * (1 - std::abs(2 * along - 1)));
                });

@@ -1,8 +1,10 @@
 #include "Source/Core/Qz/File.h"
 
+#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/Qz/ByteString.h"
+#include "Source/Core/Qz/FileType.h"
 #include "Source/Core/Qz/Folder.h"
 
 #include <filesystem>
@@ -162,6 +164,26 @@ QzErr TQzFile::SetPlatformFileType(OSType type) {
     return OSErrToQzErr(::SetFileInfo(DiskPath(), known));
 }
 
+QzErr TQzFile::GetQzFileType(uint32_t& id) {
+    OSType code = 0;
+    if (const QzErr error = GetPlatformFileType(code)) return error;
+    const TQzFileTypeList* all = TQzFileType::GetAllTypes();
+    const TQzFileType* type = all ? all->FindQzFileTypeThatContainsPlatformType(code) : nullptr;
+    if (!type) return kQzNotOpen;
+    id = type->id;
+    return 0;
+}
+
+QzErr TQzFile::SetQzFileType(uint32_t id) {
+    const TQzFileTypeList* all = TQzFileType::GetAllTypes();
+    const TQzFileType* type = all ? all->FindQzFileTypeByID(id) : nullptr;
+    if (!type) return kQzNotOpen;
+    OSType code = 0;
+    if (const QzErr error = GetPlatformFileType(code)) return error;
+    if (type->ContainsPlatformType(code) || type->PlatformTypes().GetElemCount() == 0) return 0;
+    return SetPlatformFileType(type->PlatformTypes()[0]);
+}
+
 QzErr TQzFile::GetFileFreeSpace(uint64_t& bytes) const {
     TQzVolume volume;
     const QzErr error = volume.SetVolumeFromFile(this);
@@ -294,6 +316,15 @@ QzErr TQzFile::MoveTo(TQzFile& destination) {
     }
     APIFileInfo moved;
     return destination.GetFileInfo(moved);
+}
+
+QzErr TQzFile::GetAppPath(TQzStringUTF8& out, bool ofProgram) {
+    CFBundleRef bundle = CFBundleGetMainBundle();
+    if (!bundle) return kQzFailed;
+    CFURLRef url = ofProgram ? CFBundleCopyExecutableURL(bundle) : CFBundleCopyBundleURL(bundle);
+    out = TQzStringUTF8::FromUTF8(PathFromURL(url));
+    CFRelease(url);
+    return 0;
 }
 
 void TQzFile::ConvertPOSIXtoHFS(const TQzStringUTF8& posix, TQzString& hfs) {

@@ -57,6 +57,9 @@ public:
     QzErr SetFileInfo(const APIFileInfo& info);
     QzErr GetPlatformFileType(OSType& type); // '????' when there is no file
     QzErr SetPlatformFileType(OSType type);
+    // The same by the numbers of the registry (FileType.h); kQzNotOpen for what it doesn't know.
+    QzErr GetQzFileType(uint32_t& id);
+    QzErr SetQzFileType(uint32_t id);
     QzErr GetFileFreeSpace(uint64_t& bytes) const;
     void CurrentFileInfo(APIFileInfo& out) const { out = info; }
     bool IsDirectory() const { return info.isDirectory; }
@@ -85,6 +88,8 @@ public:
     QzErr CopyRecursive(TQzFile& destination); // kQzBadCopy unless both are files or both folders
     QzErr MoveTo(TQzFile& destination);
 
+    // The folder with all that ships with the application, without a separator at its end; or the running program.
+    static QzErr GetAppPath(TQzStringUTF8& out, bool ofProgram);
     static void ConvertPOSIXtoHFS(const TQzStringUTF8& posix, TQzString& hfs);
     static void ConvertHFStoPOSIX(const TQzString& hfs, TQzStringUTF8& posix);
 

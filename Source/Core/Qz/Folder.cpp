@@ -3,6 +3,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/FileTypes.h"
+#include "Source/Core/Qz/FileType.h"
 
 #include <algorithm>
 #include <filesystem>

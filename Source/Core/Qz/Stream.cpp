@@ -8,6 +8,7 @@
 void TQzstrstream::seek(int32_t offset, int direction) {
     flags = kStreamGood;
     const auto size = static_cast<int64_t>(buffer.size());
+    if (direction < 0 || direction > 2) return;
     int64_t target = offset;
     if (direction == 1) target += static_cast<int64_t>(position);
     if (direction == 2) target = size - offset;
@@ -39,7 +40,8 @@ uint32_t TQzstrstream::read(void* destination, uint32_t count) {
 
 void TQzstrstream::write(const void* source, uint32_t count) {
     flags = kStreamGood;
-    if (!writable || count > buffer.size() - position) {
+    if (writable && position > 0 && count > buffer.size() - position) FlushBuffer();
+    if (!writable || fail() || count > buffer.size() - position) {
         changestate(kStreamFailed);
         return;
     }
@@ -159,6 +161,12 @@ TQzTextStream& TQzTextStream::operator>>(char& value) {
     return *this;
 }
 
+TQzTextStream& TQzTextStream::operator>>(bool& value) {
+    skipBlanks();
+    value = !eof();
+    return *this;
+}
+
 void TQzTextStream::readWord(char* destination, uint32_t size) {
     std::string word;
     for (char c = skipBlanks(); !eof() && c != 0; get(c)) {
@@ -193,7 +201,7 @@ TQzTextStream& TQzTextStream::operator<<(const char* value) {
     return *this;
 }
 TQzTextStream& TQzTextStream::operator<<(char value) {
-    write(&value, 1);
+    put(value);
     return *this;
 }
 TQzTextStream& TQzTextStream::operator<<(int32_t value) { return *this << std::to_string(value).c_str(); }

@@ -28,11 +28,15 @@ public:
     // From the start (0), from the position (1), or back from the end (2).
     void seek(int32_t offset, int direction = 0);
     bool get(char& c);
+    void put(char c) { write(&c, 1); }
     void putback(char c);
     uint32_t read(void* destination, uint32_t count); // the bytes read
     void write(const void* source, uint32_t count);
 
 protected:
+    // Asked to make room when the buffer is full; a stream that keeps its data elsewhere empties it here.
+    virtual void FlushBuffer() { changestate(kStreamFailed); }
+
     std::span<char> buffer;
     bool writable;
     size_t position = 0;
@@ -51,6 +55,7 @@ public:
     TQzTextStream& operator>>(double& value);
     TQzTextStream& operator>>(float& value);
     TQzTextStream& operator>>(char& value);
+    TQzTextStream& operator>>(bool& value);      // whether there was anything but blanks
     TQzTextStream& operator>>(TQzString& value); // a word, or text between double quotes; at most 256 characters
     void readWord(char* destination, uint32_t size);
 
@@ -61,6 +66,10 @@ public:
     TQzTextStream& operator<<(char value);
     TQzTextStream& operator<<(const char* value);
     TQzTextStream& operator<<(const TQzString& value); // between double quotes
+
+    using Manipulator = TQzTextStream& (*)(TQzTextStream&);
+    TQzTextStream& operator>>(Manipulator manipulate) { return manipulate(*this); }
+    TQzTextStream& operator<<(Manipulator manipulate) { return manipulate(*this); }
 
 private:
     char skipBlanks();

@@ -4,6 +4,7 @@
 #include "Source/Core/Qz/UnicodeString.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Dialogs/PreviewControl.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -271,4 +272,21 @@ TEST_F(DialogControls, ImagesStandInTheMiddleOrAreDragged) {
     const std::string one = Control::GetTempFS(), two = Control::GetTempFS();
     EXPECT_NE(one, two);
     EXPECT_EQ(std::remove(one.c_str()) + std::remove(two.c_str()), 0);
+}
+
+TEST_F(DialogControls, WholeNumbersNeverWrapAround) {
+    const DialogRef dialog = GetCarbonDialog(kNameDialog);
+    const Handle field = ItemText(dialog, 3);
+    constexpr struct {
+        const char* text;
+        int32_t value; // -1: refused
+    } cases[] = {{"- 12", -12}, {"2147483647", INT32_MAX}, {"4294967396", -1}, {"99999999999999999999", -1},
+                 {"--5", -1},   {"1-2", -1}};
+    for (const auto& c : cases) {
+        int32_t value = -1;
+        SetDialogItemText(field, PStr(c.text));
+        EXPECT_EQ(GetLongIText(field, &value, 1, 0), c.value != -1) << c.text;
+        EXPECT_EQ(value, c.value) << c.text;
+    }
+    DisposeDialog(dialog);
 }

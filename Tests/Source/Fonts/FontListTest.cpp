@@ -61,11 +61,15 @@ TEST(FontList, KeepsTheBetterOfTwoFacesWithOneName) {
     EXPECT_EQ(list.FindFont(TQzDynamicString("_rowan")), list.Fonts()[1].get());
     EXPECT_EQ(list.FindFont(TQzDynamicString("Rowan Bold Italic")), nullptr) << "by name alone only plain faces";
     EXPECT_TRUE(list.FindFont(TQzDynamicString("Rowan Bold Italic"), kQzAnyFontType, kQzAnyStyle));
+    TQzFont* found = nullptr;
+    EXPECT_EQ(list.FindFont(TQzDynamicString("Rowan"), kQzAnyFontType, 0, found, -1), 2);
+    EXPECT_EQ(list.FindFont(TQzDynamicString("Rowan"), kQzAnyFontType, 0, found, 2), -1) << "there is no second one";
 }
 
 TEST(FontList, GivesOutlinesOfInstalledFonts) {
     const TFontList& list = TFontList::GetFontList();
     ASSERT_TRUE(list.DefaultFont());
+    EXPECT_EQ(list.GetSystemFont()->GetFontNum(), GetSysFont());
     int outlined = 0;
     for (const auto& font : list.Fonts()) {
         Measure letter;

@@ -77,7 +77,7 @@ TEST_F(Tablet, TellsWhichEndOfThePenComesNear) {
     Pen(Kind::pointerMove, 11, 0, HostPen::End::eraser);
     Settle();
     ASSERT_TRUE(tablet.HasNewProximityEvent());
-    const TQzTabletEventData tip = tablet.TakeProximityChange(), eraser = tablet.TakeProximityChange();
+    const TQzTabletEventData tip = tablet.ProximityChangeHook(), eraser = tablet.ProximityChangeHook();
     EXPECT_EQ(tip.cursor_type, CursorType::Pen);
     EXPECT_EQ(eraser.cursor_type, CursorType::Eraser);
     EXPECT_NE(tip.serial_number, eraser.serial_number);
