@@ -275,6 +275,7 @@ TEST_F(DialogControls, ImagesStandInTheMiddleOrAreDragged) {
 }
 
 TEST_F(DialogControls, WholeNumbersNeverWrapAround) {
+    constexpr int16_t kNameDialog = 7;
     const DialogRef dialog = GetCarbonDialog(kNameDialog);
     const Handle field = ItemText(dialog, 3);
     constexpr struct {
