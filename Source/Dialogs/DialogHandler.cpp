@@ -94,6 +94,11 @@ DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
         const PortGuard port(GetDialogPort(dialog));
         OnUpdateEvent();
     }
+    if (WindowRef under = nullptr;
+        event.what == mouseDown && FindWindow(event.where, &under) == inDrag && under == own) {
+        DragWindow(own, event.where, nullptr);
+        return DialogChoice::None;
+    }
     const bool is_own = !IsPointerEvent(event) || IsOver(own, event);
     if (is_own && event.what != osEvt && IsDialogEvent(&event)) return HandleDialogEvent(event);
     if (event.what == nullEvent) {

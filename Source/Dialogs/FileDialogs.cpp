@@ -205,8 +205,8 @@ bool get_resource_filename(const unsigned char* title, unsigned char* name, int1
     std::erase(types, 0);
     FSSpec file;
     OSType type = 0;
-    if (!POpenFileDialog(&file, type, title,
-                         static_cast<int>(types.size()), types.data(), DoUpdateEvent, OnNewButton, remembered)) {
+    if (!POpenFileDialog(&file, type, title, static_cast<int>(types.size()), types.data(), DoUpdateEvent, OnNewButton,
+                         remembered)) {
         if (!newPressed) return false;
         Str255 prompt, defaultName;
         GetIndString(prompt, 1, 7);

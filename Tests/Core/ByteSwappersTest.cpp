@@ -85,7 +85,8 @@ TEST(ByteSwappers, BringEveryRecordBack) {
                 const Bytes native = record;
                 ByteSwapRecord(kNativeToStored, *type, static_cast<int32_t>(size), record.data());
                 ByteSwapRecord(kStoredToNative, *type, static_cast<int32_t>(size), record.data());
-                ASSERT_EQ(record, native) << "type " << type - gl_AppResType << ", size " << size << ", count " << count;
+                ASSERT_EQ(record, native)
+                    << "type " << type - gl_AppResType << ", size " << size << ", count " << count;
             }
         }
     }

@@ -281,8 +281,9 @@ TEST_F(DialogControls, WholeNumbersNeverWrapAround) {
     constexpr struct {
         const char* text;
         int32_t value; // -1: refused
-    } cases[] = {{"- 12", -12}, {"2147483647", INT32_MAX}, {"4294967396", -1}, {"99999999999999999999", -1},
-                 {"--5", -1},   {"1-2", -1}};
+    } cases[] = {{"- 12", -12},      {"2147483647", INT32_MAX},
+                 {"4294967396", -1}, {"99999999999999999999", -1},
+                 {"--5", -1},        {"1-2", -1}};
     for (const auto& c : cases) {
         int32_t value = -1;
         SetDialogItemText(field, PStr(c.text));
