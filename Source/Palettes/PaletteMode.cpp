@@ -7,6 +7,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/ColourVariability.h"
+#include "Source/autopainting/AutoPainter.h"
 
 using namespace Tessary::Umbrane::Framework;
 
@@ -57,7 +58,8 @@ void PaletteModeTabHandler::onSourceChanged(const IDataSource*) {
 }
 
 bool palette_mode_wants_source() {
-    return PaletteModeTabHandler::instance().getPaletteMode() == PaletteModeTabHandler::kAutoPainting;
+    return PaletteModeTabHandler::instance().getPaletteMode() == PaletteModeTabHandler::kAutoPainting &&
+           !AutoPainting::currently_photopainting();
 }
 
 PaletteModeVisibilityHandler& PaletteModeVisibilityHandler::instance() {

@@ -1,6 +1,9 @@
 #include "Source/ToneEffects/TransferTables.h"
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Palettes/PaletteDrawing.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -116,13 +119,22 @@ public:
         constexpr int16_t kBrightnessTitle = 41, kContrastTitle = 190;
         AddSlider(kContrast, -kLargestCorrection, kLargestCorrection, values.contrast, kContrastTitle, Report);
         AddSlider(kBrightness, -kLargestCorrection, kLargestCorrection, values.brightness, kBrightnessTitle, Report);
+        AddHandler(kSigns);
     }
 
 private:
-    enum Item : int16_t { kContrast = 3, kBrightness, kReset };
+    enum Item : int16_t { kContrast = 3, kBrightness, kReset, kSigns };
 
     static void Report(Fixed value, unsigned char* text, bool) {
         percent_sign_report_proc(RoundHalfUp(value / kLargestCorrection), text, true);
+    }
+    void HandleItem(int16_t) override {
+        const PortGuard port(GetDialogPort(Dialog()));
+        const Rect signs = ItemArea(Dialog(), kSigns);
+        const int side = RectWidthOf(signs);
+        Look::fill(signs, Look::colours().panel);
+        draw_icon("brightness", make_rect(signs.top, signs.left, signs.top + side, signs.right));
+        draw_icon("contrast", make_rect(signs.bottom - side, signs.left, signs.bottom, signs.right));
     }
     void Changed() override {
         build_correction_tables(values_.brightness, values_.contrast);

@@ -1,11 +1,6 @@
 #include "Platform/Basics/Text.h"
-#include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
-#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Palettes/ControlTables.h"
-#include "Source/Palettes/Controls/Areas.h"
-#include "Source/Palettes/PaletteWindows.h"
-#include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -118,25 +113,12 @@ void SetEnableSmartSettings(bool on) {
     show_auto_painting_state();
 }
 
-// While it paints it changes brushes all the time; the button keeps the one that the run began with.
-void draw_brush_button(quickdraw_rect_object* button, const Rect&) {
-    static std::string current_brush;
-    if (!painting().isPlaying()) current_brush = CVariantSelector::getInstance()->GetSelectedDisplayName();
-    Look::bevelButton(button->hit_rect, {.hover = get_obj_with_over() == button});
-    draw_value(current_brush, inset_rect(button->hit_rect, 7, 0));
-}
-
-bool brush_button_hit(quickdraw_rect_object*, const EventRecord&) {
-    drawerStateDS = true;
-    return true;
-}
-
 } // namespace
 
 void show_auto_painting_state() {
     const AutoPainting& p = painting();
-    update_bool_dispatcher(kPlay, !p.isPlaying(), true);
-    update_bool_dispatcher(kStop, p.isPlaying(), true);
+    for (const int16_t button : {kPlay, kStop, kColour})
+        update_void_dispatcher(button, true);
     update_bool_dispatcher(kRandom, p.random_strokes, true);
     update_bool_dispatcher(kSmart, p.smart_strokes, true);
     update_bool_dispatcher(kSmartSettings, p.smart_settings, true);
@@ -144,7 +126,6 @@ void show_auto_painting_state() {
     update_short_dispatcher(kStyle, auto_painting_style_item(), true);
     saved_strokes_menu();
     update_short_dispatcher(kShape, static_cast<int16_t>(p.random.shape - 1), true);
-    update_short_dispatcher(kColour, current_auto_painting_style().color_scheme, true);
     for (const auto& row : kSliders)
         update_fixed_dispatcher(row.category, p.random.*row.setting, true);
     for (const auto& row : kChecks)
@@ -174,9 +155,7 @@ void add_auto_painting_controls(ControlTables& t) {
     for (const auto& row : kChecks)
         t.onOff(row.function,
                 [=](bool on) { update_bool_dispatcher(row.category, painting().random.*row.setting = on, false); });
-    t.draw("Open Brushes Drawer", draw_brush_button);
-    t.areaHit("Open Brushes Drawer", brush_button_hit);
-    add_selector_rows(t, "AP Paper", []() -> CDropDownListControl* { return &library_selector(LibraryKind::Papers); });
+    add_auto_painting_buttons(t);
     t.slider("AP Speed", nullptr, [](slider* s) { s->value = &painting().speed; });
     t.fixed("AP Speed", [](Fixed speed) { painting().speed = speed; });
     t.button("AP Play Script", [] { painting().play(); });
@@ -188,8 +167,7 @@ void add_auto_painting_controls(ControlTables& t) {
     t.menu("AutoPaint Stroke", [](popup_record* popup) { popup->menu = saved_strokes_menu(); });
     t.choice("AutoPaint Stroke", [](int16_t item) { painting().random.shape = static_cast<int16_t>(item + 1); });
     t.menu("Auto Painting Style", [](popup_record* popup) { popup->menu = auto_painting_style_menu(); });
-    t.choice("Auto Painting Style", choose_auto_painting_style);
-    t.menu("Auto Painting Color", [](popup_record* popup) { popup->menu = auto_painting_color_menu(); });
-    t.choice("Auto Painting Color", choose_auto_painting_color);
+    t.choice("Auto Painting Style", SetAutoPaintingStyle);
+    t.choice("Auto Painting Color", SetAutoPaintingColor);
     t.atStart(show_auto_painting_state);
 }

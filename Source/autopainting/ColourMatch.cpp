@@ -30,52 +30,85 @@ uint32_t YCbCr2RGB(uint32_t pixel) {
                                   level(y + 1.7724 * cb + 0.0014 * cr));
 }
 
-ColourStatistics GetChannelStatistics(const EffectPass& pass) {
-    uint32_t counts[3][256] = {};
-    read_rows(pass, {}, [&](int, std::span<uint32_t> pixels) {
-        for (const uint32_t pixel : pixels) {
-            const CPixel p(RGB2YCbCr(pixel));
-            ++counts[0][p.Red()], ++counts[1][p.Green()], ++counts[2][p.Blue()];
+namespace {
+
+class ChannelCounts {
+public:
+    void Add(std::span<const uint32_t> pixels) {
+        converted_.resize(pixels.size());
+        std::ranges::transform(pixels, converted_.begin(), [](uint32_t pixel) { return RGB2YCbCr(pixel); });
+        for (const uint32_t pixel : converted_) {
+            const CPixel p(pixel);
+            ++counts_[0][p.Red()], ++counts_[1][p.Green()], ++counts_[2][p.Blue()];
         }
-    });
-    const double pixels = std::max(1.0, double(pass.width()) * pass.height());
-    ColourStatistics found;
-    for (int c = 0; c < 3; ++c) {
-        double sum = 0, squares = 0;
-        for (int level = 0; level < 256; ++level)
-            sum += double(level) * counts[c][level];
-        const double mean = sum / pixels;
-        for (int level = 0; level < 256; ++level)
-            squares += (level - mean) * (level - mean) * counts[c][level];
-        found[c] = {mean, std::sqrt(squares / pixels)};
+        total_ += pixels.size();
     }
-    return found;
+
+    ColourStatistics Statistics() const {
+        const double pixels = std::max<size_t>(1, total_);
+        ColourStatistics found;
+        for (int c = 0; c < 3; ++c) {
+            double sum = 0, squares = 0;
+            for (int level = 0; level < 256; ++level)
+                sum += double(level) * counts_[c][level];
+            const double mean = sum / pixels;
+            for (int level = 0; level < 256; ++level)
+                squares += (level - mean) * (level - mean) * counts_[c][level];
+            found[c] = {mean, std::sqrt(squares / pixels)};
+        }
+        return found;
+    }
+
+private:
+    uint32_t counts_[3][256] = {};
+    size_t total_ = 0;
+    std::vector<uint32_t> converted_;
+};
+
+// Takes pixels that have the statistics `own` towards a scheme.
+class MatchChannels {
+public:
+    MatchChannels(const ColourStatistics& own, const UnderpaintingColorScheme& scheme) {
+        for (int c = 0; c < 3; ++c) {
+            const double weight = c ? scheme.colourWeight : scheme.lumWeight,
+                         spread = c ? scheme.colourSpread : scheme.lumSpread;
+            const auto [mean, deviation] = own[c];
+            const ChannelStatistics aim{std::lerp(mean, scheme.aim[c].mean, weight),
+                                        std::lerp(deviation, scheme.aim[c].deviation, weight) * spread};
+            const double gain = aim.deviation / (deviation >= 0.00001 ? deviation : 1);
+            changes_ |= aim != own[c];
+            for (int level = 0; level < 256; ++level)
+                tables_[c][level] = Truncate<uint8_t>((level - mean) * gain + aim.mean + 0.5);
+        }
+    }
+
+    // In three loops, so that the two conversions become vector code.
+    void operator()(int, std::span<uint32_t> pixels) const {
+        if (!changes_) return; // the way there and back alone would cost a level or two
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return RGB2YCbCr(pixel); });
+        for (uint32_t& pixel : pixels) {
+            const CPixel p(pixel);
+            pixel = with_colour(pixel, tables_[0][p.Red()] << 16 | tables_[1][p.Green()] << 8 | tables_[2][p.Blue()]);
+        }
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return YCbCr2RGB(pixel); });
+    }
+
+private:
+    uint8_t tables_[3][256];
+    bool changes_ = false;
+};
+
+} // namespace
+
+ColourStatistics GetChannelStatistics(const EffectPass& pass) {
+    ChannelCounts counts;
+    read_rows(pass, {}, [&](int, std::span<uint32_t> pixels) { counts.Add(pixels); });
+    return counts.Statistics();
 }
 
 bool MatchColourToPreset(const UnderpaintingColorScheme& scheme, const EffectPass& pass, bool show_progress) {
-    const ColourStatistics own = GetChannelStatistics(pass);
-    uint8_t tables[3][256];
-    bool changes = false;
-    for (int c = 0; c < 3; ++c) {
-        const double weight = c ? scheme.colourWeight : scheme.lumWeight,
-                     spread = c ? scheme.colourSpread : scheme.lumSpread;
-        const auto [mean, deviation] = own[c];
-        const ChannelStatistics aim{std::lerp(mean, scheme.aim[c].mean, weight),
-                                    std::lerp(deviation, scheme.aim[c].deviation, weight) * spread};
-        const double gain = aim.deviation / (deviation >= 0.00001 ? deviation : 1);
-        changes |= aim != own[c];
-        for (int level = 0; level < 256; ++level)
-            tables[c][level] = Truncate<uint8_t>((level - mean) * gain + aim.mean + 0.5);
-    }
     return change_rows(pass, show_progress ? ProgressTitle{234, 400} : ProgressTitle{},
-                       [&](int, std::span<uint32_t> pixels) {
-                           if (!changes) return; // the way there and back alone would cost a level or two
-                           for (uint32_t& pixel : pixels) {
-                               const CPixel p(RGB2YCbCr(pixel));
-                               pixel = with_colour(pixel, YCbCr2RGB(tables[0][p.Red()] << 16 |
-                                                                    tables[1][p.Green()] << 8 | tables[2][p.Blue()]));
-                           }
-                       });
+                       MatchChannels(GetChannelStatistics(pass), scheme));
 }
 
 namespace {
@@ -182,6 +215,14 @@ bool DoColorMatch(const EffectPass& pass, int scheme) {
     if (built_in < std::size(kSchemes)) return MatchColourToPreset(kSchemes[built_in], pass);
     return document >= windows_on_menu.size() ||
            MatchColourToPreset({statistics_of(*windows_on_menu[document]->GetCanvas())}, pass);
+}
+
+void MatchSample(std::span<uint32_t> colours, int scheme) {
+    const size_t built_in = scheme - kFirstScheme;
+    if (built_in >= std::size(kSchemes)) return;
+    ChannelCounts counts;
+    counts.Add(colours);
+    MatchChannels(counts.Statistics(), kSchemes[built_in])(0, colours);
 }
 
 void do_match_color(bool from_script) {

@@ -1,5 +1,6 @@
 // The photograph that a document is painted from: choosing it, and its card.
 #include "Platform/Basics/Text.h"
+#include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Document/Picture.h"
@@ -59,13 +60,15 @@ void SourceImageRedraw(masked_24_bit_object* control) {
     enable_disable_objects_in_updt_cat(doc, UpdateCategory::CSUseOpenImageUpdate, false);
     if (!control) return;
     const PicView pic(control->picture.get());
-    std::ranges::fill(pic.all(), kColourBits);
+    std::ranges::fill(pic.all(), Look::colours().field);
     if (!pic || !shown || !doc || !doc->thumbnails) return;
     doc->thumbnails->Dirty(static_cast<cruiser*>(clone_source));
-    const PixMapHandle map = doc->thumbnails->Get(static_cast<cruiser*>(clone_source),
-                                                  static_cast<int16_t>(std::min(pic.height, pic.width)));
+    const int longer = std::max(doc->width, doc->height),
+              side = std::min(pic.width * longer / doc->width, pic.height * longer / doc->height);
+    const PixMapHandle map = doc->thumbnails->Get(static_cast<cruiser*>(clone_source), static_cast<int16_t>(side));
     if (!map) return;
     const int rows = (*map)->bounds.bottom, columns = (*map)->bounds.right;
+    if (rows > pic.height || columns > pic.width) return;
     const auto* from = reinterpret_cast<const uint32_t*>((*map)->baseAddr);
     for (int v = 0; v < rows; ++v, from += columns)
         std::transform(from, from + columns, pic.row((pic.height - rows) / 2 + v) + (pic.width - columns) / 2,

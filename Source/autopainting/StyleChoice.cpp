@@ -26,6 +26,7 @@ std::vector<AutoPaintingStyle> styles;
 std::vector<SmartStrokesStyle> smart_styles;
 size_t chosen_style = 0; // the one that is chosen, or that the custom one was made from
 std::optional<AutoPaintingStyle> custom_style;
+int16_t color_item = 0;
 bool AP_style_is_set = false; // changes count as the user's
 
 std::string path_in(ContentDomain domain, const std::string& name) {
@@ -49,6 +50,7 @@ void list_styles() {
 
 // Only the settings: the photograph is prepared anew by the caller, once.
 void take_color(int16_t item) {
+    color_item = item;
     Str255 name = {};
     if (item > 0 && item < kToneItems)
         GetMenuItemText(auto_painting_color_menu(), static_cast<int16_t>(item + 1), name);
@@ -110,7 +112,7 @@ void UpdateToCurrentAPStyle() {
     AP_style_is_set = true;
 }
 
-void choose_auto_painting_style(int16_t item) {
+void SetAutoPaintingStyle(int16_t item) {
     if (!custom_style || item != 0) chosen_style = item - (custom_style ? 1 : 0), custom_style.reset();
     list_styles();
     UpdateToCurrentAPStyle();
@@ -145,7 +147,9 @@ MenuRef auto_painting_color_menu() {
     return menu;
 }
 
-void choose_auto_painting_color(int16_t item) {
+int16_t auto_painting_color_item() { return color_item; }
+
+void SetAutoPaintingColor(int16_t item) {
     take_color(item);
     change_style([=](AutoPaintingStyle& style) { style.color_scheme = item; });
     prepare_photograph();

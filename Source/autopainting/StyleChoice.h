@@ -13,7 +13,7 @@ const AutoPaintingStyle& current_auto_painting_style();
 // The custom style comes first while there is one. Items count from 0.
 MenuRef auto_painting_style_menu();
 int16_t auto_painting_style_item();
-void choose_auto_painting_style(int16_t item);
+void SetAutoPaintingStyle(int16_t item);
 void UpdateToCurrentAPStyle(); // applies it anew, for a new photograph
 
 // The user has changed something that styles hold. Unless the style has that value already, it becomes the custom one.
@@ -25,4 +25,5 @@ void use_stroke_mode(int16_t mode);
 
 // Fourteen presets of tones, the colour schemes, and the open documents.
 MenuRef auto_painting_color_menu();
-void choose_auto_painting_color(int16_t item);
+int16_t auto_painting_color_item();
+void SetAutoPaintingColor(int16_t item);

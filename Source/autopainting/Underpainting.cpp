@@ -13,6 +13,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Selections/MaskedPixels.h"
+#include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
@@ -43,25 +44,34 @@ bool UnderpaintStyle::operator==(const UnderpaintStyle& other) const {
         [&](double S::*field) { return percent_of(this->*field) == percent_of(other.*field); });
 }
 
-std::vector<Point> jagged_outline(const Rect& inner, int jag, double amount) {
+std::vector<CFixedPoint2> jagged_outline(const Rect& inner, int jag, double amount) {
     constexpr int kBetween = 10;
     constexpr int kInwards[4][2] = {{1, 0}, {0, -1}, {-1, 0}, {0, 1}};
     const Point corners[] = {
         {inner.top, inner.left}, {inner.bottom, inner.left}, {inner.bottom, inner.right}, {inner.top, inner.right}};
     CRandom random;
     random.Reset(RoundHalfEven(65535 * amount));
-    std::vector<Point> outline(4 * (kBetween + 1) + 1, corners[0]);
+    const auto fixed = [](float place) { return Truncate(place * double{kFixedOne} + 0.5); };
+    std::vector<CFixedPoint2> outline(4 * (kBetween + 1) + 1, {fixed(inner.left), fixed(inner.top)});
     for (int side = 0; side < 4; ++side) {
         const Point from = corners[side], to = corners[(side + 1) % 4];
         for (int i = kBetween; i >= 0; --i) {
             const float along = static_cast<float>(i) / (kBetween + 1),
                         aside = i ? static_cast<float>(jag) * (random.URandom() - 0.5f) : 0;
             outline[side * (kBetween + 1) + i] = {
-                RoundHalfUp<int16_t>(from.v + along * (to.v - from.v) + aside * kInwards[side][1]),
-                RoundHalfUp<int16_t>(from.h + along * (to.h - from.h) + aside * kInwards[side][0])};
+                fixed(from.h + along * (to.h - from.h) + aside * kInwards[side][0]),
+                fixed(from.v + along * (to.v - from.v) + aside * kInwards[side][1])};
         }
     }
     return outline;
+}
+
+static void make_new_jagged_selection(canvas* doc, const Rect& inner, int jag, double amount) {
+    auto path = std::make_unique<frisket>();
+    for (const CFixedPoint2& point : jagged_outline(inner, jag, amount))
+        path->points.emplace_back(point.x, point.y);
+    frisket_bounds(path.get());
+    make_lasso_selection(doc, std::move(path), SelectionStyle::replace);
 }
 
 // --- Settings
@@ -83,6 +93,24 @@ bool CUnderpaintingMgr::DoEffectIfStyleChanged() {
     if (mStyle == mAppliedStyle) return false;
     prepare_source_anew();
     return true;
+}
+
+std::array<uint32_t, kSampleSide * kSampleSide> CUnderpaintingMgr::SampleColours() const {
+    std::array<uint32_t, kSampleSide * kSampleSide> colours = {
+        0xE8E4DC, 0xA8C4E0, 0x7098C8, 0x405C90, 0xE8D080, 0xE0B090, 0xC87850, 0xA04038,
+        0xB0C070, 0x70984C, 0x487050, 0x785880, 0xA8A098, 0x886848, 0x504038, 0x282830};
+    MatchSample(colours, mColorScheme);
+    const auto fixed = [](double amount) { return RoundHalfUp(amount * kFixedOne); };
+    const HueShift shift({fixed(mStyle.hue), fixed(mStyle.saturation), fixed(mStyle.value)});
+    cc_rec curve{Truncate<int16_t>(mStyle.brightness), Truncate<int16_t>(mStyle.contrast)};
+    set_bc_curve(curve);
+    for (uint32_t& colour : colours) {
+        uint16_t hsv[3];
+        rgb2hsv2(colour, hsv);
+        const CPixel shifted(shift.Shifted(hsv));
+        colour = curve.levels[shifted.Red()] << 16 | curve.levels[shifted.Green()] << 8 | curve.levels[shifted.Blue()];
+    }
+    return colours;
 }
 
 // --- The preview
@@ -144,7 +172,7 @@ void CUnderpaintingMgr::DoEdgeEffect() {
         else if (mEdgeType == kOvalEdge)
             make_new_oval_selection(doc, inner);
         else
-            make_polygon_selection(doc, jagged_outline(inner, border, mEdgeAmount), SelectionStyle::replace);
+            make_new_jagged_selection(doc, inner, border, mEdgeAmount);
     });
     quietly(0.5, [&] {
         if (mEdgeType == kJaggedEdge || selection) inner = doc->selection_bounds;

@@ -2,8 +2,10 @@
 // preview until it is applied or taken back.
 #pragma once
 
+#include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/ToneEffects/EffectFrame.h"
 
+#include <array>
 #include <vector>
 
 void ApplyUnderpainting(); // keeps a pending preview
@@ -22,7 +24,9 @@ struct UnderpaintStyle {
 
 enum EdgeType : int16_t { kNoEdge, kRectangularEdge, kOvalEdge, kJaggedEdge };
 // Round a rectangle and back to its first corner. The same amount gives the same outline.
-std::vector<Point> jagged_outline(const Rect& inner, int jag, double amount);
+std::vector<CFixedPoint2> jagged_outline(const Rect& inner, int jag, double amount);
+
+inline constexpr int kSampleSide = 4;
 
 class CUnderpaintingMgr {
 public:
@@ -36,6 +40,9 @@ public:
     void SetEdgeEffectType(int16_t type);
     void SetEdgeAmount(double amount);
     bool DoEffectIfStyleChanged(); // true when it had
+
+    // What the scheme and the tones make of a small chart of colours, row by row.
+    std::array<uint32_t, kSampleSide * kSampleSide> SampleColours() const;
 
     // Always from the pixels before the first preview.
     bool Preview(canvas& doc);

@@ -4,6 +4,7 @@
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectPresets.h"
 #include "Source/autopainting/StyleChoice.h"
@@ -94,8 +95,12 @@ void delete_preset() {
 
 void UpdateUnderpaintingControls() {
     const canvas* doc = canvas::main_buffer;
-    g_underpaint.ApplyIfNeeded(in_modal_menu_state ||
-                               (doc && doc->current_layer && doc->current_layer->flags & kCruiserLocked));
+    constexpr int16_t kOutOfReach[] = {MenuFact::SeveralLayersSelected, MenuFact::GroupSelected,
+                                       MenuFact::ChannelCurrent, MenuFact::LayerMaskCurrent, MenuFact::NotPlainLayer};
+    if (g_underpaint.IsPending())
+        g_underpaint.ApplyIfNeeded(
+            in_modal_menu_state || (doc && doc->current_layer && doc->current_layer->flags & kCruiserLocked) ||
+            std::ranges::any_of(kOutOfReach, [](int16_t fact) { return get_update_cat_value(fact) == 1; }));
     enable_disable_objects_in_updt_cat(preset > 0, kDeletePreset, true);
     enable_disable_objects_in_updt_cat(g_underpaint.mEdgeType != kNoEdge, kEdgeAmount, true);
     enable_disable_objects_in_updt_cat(doc, kCard, true);
@@ -109,6 +114,8 @@ void show_underpainting_settings() {
     }
     update_fixed_dispatcher(kEdgeAmount, edge_amount = RoundHalfUp(g_underpaint.mEdgeAmount * kFixedOne), true);
     update_short_dispatcher(kEdgeType, g_underpaint.mEdgeType, true);
+    update_void_dispatcher(kEdgeType, true); // its button among those of automatic painting
+    update_void_dispatcher(UpdateCategory::AutoPaintingColor, true);
     update_short_dispatcher(kPreset, preset, true);
     UpdateUnderpaintingControls();
 }
@@ -117,6 +124,18 @@ void SetUnderpaintingStyle(const std::string& name, bool update) {
     const std::vector<std::string> names = presets.Names();
     use_preset(static_cast<int>(std::ranges::find(names, name) - names.begin()));
     if (update) g_underpaint.DoEffectIfStyleChanged();
+    show_underpainting_settings();
+}
+
+MenuRef edge_type_menu() {
+    constexpr int16_t kEdges = 217;
+    static const MenuRef menu = GetMenu(kEdges);
+    return menu;
+}
+
+void choose_edge_type(int16_t type) {
+    change_style([=](AutoPaintingStyle& style) { style.edge_effect = type; });
+    g_underpaint.SetEdgeEffectType(type);
     show_underpainting_settings();
 }
 
@@ -132,12 +151,9 @@ void add_underpainting_controls(ControlTables& t) {
     }
     t.slider("Set Edge Amount", nullptr, [](slider* s) { s->value = &edge_amount; });
     t.fixed("Set Edge Amount", [](Fixed value) { g_underpaint.SetEdgeAmount(value / double{kFixedOne}); });
-    t.choice("Edge Effect Type", [](int16_t type) {
-        change_style([=](AutoPaintingStyle& style) { style.edge_effect = type; });
-        g_underpaint.SetEdgeEffectType(type);
-        show_underpainting_settings();
-    });
-    t.choice("UP Color Scheme", choose_auto_painting_color);
+    t.menu("Edge Effect Type", [](popup_record* popup) { popup->menu = edge_type_menu(); });
+    t.choice("Edge Effect Type", choose_edge_type);
+    t.choice("UP Color Scheme", SetAutoPaintingColor);
     t.menu("Underpainting Style", [](popup_record* popup) {
         list_presets();
         popup->menu = preset_menu();

@@ -1,6 +1,5 @@
 // Shipped brushes in the whole program, on a layer of a picture of 4000 x 3000 that is zoomed to fit: what a sample of
 // the pen costs with its display, what lifting the pen costs, and what taking a large brush does.
-#include "Platform/Host/Memory.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/VariantSelection.h"
@@ -13,6 +12,7 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Tests/Benchmarks/Measuring.h"
 
 #include <benchmark/benchmark.h>
 
@@ -113,25 +113,6 @@ void add_cases() {
          {Variant{"Brushes", "Bristle Brush"}, {"Brushes", "Dry Brush"}, {"Sponges and Stamps", "Sea Sponge"}})
         add("choose/", choose, variant)->Arg(300);
 }
-
-// Measures when the program first waits for its user.
-class Measuring : public MemoryHost {
-public:
-    Measuring() : MemoryHost(1920, 1080) {}
-    ::ClockSource* Clock() override { return nullptr; }
-
-    std::optional<HostInput> Next(double seconds) override {
-        if (std::optional<HostInput> waiting = MemoryHost::Next(0)) return waiting;
-        if (seconds <= 0 || std::exchange(begun, true)) return {};
-        benchmark::RunSpecifiedBenchmarks();
-        close_all_documents(false);
-        gDoneUmbrane = true;
-        return {};
-    }
-
-private:
-    bool begun = false;
-};
 
 } // namespace
 

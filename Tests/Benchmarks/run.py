@@ -18,6 +18,11 @@ PAIRS = [
     ),
     ("saving 10 layers", "libtiff, LZW", "save_document/uncompressed:0", "write_pages/compression:5"),
     ("opening 10 layers", "libtiff, LZW", "open_document/uncompressed:0", "read_pages/compression:5"),
+    *(
+        (effect.replace("_", " "), "ImageMagick", f"ours/{effect}/iterations:3/manual_time", f"magick/{effect}/iterations:1/manual_time")
+        for effect in "brightness equalize hue lighting surface sketch woodcut soften sharpen smart_blur colour_match "
+        "colour_mask printable fade".split()
+    ),
 ]
 
 
@@ -26,7 +31,8 @@ def times_of(program, home):
     homes = dict.fromkeys(("HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME"), home)
     subprocess.run([program, f"--benchmark_out={results}"], env=os.environ | homes, check=True)
     cases = json.loads(results.read_text())["benchmarks"]
-    return {case["name"]: case["cpu_time"] * SECONDS[case["time_unit"]] for case in cases}
+    clock = lambda case: "real_time" if case["name"].endswith("/manual_time") else "cpu_time"
+    return {case["name"]: case[clock(case)] * SECONDS[case["time_unit"]] for case in cases}
 
 
 def main():

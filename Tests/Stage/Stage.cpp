@@ -294,6 +294,7 @@ struct StageVerbs {
     static void Key(Stage& stage, StageWords& words) {
         const ClassicKey key = KeyOf(words.Text());
         stage.PressKey(key.text, key.code, TakeModifiers(words));
+        if (words.Take("and")) Key(stage, words);
     }
 
     static void Type(Stage& stage, StageWords& words) {

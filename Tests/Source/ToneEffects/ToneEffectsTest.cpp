@@ -1,13 +1,20 @@
+#include "Source/Core/ScopedValue.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Shell/StartUp.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/AdjustColours.h"
+#include "Source/ToneEffects/AdjustSelected.h"
+#include "Source/ToneEffects/ApplyScreen.h"
 #include "Source/ToneEffects/Equalize.h"
 #include "Source/ToneEffects/Fade.h"
 #include "Source/ToneEffects/Lights.h"
+#include "Source/ToneEffects/PlaceElements.h"
 #include "Source/ToneEffects/TransferTables.h"
 #include "Tests/Source/ToneEffects/EffectPicture.h"
+
+#include <numeric>
 
 namespace {
 
@@ -91,6 +98,47 @@ TEST_F(ToneEffects, HueAndSaturation) {
         EXPECT_EQ(colour, Grey(colour & 255));
 }
 
+TEST_F(ToneEffects, OnlyTheColoursNearTheChosenOneAreShifted) {
+    const EffectPass pass = Painted(2, 1, [](int x, int) { return x ? 0x00FF00 : 0xFF0000; });
+    const ScopedValue settings(selcc_settings, {.shift = {.hue = kFixedOne / 2}, .colour = 0xFF0000});
+    ASSERT_TRUE(selcc_rect(pass));
+    EXPECT_EQ(Colours(pass), (std::vector<uint32_t>{0x00FFFF, 0x00FF00}));
+}
+
+TEST_F(ToneEffects, AScreenGivesThreeColours) {
+    const EffectPass pass = Painted(3, 1, [](int x, int) { return Grey(100 + 21 * x); });
+    const ScopedValue settings(gs_settings, {.source = 2});
+    ASSERT_TRUE(apply_screen(pass));
+    EXPECT_EQ(Colours(pass), (std::vector<uint32_t>{0, 0x008000, 0xFFFFFF}));
+}
+
+TEST_F(ToneEffects, PopArtDotsGrowWithTheDark) {
+    const ScopedValue resources(application_rsrcid, OpenProgramResources());
+    const auto mean_at = [](int level) {
+        const EffectPass pass = Painted(100, 100, [=](int, int) { return Grey(level); });
+        EXPECT_TRUE(pop_art_fill(pass));
+        double sum = 0;
+        for (const uint32_t colour : Colours(pass))
+            sum += colour & 255;
+        return sum / 10000;
+    };
+    EXPECT_LT(mean_at(20), 60);
+    EXPECT_NEAR(mean_at(128), 128, 70);
+    EXPECT_GT(mean_at(235), 195);
+}
+
+TEST(PlacedElements, SpreadEvenlyAndHiddenOnesAreLeftOut) {
+    const Rect area{0, 0, 200, 200};
+    const std::vector<pe_sort> ball = grow_elements({.levels = 1}, area);
+    ASSERT_EQ(ball.size(), 53u);
+    for (const pe_sort& one : ball)
+        for (const pe_sort& other : ball)
+            if (&one != &other) {
+                ASSERT_LT(std::inner_product(one.normal.begin(), one.normal.end(), other.normal.begin(), 0.0), 0.95);
+            }
+    EXPECT_NEAR(grow_elements({}, area).size(), 53 * 53 * 0.57, 150);
+}
+
 TEST(Lighting, AmbientLightAndASpot) {
     const auto middle = [](const lighting& lights, uint32_t colour) {
         std::vector<uint32_t> row(100, colour);
@@ -114,4 +162,18 @@ TEST_F(ToneEffects, MosaicTilesMoveScaleAndLieOnGrout) {
     const auto colours = Colours(pass);
     for (int i = 0; i < 1600; ++i)
         ASSERT_EQ(colours[i], i % 40 >= 10 && i % 40 < 18 && i / 40 >= 2 && i / 40 < 10 ? 0xFF0000u : 0xFFFFFFu) << i;
+}
+
+TEST_F(ToneEffects, LaidTilesAreTakenBackAndLaidAgain) {
+    const EffectPass pass = Painted(8, 8, [](int, int) { return 0; });
+    const tile_boundary corner{{0, 0}, {8 * kFixedOne, 0}, {0, 8 * kFixedOne}};
+    ASSERT_TRUE(init_other_undo(pass.doc, kUndoTilesLaid, token_lay_tiles, false));
+    insqueue(&open_undo_step->mosaic_tiles,
+             new mosaic_record{.tile = add_mosaic_tile(*pass.doc, corner, corner, 0xFF0000)});
+    done_with_undo();
+    undo(false);
+    EXPECT_EQ(Colours(pass)[0], 0xFFFFFFu);
+    EXPECT_TRUE(emptyqueue(&pass.doc->mosaic_tiles));
+    redo();
+    EXPECT_EQ(Colours(pass)[0], 0xFF0000u);
 }

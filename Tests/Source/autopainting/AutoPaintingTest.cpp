@@ -40,9 +40,9 @@ TEST_F(AutoPaintingPicture, SmartBlurFlattensNoiseAndKeepsAnEdge) {
 
 TEST(Underpainting, TheJaggedEdgeIsClosedAndRepeats) {
     const auto outline = [] { return jagged_outline({200, 200, 600, 800}, 100, 1.0); };
-    const std::vector<Point> first = outline(), second = outline();
+    const auto first = outline(), second = outline();
     ASSERT_EQ(first.size(), 45u);
-    const auto same = [](Point a, Point b) { return a.h == b.h && a.v == b.v; };
+    const auto same = [](CFixedPoint2 a, CFixedPoint2 b) { return a.x == b.x && a.y == b.y; };
     EXPECT_TRUE(same(first.front(), first.back()));
     EXPECT_TRUE(std::ranges::equal(first, second, same));
 }
