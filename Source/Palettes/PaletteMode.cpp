@@ -6,8 +6,8 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/brushcontrols/ColourVariability.h"
 #include "Source/autopainting/AutoPainter.h"
+#include "Source/brushcontrols/ColourVariability.h"
 
 using namespace Tessary::Umbrane::Framework;
 

@@ -1,4 +1,5 @@
-// The buttons of the card of automatic painting that show a picture of what is chosen, and those that start and stop it.
+// The buttons of the card of automatic painting that show a picture of what is chosen, and those that start and stop
+// it.
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"

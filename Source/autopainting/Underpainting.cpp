@@ -58,9 +58,8 @@ std::vector<CFixedPoint2> jagged_outline(const Rect& inner, int jag, double amou
         for (int i = kBetween; i >= 0; --i) {
             const float along = static_cast<float>(i) / (kBetween + 1),
                         aside = i ? static_cast<float>(jag) * (random.URandom() - 0.5f) : 0;
-            outline[side * (kBetween + 1) + i] = {
-                fixed(from.h + along * (to.h - from.h) + aside * kInwards[side][0]),
-                fixed(from.v + along * (to.v - from.v) + aside * kInwards[side][1])};
+            outline[side * (kBetween + 1) + i] = {fixed(from.h + along * (to.h - from.h) + aside * kInwards[side][0]),
+                                                  fixed(from.v + along * (to.v - from.v) + aside * kInwards[side][1])};
         }
     }
     return outline;
@@ -96,7 +95,7 @@ bool CUnderpaintingMgr::DoEffectIfStyleChanged() {
 }
 
 std::array<uint32_t, kSampleSide * kSampleSide> CUnderpaintingMgr::SampleColours() const {
-    std::array<uint32_t, kSampleSide * kSampleSide> colours = {
+    std::array<uint32_t, kSampleSide* kSampleSide> colours = {
         0xE8E4DC, 0xA8C4E0, 0x7098C8, 0x405C90, 0xE8D080, 0xE0B090, 0xC87850, 0xA04038,
         0xB0C070, 0x70984C, 0x487050, 0x785880, 0xA8A098, 0x886848, 0x504038, 0x282830};
     MatchSample(colours, mColorScheme);

@@ -21,13 +21,15 @@ constexpr int kWidth = 6000, kHeight = 4000;
 const std::filesystem::path kFolder = std::filesystem::temp_directory_path() / ("effects-" + std::to_string(getpid()));
 
 uint32_t colour_at(uint32_t x, uint32_t y) {
-    return (x / 25 << 16 | y / 17 << 8 | (x / 300 + y / 300) % 2 * 120) + ((x + y * kWidth) * 2654435761u >> 8 & 0x070707);
+    return (x / 25 << 16 | y / 17 << 8 | (x / 300 + y / 300) % 2 * 120) +
+           ((x + y * kWidth) * 2654435761u >> 8 & 0x070707);
 }
 
 double seconds_used(int who) {
     rusage used;
     getrusage(who, &used);
-    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) + double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
+           double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
 }
 
 EffectPass fresh_picture() {
@@ -73,8 +75,9 @@ const Case kCases[] = {
      "end_apply_surface_texture"},
     {"sketch", "-colorspace gray -blur 0x1.2 -edge 1 -negate",
      "sketch sensitivity 1 smoothing 1.2 grain 0 threshold_high 0.4 threshold_low 0.1"},
-    {"woodcut", "\\( +clone -colorspace gray -blur 0x10 -threshold 40% \\) \\( -clone 0 -blur 0x2 +dither -colors 32 \\) "
-                "-delete 0 -compose multiply -composite",
+    {"woodcut",
+     "\\( +clone -colorspace gray -blur 0x10 -threshold 40% \\) \\( -clone 0 -blur 0x2 +dither -colors 32 \\) "
+     "-delete 0 -compose multiply -composite",
      "woodcut black 1 color 1 colors 32 source 1 edge 20 erosion_time 2 erosion_edge 1.5 heaviness 0.4 color_edge 4"},
     {"soften", "-blur 3x1.5", "image_processor sharpen 0 radius 3 highlight 1 shadow 1 red 1 green 1 blue 1"},
     {"sharpen", "-unsharp 2x1+1+0", "image_processor sharpen 1 radius 2 highlight 1 shadow 1 red 1 green 1 blue 1"},

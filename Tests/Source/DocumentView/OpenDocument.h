@@ -22,8 +22,10 @@ protected:
         prefs.background_window = 0;
     }
     void TearDown() override {
-        while (UmbrDocWindow* window = UmbrDocWindow::GetCurrent())
+        while (UmbrDocWindow* window = UmbrDocWindow::GetCurrent()) {
             window->Dispose();
+            Serve(); // the next one becomes current
+        }
         MemoryDesktop::TearDown();
     }
 

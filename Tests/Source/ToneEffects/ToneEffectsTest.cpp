@@ -1,9 +1,10 @@
+#include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/StartUp.h"
 #include "Source/ToneEffects/AdjustColours.h"
 #include "Source/ToneEffects/AdjustSelected.h"
 #include "Source/ToneEffects/ApplyScreen.h"
@@ -113,6 +114,7 @@ TEST_F(ToneEffects, AScreenGivesThreeColours) {
 }
 
 TEST_F(ToneEffects, PopArtDotsGrowWithTheDark) {
+    InstallFlippers();
     const ScopedValue resources(application_rsrcid, OpenProgramResources());
     const auto mean_at = [](int level) {
         const EffectPass pass = Painted(100, 100, [=](int, int) { return Grey(level); });
