@@ -225,16 +225,10 @@ bool proc_surface_texture(int16_t mode, session_channel* channel, token_header* 
     constexpr float kDiagonal = 0.70710671f, kEighth = std::numbers::pi_v<float> / 4;
     const float angle =
         old.direction >= 0 && old.direction < 8 ? static_cast<float>((10 - old.direction) % 8) * kEighth : 0;
-    const illuminant light{.conc = 5,
-                           .brightness = 1.15f,
-                           .x = std::cos(angle) * kDiagonal,
-                           .y = std::sin(angle) * kDiagonal,
-                           .z = kDiagonal};
-    play({.source = old.source,
-          .amount = old.amount,
-          .specular = !old.shiny,
-          .diffuse = old.shiny ? int16_t{0} : settings.diffuse,
-          .slope = 1},
-         1, {&light, 1});
+    // A wide light on the picture's own colours: a narrow one would leave all that is flat in the dark.
+    const illuminant light{
+        .brightness = 1.15f, .x = std::cos(angle) * kDiagonal, .y = std::sin(angle) * kDiagonal, .z = kDiagonal};
+    play({.source = old.source, .amount = old.amount, .specular = old.shiny ? S().specular : int16_t{0}, .slope = 1}, 1,
+         {&light, 1});
     return true;
 }
