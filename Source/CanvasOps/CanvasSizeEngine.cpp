@@ -52,7 +52,7 @@ void remove_what_lies_outside(canvas& doc) {
     for (queue *at = doc.children.next, *next; at != &doc.children; at = next) {
         next = at->next;
         auto* item = static_cast<cruiser*>(at);
-        if (!EmptyRect(&item->bounds) && is_outside(item->bounds)) remove_floater(&doc, item, true);
+        if (!EmptyRect(&item->bounds) && is_outside(item->bounds)) kill_floater(&doc, item, true);
     }
     for (queue *at = doc.friskets.next, *next; at != &doc.friskets; at = next) {
         next = at->next;

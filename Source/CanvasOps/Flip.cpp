@@ -69,6 +69,10 @@ private:
     bool Fill(const picture* source, const plane_work& work) override {
         return mirror_area(work, sideways, source && source->is_document && work.plane == &picture::color_plane);
     }
+    bool RemakeMask(user_mask& mask, const Rect& from, const Rect&) override {
+        const int height = RectHeightOf(from), width = RectWidthOf(from);
+        return sideways ? mask.FlipHorizontal(height, width) : mask.FlipVertical(height, width);
+    }
     bool MovesSelection() const override { return false; }
 
     bool sideways, each_in_place;

@@ -193,12 +193,13 @@ void do_generate_mask(bool playback) {
     }
     const PixelTarget source(*doc, item ? *static_cast<picture*>(doc->current_layer) : *doc);
     entry = doc->get_selected_mask();
-    if (is_channel(entry))
+    if (is_channel(entry)) {
         save_mask_for_undo(doc, entry, doc->whole(), token_generate_mask);
-    else if (!(entry = add_channel(doc, nullptr, token_generate_mask)))
-        return;
-    select_mask(doc, entry);
-    set_mask_visibility(doc, entry, true);
+    } else {
+        if (!(entry = add_channel(doc, nullptr, token_generate_mask))) return;
+        select_mask(doc, entry);
+        set_mask_visibility(doc, entry, true);
+    }
     constexpr int16_t kGenerating = 228;
     std::vector<uint32_t> pixels, cloned;
     Rect r = doc->whole();

@@ -29,23 +29,25 @@ layer* Reshaping::Planes(picture& source) {
                            [&](const plane_work& work) { return Fill(&source, work); });
 }
 
+bool Reshaping::RemakeMask(user_mask& mask, const Rect& from, const Rect& to) {
+    return make_new_mask(mask, from, to, [this](const plane_work& work) { return Fill(nullptr, work); });
+}
+
 bool Reshaping::ApplyToPicture(GeometryChange& change, picture& p) {
     const Rect old_planes = document_rect(p, p.whole());
     layer* made = Planes(p);
     if (!made) return false;
     change.Replace(
         p, made, [this](Place at) { return Map(at); }, MovesSelection());
-    const auto fill = [this](const plane_work& work) { return Fill(nullptr, work); };
     for (user_mask* channel : listed<user_mask>(p.user_masks))
-        if (!make_new_mask(*channel, old_planes, NewBounds(old_planes, p), fill)) return false;
+        if (!RemakeMask(*channel, old_planes, NewBounds(old_planes, p))) return false;
     return true;
 }
 
 bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item) {
     change.KeepMask(item);
     const Rect from = item.layer_mask->GetFullRect(), to = NewBounds(from, item);
-    const auto fill = [this](const plane_work& work) { return Fill(nullptr, work); };
-    if (EmptyRect(&to) || !make_new_mask(*item.layer_mask, from, to, fill)) return false;
+    if (EmptyRect(&to) || !RemakeMask(*item.layer_mask, from, to)) return false;
     const Rect bounds = item.bounds;
     if (!item.has_pixels()) item.bounds = mapped_rect(bounds, [this](Place at) { return Map(at); }); // as they will be
     place_layer_mask(item, to);

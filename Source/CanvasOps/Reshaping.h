@@ -23,7 +23,8 @@ protected:
     virtual Rect NewBounds(const Rect& r, const cruiser& of) const = 0;
     virtual bool Fill(const picture* source, const plane_work& work) = 0; // the source is null for masks
 
-    virtual void Begin(const cruiser&) {} // before each item
+    virtual bool RemakeMask(user_mask& mask, const Rect& from, const Rect& to); // through Fill, as a plane
+    virtual void Begin(const cruiser&) {}                                       // before each item
     virtual bool MovesSelection() const { return true; }
 
 private:

@@ -27,6 +27,7 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 
 namespace {
@@ -44,9 +45,9 @@ bool resize_wet_paint(const plane_work& work) {
     std::vector<uint32_t> row(size.right);
     for (int y = 0; y < size.bottom; ++y) {
         work.from->pb_get_extended(work.from_area.top + y, work.from_area.left, size.right, row.data());
-        std::ranges::replace(row, 0u, 0xFFFFFFFF);
         copy->pb_put(y, 0, size.right, row.data());
     }
+    DigitalWet::ActivateTransparency(copy);
     return resize_area(copy, size, work.to, work.to_area, true, false, work.progress) == kResized;
 }
 

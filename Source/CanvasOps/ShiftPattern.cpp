@@ -50,9 +50,10 @@ void finish_shift(canvas& doc, Point total) {
     done_with_undo();
     {
         const RecordingPause pause;
+        // The selection has moved with the pixels, also one that is out of force.
         delete_all_friskets(&doc);
-        if (doc.selection_active) dirty_selection(nullptr);
-        SectRect(&doc.effect_rect, &doc.bounds, &doc.effect_rect);
+        if (!EmptyRect(&doc.selection_bounds)) dirty_selection(nullptr);
+        doc.rect_selection = false;
         fri_reset(true);
     }
     doc.dirty = true;
@@ -77,7 +78,7 @@ void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int 
 void pattern_shift_down(const DocEvent& e) {
     canvas& doc = *e.canvas;
     const PortGuard port(GetWindowPort(e.window));
-    save_for_undo(&doc, &doc.bounds, token_shift_pattern);
+    save_selection_undo(&doc, nullptr, token_shift_pattern);
     Point total;
     follow_pointer([&](Point now) {
         Point there;
@@ -96,7 +97,7 @@ bool proc_shift_pattern(int16_t mode, session_channel* channel, token_header* he
     canvas* doc = canvas::main_buffer;
     if (mode != kPlayMode || !doc) return true;
     by = {static_cast<int16_t>(wrapped(by.v, doc->height)), static_cast<int16_t>(wrapped(by.h, doc->width))};
-    save_for_undo(doc, &doc->bounds, token_shift_pattern);
+    save_selection_undo(doc, nullptr, token_shift_pattern);
     shift_planes(*doc, by.h, by.v);
     finish_shift(*doc, by);
     return true;

@@ -112,6 +112,9 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
     if (selected.masked) {
         made->feather_state = selected.source->feather_state;
         made->feather = selected.source->feather;
+        const Fixed by[2] = {-made->offset_h * kFixedOne, -made->offset_v * kFixedOne};
+        copy_rendered_frisket_queue(&made->friskets, &doc->friskets);
+        translate_frisket_queue(&made->friskets, by);
     }
     return made;
 }
@@ -261,7 +264,7 @@ void cut() {
             remove_selection_with_undo(doc);
         } else if (init_operations_undo(token_cut)) {
             inval_floating_selection(doc, doc->current_layer);
-            remove_floater(doc, doc->current_layer, true);
+            kill_floater(doc, doc->current_layer, true);
             done_with_undo();
             redo_floating_picture();
         }

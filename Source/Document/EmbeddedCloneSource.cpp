@@ -86,7 +86,7 @@ void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
         if (!aborted) stop_alert(kNoMemoryMessage);
         return;
     }
-    if (cruiser* earlier = find_clone_reference(*this)) remove_floater(this, earlier, true);
+    if (cruiser* earlier = find_clone_reference(*this)) kill_floater(this, earlier, true);
     item->flags |= kCruiserCloneReference | kCruiserHidden;
     item->opacity = UINT16_MAX;
     item->mask_on = true;

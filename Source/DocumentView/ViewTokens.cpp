@@ -61,6 +61,10 @@ void toggle_tracing_paper(bool force) {
     inval_all_buffers();
 }
 
+void update_tracing_paper_state() {
+    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
+}
+
 float get_tracing_paper_opacity() { return prefs.tracing_paper_opacity; }
 
 void set_painting_cursor() {

@@ -6,6 +6,7 @@ extern bool clone_tracing; // tracing paper is on
 void toggle_impasto(); // of the front document
 void toggle_color_management();
 void toggle_tracing_paper(bool force);
+void update_tracing_paper_state(); // follows its preference
 float get_tracing_paper_opacity(); // 0 to 1
 
 void toggle_screen_mode(); // the front document alone on the whole screen, or back

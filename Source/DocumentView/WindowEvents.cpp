@@ -239,7 +239,7 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
     if (!get_obj_with_focus() || character == kFunctionKey) return false;
     if (character == kEnter || character == kReturn) {
         deactivate_obj_with_focus();
-        return CToolSelector::CurrentTool() == ToolNumber::Text; // it is no line break
+        return true; // it is no line break, and doesn't ask for the layer's settings
     }
     EventRecord event;
     event.what = key.repeat ? autoKey : keyDown;

@@ -158,7 +158,7 @@ void set_up_floated(canvas* doc, const picture* source, layer* item, bool masked
     item->opacity = UINT16_MAX;
     item->method = from ? from->method : 0;
     item->depth_method = from ? from->depth_method : int16_t{doc->depth_plane.valid()};
-    from ? name_floating_object(item) : name_this_layer(item);
+    from ? name_floating_object(item) : make_item_name(item);
     if (masked) return external_set_pencil(kDrawAnywhere);
     force_floating_frisket(doc, item);
     item->selection_bounds = own_rect(*item, item->bounds);

@@ -34,7 +34,6 @@
 #include "Source/strokes/StrokeDriver.h"
 
 bool drop_store_mask = false;
-bool kill_floater_undo_save = false;
 
 namespace {
 
@@ -283,7 +282,7 @@ cruiser* find_next_floater(cruiser* item) {
                                           : static_cast<cruiser*>(item->prev);
 }
 
-void remove_floater(canvas* doc, cruiser* item, bool with_undo) {
+void kill_floater(canvas* doc, cruiser* item, bool with_undo) {
     if (item == clone_source) {
         clone_source = nullptr;
         if (picture* pattern = GetCurrentPatternFromLibrary()) set_clone_to_pattern(pattern);
@@ -297,10 +296,6 @@ void remove_floater(canvas* doc, cruiser* item, bool with_undo) {
     doc->dirty = true;
 }
 
-void kill_floater(cruiser* item) {
-    if (!is_open_group(item)) remove_floater(canvas::main_buffer, item, kill_floater_undo_save);
-}
-
 void kill_floating_selection(canvas* doc, cruiser* item, bool record) {
     if (is_open_group(item)) return;
     if (record && init_other_undo(doc, kUndoLayerRemoved, token_float_kill, false)) {
@@ -309,7 +304,7 @@ void kill_floating_selection(canvas* doc, cruiser* item, bool record) {
         done_with_undo();
     }
     if (item == doc->current_layer) set_floating_picture(doc, nullptr);
-    remove_floater(doc, item, false);
+    kill_floater(doc, item, false);
     if (record) rec_token(token_float_kill);
 }
 

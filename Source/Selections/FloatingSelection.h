@@ -25,10 +25,7 @@ bool drop_floater_on_layer(canvas* doc, picture* item, bool keep);
 cruiser* settle_floaters(canvas* doc, cruiser* item);
 
 // Unlinks an item; with_undo, the open step owns it, else the caller. Its neighbour becomes current in its place.
-void remove_floater(canvas* doc, cruiser* item, bool with_undo);
-// The same in the active document, but not for open groups.
-void kill_floater(cruiser* item);
-extern bool kill_floater_undo_save;
+void kill_floater(canvas* doc, cruiser* item, bool with_undo);
 // Leaves the document itself current. With record, as a step of undo and a token of its own.
 void kill_floating_selection(canvas* doc, cruiser* item, bool record);
 cruiser* find_next_floater(cruiser* item); // null unless it is the current layer

@@ -21,6 +21,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
+#include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
@@ -164,6 +165,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
 
     // A floating selection leaves its copy on the layer below.
     const bool duplicates = copy && !floats && !drop_floater_on_layer(doc, nullptr, true);
+    if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
     if (via) return 0;
     CCursor::set_cursor(kMoveLayerCursor, false, nullptr);

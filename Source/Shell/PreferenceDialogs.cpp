@@ -218,7 +218,7 @@ static void Accept(const prefs_record& edited) {
     prefs.flags = (prefs.flags & ~prefs_record::kKeepDirtyBuffers) | prefs_record::kSavedOnce;
     if (newOutline) set_up_new_brushes();
     hand_prefs_to_raster_library();
-    if (prefs.tracing_paper_on != clone_tracing) toggle_tracing_paper(true);
+    update_tracing_paper_state();
     write_prefs_records();
 }
 

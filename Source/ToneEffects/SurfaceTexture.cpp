@@ -118,7 +118,8 @@ private:
     void HandleItem(int16_t item) override {
         const PortGuard port(GetDialogPort(Dialog()));
         if (item == kSphere)
-            draw_light_sphere(em(), ItemArea(Dialog(), item), Truncate(brightest_ / std::max(display_, 0.01)), chosen_);
+            display_emap_preview(em(), ItemArea(Dialog(), item), Truncate(brightest_ / std::max(display_, 0.01)),
+                                 chosen_);
         if (item == kColour) draw_swatch(Dialog(), item, color_of(Light()));
         EffectDialog::HandleItem(item);
     }

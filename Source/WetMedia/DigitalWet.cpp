@@ -32,7 +32,7 @@ void DigitalWet::SetWetRect(picture* p) {
     if (!all_dry) CRect(found.top, found.left, found.bottom - 1, found.right - 1).TGet(wet_rect);
 }
 
-void DigitalWet::ActivateTransparency(picture* p, picture_database& plane) {
+void DigitalWet::ActivateTransparency(picture_database& plane) {
     std::vector<uint32_t> row(static_cast<size_t>(plane->GetXTiles()) * kTileSide);
     for (int v = 0; v < plane->GetYTiles() * kTileSide; ++v) {
         plane->pb_get(v, 0, static_cast<int>(row.size()), row.data());

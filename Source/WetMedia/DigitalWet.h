@@ -28,7 +28,7 @@ public:
     void PostDiffuse(picture* p, canvas* doc, bool preserve_transparency);
 
     // Turns what is dry into white without an edge, so that resampling does not darken the rim of wet paint.
-    static void ActivateTransparency(picture* p, picture_database& plane);
+    static void ActivateTransparency(picture_database& plane);
 
     // Into the colours; the fringe is darker.
     static void DryAll(picture* p, Fixed fringe);

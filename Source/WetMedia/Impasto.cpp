@@ -43,13 +43,13 @@ void for_each_number(Emap& emap, Number number) {
 
 } // namespace
 
-std::vector<uint8_t> pack_emap(const CEmap& emap) {
+std::vector<uint8_t> pack_emap_impasto(const CEmap& emap) {
     std::vector<uint8_t> data(kRecordSize);
     for_each_number(emap, [&](size_t place, auto value) { PutBig<decltype(value)>(&data[place], value); });
     return data;
 }
 
-bool unpack_emap(CEmap& emap, std::span<const uint8_t> data) {
+bool unpack_emap_impasto(CEmap& emap, std::span<const uint8_t> data) {
     if (data.size() != kRecordSize) return false;
     bool finite = true;
     CEmap read = emap;
@@ -57,7 +57,8 @@ bool unpack_emap(CEmap& emap, std::span<const uint8_t> data) {
         value = GetBig<std::remove_reference_t<decltype(value)>>(&data[place]);
         finite &= std::isfinite(static_cast<double>(value));
     });
-    if (!finite || read.light_count < 0 || read.light_count > read.light_capacity) return false;
+    if (!finite) return false;
+    read.light_count = std::clamp<int16_t>(read.light_count, 0, read.light_capacity);
     emap = read;
     return true;
 }
@@ -189,10 +190,11 @@ bool read(session_channel* channel, recorded_lighting& l) {
     for (int16_t* value : {&l.amount, &l.picture, &l.shine, &l.refl})
         get(*value, kItemShorts);
     get(l.exposure, kItemLongs), get(count, kItemShorts);
-    if (count < 0 || count > CEmap::kLights) return false;
-    l.lights.resize(static_cast<size_t>(count));
-    for (illuminant& light : l.lights)
+    // Lights beyond the last slot are read and dropped.
+    for (illuminant light; good && count > 0; --count) {
         for_each_part(light, get);
+        if (std::ssize(l.lights) < CEmap::kLights) l.lights.push_back(light);
+    }
     return good;
 }
 

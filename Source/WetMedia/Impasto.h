@@ -9,8 +9,8 @@ struct canvas;
 struct picture;
 
 // As a document's file keeps it.
-std::vector<uint8_t> pack_emap(const CEmap&);
-bool unpack_emap(CEmap&, std::span<const uint8_t> data);
+std::vector<uint8_t> pack_emap_impasto(const CEmap&);
+bool unpack_emap_impasto(CEmap&, std::span<const uint8_t> data);
 
 struct emap_impasto : CEmap {
     bool compute_map() override; // says so when memory is short

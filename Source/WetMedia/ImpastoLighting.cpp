@@ -109,7 +109,8 @@ private:
         const PortGuard port(GetDialogPort(Dialog()));
         const Rect area = ItemArea(Dialog(), item);
         if (item == kSphere)
-            return draw_light_sphere(emap_, area, kWhite / std::max(values_[kPreview], 256), show_marks_ ? light_ : -1);
+            return display_emap_preview(emap_, area, kWhite / std::max(values_[kPreview], 256),
+                                        show_marks_ ? light_ : -1);
         DrawSwatch(area);
     }
     void DrawSwatch(Rect area) {

@@ -58,7 +58,7 @@ int compute_emap_maximum(const CEmap& emap) {
     return brightest;
 }
 
-void draw_light_sphere(const CEmap& emap, const Rect& area, int white, int chosen) {
+void display_emap_preview(const CEmap& emap, const Rect& area, int white, int chosen) {
     const int width = area.right - area.left, height = area.bottom - area.top;
     const uint32_t ground = Look::colours().panel;
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * height, ground);

@@ -10,7 +10,7 @@ void set_color(illuminant& light, uint32_t color);
 int compute_emap_maximum(const CEmap& emap); // 4096 is full light
 
 // Into the current port. Light of the strength `white` shows as white; `chosen` is framed, and below 0 no marks show.
-void draw_light_sphere(const CEmap& emap, const Rect& area, int white, int chosen);
+void display_emap_preview(const CEmap& emap, const Rect& area, int white, int chosen);
 // For a press on it: a mark takes its light, a place beside them makes another, and the light follows the pointer.
 void track_light(CEmap& emap, const Rect& area, bool marks_shown, int& chosen, const std::function<void()>& moved);
 // Never the last one.

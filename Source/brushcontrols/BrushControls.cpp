@@ -4,6 +4,7 @@
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
@@ -75,6 +76,7 @@ void add_brush_controls(ControlTables& t) {
     t.choice("Set Color Variability Type", set_color_variability_type);
     t.choice("Set Impasto Draw To", draw_to_changeproc);
     t.choice("Set Impasto Depth Method", depth_method_changeproc);
+    t.button("Impasto Lighting", [] { impasto_dialog(); });
     t.choice("Set Brush Rividi Der Type", set_liquid_ink_type);
     t.button("Toggle Align to Path", toggle_align_to_path);
 

@@ -1,6 +1,5 @@
 #include "Source/strokes/BrushStartUp.h"
 
-#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -15,8 +14,4 @@ float get_brush_area() {
     const auto profile = static_cast<size_t>(bdef.profile);
     const double radius = bdef.painted_radius() * (profile < std::size(kFullness) ? kFullness[profile] : 1);
     return static_cast<float>(radius * radius * std::numbers::pi * bdef.thinness);
-}
-
-void int_report_proc(Fixed value, unsigned char* text, bool) {
-    SetPascal(text, std::to_string((value + 0x8000) >> 16));
 }

@@ -13,8 +13,7 @@ struct BrushDefinition;
 void InitBrushEngine();
 bool brush_init();
 
-float get_brush_area();                              // of the current dab, in square pixels
-void int_report_proc(Fixed value, unsigned char* text, bool); // how sliders show whole numbers
+float get_brush_area(); // of the current dab, in square pixels
 
 // Takes what a variant of the oldest stored form says: its bytes, with numbers in the order of this machine. What a
 // short one lacks stays.

@@ -54,7 +54,6 @@ void Show(Stage&, StageWords& words) {
         interface_header.colour_set_visible = 1;
         return restore_csw_place();
     }
-    if (words.Take("lighting")) return void(impasto_dialog());
     if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
     canvas::main_buffer->rulers->shown = true;
     canvas::main_buffer->Invalidate();

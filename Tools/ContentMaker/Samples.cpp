@@ -135,6 +135,28 @@ void lay_ground(HostPicture& target, int width, int height, int margin = 20, int
         target.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
 }
 
+// The mean of each square of pixels, on a card with round corners.
+ImagePixels on_card(HostPicture& painted, int width, int height, int scale) {
+    ImagePixels image{width, height, {}, 72, true};
+    const Look::RoundedBox card({0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}, 3);
+    for (int v = 0; v < height; ++v) {
+        std::vector<std::array<uint32_t, 3>> sums(static_cast<size_t>(width));
+        for (int part = 0; part < scale; ++part) {
+            const std::vector<uint32_t> row = shown_row(painted, v * scale + part);
+            for (size_t h = 0; h < row.size(); ++h)
+                for (int i = 0; i < 3; ++i)
+                    sums[h / scale][i] += row[h] >> (8 * i) & 255;
+        }
+        for (int h = 0; h < width; ++h) {
+            auto pixel = static_cast<uint32_t>(255 * std::clamp(0.5f - card(h + 0.5f, v + 0.5f), 0.f, 1.f));
+            for (int i = 2; i >= 0; --i)
+                pixel = pixel << 8 | sums[h][i] / (scale * scale);
+            image.pixels.push_back(pixel);
+        }
+    }
+    return image;
+}
+
 } // namespace
 
 bool prepare_engine(const std::string& path) {
@@ -145,7 +167,11 @@ bool prepare_engine(const std::string& path) {
     return FSOpenResourceFile(&file, 0, nullptr, fsRdPerm, &resource_file) == noErr;
 }
 
-ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint32_t color, int width, int height) {
+// Bristles and oils need room to show what they are, so a sample is painted large and reduced.
+ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint32_t color, int shown_width,
+                          int shown_height) {
+    const int scale = original.brush.dab_type == DabType::SinglePixel ? 1 : shown_width > shown_height ? 2 : 3;
+    const int width = shown_width * scale, height = shown_height * scale;
     BrushDefinition brush = original.brush;
     const float largest = static_cast<float>(height) * (width > height ? 0.22f : 0.12f);
     brush.radius = std::clamp(brush.radius, static_cast<float>(height) * 0.05f, largest);
@@ -157,21 +183,12 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
         brush.clone_type = CloneType::NoOffsetClone0;
     }
     take_up(host, brush, original.dab, paper);
-    if (needs_paint(brush)) lay_ground(host.document, width, height, 2, height / 3);
+    if (needs_paint(brush)) lay_ground(host.document, width, height, 2 * scale, height / 3);
     host.set_color(on_white(color));
-    const double margin = brush.radius + 2, wave = std::max(1.0, height / 2.0 - margin);
+    const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
     paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
                        [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
-    ImagePixels image{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height), 72, true};
-    const Look::RoundedBox card({0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)}, 3);
-    for (int v = 0; v < height; ++v) {
-        const std::vector<uint32_t> row = shown_row(host.document, v);
-        for (int h = 0; h < width; ++h) {
-            const auto cover = static_cast<uint32_t>(255 * std::clamp(0.5f - card(h + 0.5f, v + 0.5f), 0.f, 1.f));
-            image.pixels[static_cast<size_t>(v) * width + h] = cover << 24 | (row[h] & 0xFFFFFF);
-        }
-    }
-    return image;
+    return on_card(host.document, shown_width, shown_height, scale);
 }
 
 const Paper& paper_of(const LibraryBrush& brush, const std::vector<Paper>& papers) {

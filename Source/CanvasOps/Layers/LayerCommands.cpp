@@ -170,7 +170,7 @@ void delete_layers(canvas* doc, int16_t command) {
     if (items.empty() || !init_operations_undo(command)) return;
     for (cruiser* item : items) {
         inval_floating_selection(doc, item);
-        remove_floater(doc, item, true);
+        kill_floater(doc, item, true);
     }
     done_with_undo();
     redo_floating_picture();

@@ -111,11 +111,11 @@ bool unpack_mosaic_tiles(cruiser& item, std::span<const uint8_t> data) {
 
 std::vector<uint8_t> pack_impasto(const cruiser& item) {
     const emap_impasto* light = static_cast<const canvas&>(item).impasto;
-    return light ? pack_emap(*light) : std::vector<uint8_t>();
+    return light ? pack_emap_impasto(*light) : std::vector<uint8_t>();
 }
 bool unpack_impasto(cruiser& item, std::span<const uint8_t> data) {
     auto& doc = static_cast<canvas&>(item);
-    if (!create_impasto(&doc) || !unpack_emap(*doc.impasto, data)) return false;
+    if (!create_impasto(&doc) || !unpack_emap_impasto(*doc.impasto, data)) return false;
     doc.impasto->compute_map();
     doc.impasto_shown = true;
     return true;

@@ -112,7 +112,9 @@ class CMaskThumbList : public CThumbListUmbrane {
 };
 
 bool mask_scroll_hit(scroll_bar_object* bar, const EventRecord& event) {
-    return canvas::main_buffer && bar->track(event, 1, std::max(rows_that_fit() - 1, 2), [](int16_t row) {
+    if (!canvas::main_buffer) return false;
+    const int page = std::max(std::min(num_masks(canvas::main_buffer) / 2, rows_that_fit() - 1), 2);
+    return bar->track(event, 1, page, [](int16_t row) {
         canvas::main_buffer->first_mask_row = row;
         update_void_dispatcher(UpdateCategory::MaskList, true);
     });

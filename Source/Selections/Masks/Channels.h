@@ -20,9 +20,9 @@ struct user_mask : queue {
 
     virtual ~user_mask() = default;
 
-    // Each puts new pixels in place of the old ones. The first two take the mask's size.
-    void FlipHorizontal(int height, int width);
-    void FlipVertical(int height, int width);
+    // Each puts new pixels in place of the old ones. The first two take the mask's size, and are false without memory.
+    bool FlipHorizontal(int height, int width);
+    bool FlipVertical(int height, int width);
     // By three shears; the rectangle gives the size, and becomes that of the result around the same centre.
     void Rotate(double angle, Rect* rect, uint8_t fill);
 };

@@ -20,10 +20,10 @@ namespace {
 using byte_row = std::vector<uint8_t>;
 
 // Gives a mask new pixels of a size. Each of its old rows may be changed, and says where it goes.
-void remake(user_mask& mask, int rows, int columns, int height, int width, uint8_t fill,
+bool remake(user_mask& mask, int rows, int columns, int height, int width, uint8_t fill,
             const std::function<int(int y, byte_row& row)>& place) {
     picture_database made;
-    if (!new_mask_database(made, mask.pixels.owner(), height, width, fill)) return;
+    if (!new_mask_database(made, mask.pixels.owner(), height, width, fill)) return false;
     byte_row row;
     for (int y = 0; y < rows; ++y) {
         row.resize(columns);
@@ -32,6 +32,7 @@ void remake(user_mask& mask, int rows, int columns, int height, int width, uint8
         made->pb_put_mask_packed(to, 0, static_cast<int>(row.size()), row.data());
     }
     mask.pixels = made;
+    return true;
 }
 
 uint8_t fill_of(const user_mask& mask) { return static_cast<uint8_t>(mask.pixels->GetConstValue()); }
@@ -60,13 +61,14 @@ void skew_columns(user_mask& mask, int rows, int width, int height, double first
 
 } // namespace
 
-void user_mask::FlipHorizontal(int height, int width) {
-    remake(*this, height, width, height, width, fill_of(*this),
-           [](int y, byte_row& row) { return std::ranges::reverse(row), y; });
+bool user_mask::FlipHorizontal(int height, int width) {
+    return remake(*this, height, width, height, width, fill_of(*this),
+                  [](int y, byte_row& row) { return std::ranges::reverse(row), y; });
 }
 
-void user_mask::FlipVertical(int height, int width) {
-    remake(*this, height, width, height, width, fill_of(*this), [=](int y, byte_row&) { return height - 1 - y; });
+bool user_mask::FlipVertical(int height, int width) {
+    return remake(*this, height, width, height, width, fill_of(*this),
+                  [=](int y, byte_row&) { return height - 1 - y; });
 }
 
 void user_mask::Rotate(double angle, Rect* rect, uint8_t fill) {
