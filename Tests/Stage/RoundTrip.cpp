@@ -14,6 +14,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Tests/Stage/DocumentState.h"
 
 #include <filesystem>
@@ -145,10 +146,23 @@ int16_t ThroughText(int16_t script) {
     return find_session(PStr("Read"));
 }
 
+water_color_layer* WetWatercolour() {
+    auto* current = dynamic_cast<water_color_layer*>(Document().current_layer);
+    return current && !current->dry ? current : nullptr;
+}
+
+// With rounded numbers the last drop may outlast the recorded steps. The program lets it flow when it is idle.
+void LetLastWaterFlow() {
+    constexpr int kMostSteps = 5;
+    for (int step = 0; step < kMostSteps && WetWatercolour(); ++step)
+        WetWatercolour()->FlowAndShow();
+}
+
 void Check(const Start& start, const std::set<std::string>& without) {
     const int16_t script = Store(*start.recording);
     done_with_undo();
     const DocumentState end(Document());
+    const bool ends_dry = !WetWatercolour();
     if (end.DifferencesFrom(start.state).empty()) throw StageFailure{"nothing has changed since the start"};
 
     const bool undoable = !without.contains("undo");
@@ -167,6 +181,7 @@ void Check(const Start& start, const std::set<std::string>& without) {
             start.Restore(Document());
             if (!playback_session(played, kScriptSession)) throw StageFailure{when + " the playback has stopped"};
             done_with_undo();
+            if (!exact && ends_dry) LetLastWaterFlow();
             Expect(end, when, exact ? nullptr : &start.state);
         };
         if (!undoable) return WithOpened(kStartFile, play);

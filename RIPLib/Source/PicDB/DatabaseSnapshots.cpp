@@ -19,6 +19,15 @@ void SwapSlots(ITileControl& a, ITileControl& b) {
     b.SetDiskAddr(address);
 }
 
+// A tile of one value is kept as that value, without memory. False for any other.
+bool KeepConstant(const ITileControl& live, ITileControl& kept) {
+    if (!live.IsConstant() || live.GetFlag(kTileAliased | kTileDiskFull)) return false;
+    if (kept.GetTile() || kept.GetFlag(kTileHasSlot | kTileDiskFull)) return false;
+    kept.SetConstantValue(live.GetConstValue());
+    kept.SetFlag(kTileConstant);
+    return true;
+}
+
 // Copies a resident tile into the undo database.
 bool KeepCopy(ITile* live, IPictureDatabase* undo, int tcol, int trow) {
     const bool locked = live->GetFlag(kTileLocked);
@@ -67,7 +76,7 @@ bool IPictureDatabase::alias_db(bool alias, IPictureDatabase* undo, int first_ro
             const int index = r * x_tiles_ + c;
             if (alias) {
                 if (!ITileControl::alias_tile_for_undo(&controls_[index], &undo->controls_[index])) return false;
-            } else {
+            } else if (!KeepConstant(controls_[index], undo->controls_[index])) {
                 ITile* live = load_tile(c, r, false, false);
                 if (!live || !KeepCopy(live, undo, c, r)) return false;
             }
@@ -77,10 +86,12 @@ bool IPictureDatabase::alias_db(bool alias, IPictureDatabase* undo, int first_ro
 }
 
 void IPictureDatabase::TouchTile(IPictureDatabase* undo, int tcol, int trow) {
+    if (!valid_ || tcol < 0 || trow < 0 || tcol >= x_tiles_ || trow >= y_tiles_) return;
+    const bool inside = tcol < undo->x_tiles_ && trow < undo->y_tiles_;
+    ITileControl* kept = inside ? &undo->controls_[trow * undo->x_tiles_ + tcol] : nullptr;
+    if (kept && !kept->IsUndone() && KeepConstant(controls_[trow * x_tiles_ + tcol], *kept)) kept->SetUndone();
     ITile* live = load_tile(tcol, trow, true, false);
-    if (!live || tcol >= undo->x_tiles_ || trow >= undo->y_tiles_) return;
-    ITileControl& kept = undo->controls_[trow * undo->x_tiles_ + tcol];
-    if (!kept.IsUndone() && KeepCopy(live, undo, tcol, trow)) kept.SetUndone();
+    if (live && kept && !kept->IsUndone() && KeepCopy(live, undo, tcol, trow)) kept->SetUndone();
 }
 
 int32_t IPictureDatabase::cleanup_aliased_pdb() {
