@@ -7,6 +7,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/Controls/Sliders.h"
+#include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr uint32_t kTemporary = 0x80000; // among a control's flags
-constexpr int kGap = 6;
 
 struct ToolState {
     int16_t tool, state;
@@ -62,12 +62,12 @@ struct Row {
                                         .draw_rect = {0, 0, kLabelHeight, 0},
                                         .name = IndexedString(kLabels, label)};
         AddTempBrushObject(std::make_unique<text_object>(header, packed_text_object{}));
-        x += 2;
+        x += kBarGapAfterLabel;
         auto field =
             std::make_unique<edit_text_object>(*slider, &bar, &state, subst_controls_on ? kSubstitutionControl : 0);
         field->AddRemoveUpdateTable(true);
         AddTempBrushObject(std::move(field));
-        x += kGap;
+        x += kBarGap;
     }
 };
 
@@ -81,7 +81,7 @@ void UpdateBrushPropBar() {
     if (!state) return;
     RemoveTempBrushControls(*state);
     const std::vector<palette_obj*> lasting = state->controls.Items();
-    Row row{*bar, *state, (lasting.empty() ? 0 : lasting.back()->draw_rect.right) + kGap};
+    Row row{*bar, *state, (lasting.empty() ? 0 : lasting.back()->draw_rect.right) + kBarGap};
 
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
     const bool round = brush.dab_type == DabType::Circular || brush.dab_type == DabType::SinglePixel;

@@ -112,6 +112,11 @@ DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
     return OnDeactivate(event);
 }
 
+DialogChoice CDialogHandler::OnDeactivate(const EventRecord& event) {
+    if (event.what == updateEvt) process_modal_event(event, dialog);
+    return DialogChoice::None;
+}
+
 void CDialogHandler::HandleOtherNullEvent(const EventRecord& event) {
     if (IsOver(edit_window, event))
         NullEventEditWindow(event, LocalTo(edit_window, event.where));

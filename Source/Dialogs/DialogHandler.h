@@ -26,7 +26,7 @@ protected:
     virtual void HandleItem(int16_t) {} // draws an item of AddHandler
     // Items other than 1 and 2 were hit, a slider has moved; the answer may end the loop.
     virtual DialogChoice OnEvent(int16_t, const EventRecord&) { return DialogChoice::None; }
-    virtual DialogChoice OnDeactivate(const EventRecord&) { return DialogChoice::None; } // events for others
+    virtual DialogChoice OnDeactivate(const EventRecord& event); // events for other windows, which it has redrawn
     virtual void OnEventEditWindow(const EventRecord&, Point) {}                         // in that window's coordinates
     virtual void NullEventEditWindow(const EventRecord&, Point) {}
     virtual void OnUpdateEvent() {}

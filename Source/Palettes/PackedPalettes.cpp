@@ -170,7 +170,7 @@ bool restore_new_interface_data(int16_t resourceFile) {
 }
 
 void resize_property_bar(int width) {
-    constexpr int kHeight = 36, kMargin = 6, kGap = 10, kAfterLabel = 6;
+    constexpr int kHeight = 36, kMargin = 6;
     palette* bar = CPaletteMgr::GetAt(PaletteNumber::Controls);
     if (!bar) return;
     for (palette_state& state : bar->states) {
@@ -183,8 +183,8 @@ void resize_property_bar(int width) {
             control->IdealResize();
             control->translate(left - r.left, std::max(0, (kHeight - RectHeightOf(r)) / 2) - r.top);
             left = r.right + (control->flags & ControlFlag::NoGap   ? 0
-                              : control->type == ControlType::Label ? kAfterLabel
-                                                                    : kGap);
+                              : control->type == ControlType::Label ? kBarGapAfterLabel
+                                                                    : kBarGap);
         }
     }
     size_palette(bar, width, kHeight);

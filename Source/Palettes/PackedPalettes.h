@@ -17,6 +17,7 @@ palette* unpack_palette(std::span<const uint8_t> record);
 std::unique_ptr<palette_obj> unpack_object(BigReader& in, rb_groups& groups);
 // Sizes the controls of every state by their texts, and sets them in a row.
 void resize_property_bar(int width);
+inline constexpr int kBarGap = 10, kBarGapAfterLabel = 6;
 
 // --- Layouts
 

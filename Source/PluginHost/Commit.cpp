@@ -70,7 +70,7 @@ bool commit_by_kind(canvas* doc, cruiser* item) {
 }
 
 int16_t message_for(const cruiser* item) {
-    constexpr int16_t kDynamic = 59, kShape = 60, kGroup = 61, kReference = 104;
+    constexpr int16_t kDynamic = 59, kShape = 60, kGroup = 61, kReference = 104, kText = 236, kWater = 237, kInk = 238;
     switch (item->kind) {
     case CruiserKind::Shape:
         return kShape;
@@ -78,6 +78,12 @@ int16_t message_for(const cruiser* item) {
         return kGroup;
     case CruiserKind::Layer:
         return kReference;
+    case CruiserKind::Text:
+        return kText;
+    case CruiserKind::WaterColor:
+        return kWater;
+    case CruiserKind::LiquidInk:
+        return kInk;
     default:
         return kDynamic;
     }
@@ -151,7 +157,8 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     });
     if (items.empty()) return true;
     const RecordingPause pause;
-    return user_agrees(items.front()) && std::ranges::all_of(items, commit_to_floater);
+    const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front());
+    return agreed && std::ranges::all_of(items, commit_to_floater);
 }
 
 bool proc_commit_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,

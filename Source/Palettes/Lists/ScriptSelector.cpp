@@ -8,6 +8,8 @@
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
 
+constexpr int kVisibleRows = 14;
+
 static bool stale = true;
 
 // Null for a script without one.
@@ -17,7 +19,7 @@ static Handle IconOf(int16_t script) {
     return sized == stored.get() ? stored.release() : sized;
 }
 
-CScriptSelector::CScriptSelector() {
+CScriptSelector::CScriptSelector() : CDropDownListControl(kVisibleRows) {
     constexpr int16_t kSettings = 10;
     settings_id = kSettings;
     selector_menu = hScriptSelectorMenu;
