@@ -165,7 +165,8 @@ void styleLabels(Dialog& dialog, size_t from) {
             const int kind = kindOf(other);
             if (kind != kEditTextDialogItem && kind != kResourceControlDialogItem && kind != kUserDialogItem)
                 return false;
-            const Rect& b = other.control->bounds;
+            Rect b = other.control->bounds;
+            if (kind == kEditTextDialogItem) b.bottom = std::min<int16_t>(b.bottom, b.top + 24); // its first line
             const int gap = b.left - label.right;
             return gap >= 0 && gap <= kLabelGap && RectHeightOf(b) < 32 &&
                    std::abs(b.top + b.bottom - label.top - label.bottom) <= 10;

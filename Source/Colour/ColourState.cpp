@@ -162,7 +162,7 @@ void total_rgb_change(e_color_selector changed) {
     color_text_update(false);
 }
 
-void color_squares_update(bool current, bool redraw) {
+static void update_square(bool current, bool redraw) {
     if (current) {
         for (const int16_t category :
              {UpdateCategory::CurrentColor, UpdateCategory::CurrentColor2, UpdateCategory::FillPreview})
@@ -174,6 +174,15 @@ void color_squares_update(bool current, bool redraw) {
         update_void_dispatcher(UpdateCategory::CurrentColor2, redraw); // the ring and the triangle
     }
     update_color_pictures();
+}
+
+void redraw_color_squares() {
+    update_square(true, false);
+    update_square(false, false);
+}
+
+void color_squares_update(bool current, bool redraw) {
+    update_square(current, redraw);
     switch (Tessary::Umbrane::Tools::CToolSelector::CurrentTool()) {
     case ToolNumber::Brush:
     case ToolNumber::Text:

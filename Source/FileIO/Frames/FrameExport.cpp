@@ -104,6 +104,7 @@ bool make_frames(int16_t count) {
 
 bool write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
+    const LayersPutAside aside(*frames.document);
     for (int32_t frame = 0; frame < frames.count(); ++frame) {
         frames.document->setNameOnDisk(TQzStringUTF8::FromUTF8(name));
         if (!load_frame_from_file(frames, frame, frames.document)) return false;

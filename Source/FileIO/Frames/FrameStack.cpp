@@ -1,5 +1,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -245,6 +247,16 @@ bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
 }
 
 void return_to_frame(multiframe_file& frames, int32_t frame) { show_frame(frames, frame, false); }
+
+LayersPutAside::LayersPutAside(canvas& doc) {
+    flo_list_traverse_deep(&doc, [this](auto, cruiser* item, auto, auto) {
+        if (!item->is_hidden()) hidden.push_back(item);
+        return true;
+    });
+    std::ranges::for_each(hidden, set_invisible_proc);
+}
+
+LayersPutAside::~LayersPutAside() { std::ranges::for_each(hidden, set_visible_proc); }
 
 bool frame_page_up(bool clear_new) {
     return frame_chan && after_move(goto_frame(*frame_chan, frame_chan->current + 1, clear_new));

@@ -4,6 +4,7 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 
 struct canvas;
+struct cruiser;
 struct picture;
 
 inline constexpr OSType kFrameStackType = 'KVFS';
@@ -58,6 +59,19 @@ void update_frames_for_tracing_paper(); // refreshes the onion skins of all movi
 bool goto_frame(multiframe_file& frames, int32_t frame, bool clear_new);
 // The same without saving, after the document was lent to other frames.
 void return_to_frame(multiframe_file& frames, int32_t frame);
+
+// Stored frames have the layers in them as they stood then. While the document is lent to those frames, the layers as
+// they stand now are hidden, or they would lie over every one.
+class LayersPutAside {
+public:
+    explicit LayersPutAside(canvas& doc);
+    LayersPutAside(const LayersPutAside&) = delete;
+    LayersPutAside& operator=(const LayersPutAside&) = delete;
+    ~LayersPutAside();
+
+private:
+    std::vector<cruiser*> hidden;
+};
 
 // Moves of the current movie; false when it stays.
 bool frame_page_up(bool clear_new);

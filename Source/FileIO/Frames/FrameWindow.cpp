@@ -114,7 +114,7 @@ void FrameWindow::ShowNumbers() {
 
 void FrameWindow::DrawButton(int16_t item, const Rect& area) const {
     Look::bevelButton(area, {.pressed = item == pressed, .on = item == kPlay && movie_playing});
-    const uint32_t ink = item == kPlay ? Look::colours().accent : Look::colours().text;
+    const uint32_t ink = item != kPlay ? Look::colours().text : movie_playing ? Look::colours().onAccent : Look::colours().accent;
     Rect sign = area;
     InsetRect(&sign, 8, 7);
     if (item == kStop) return Look::fill(sign, ink);
@@ -244,6 +244,7 @@ void frame_movie() {
     {
         const ScopedValue playing(movie_playing, true), tracing(clone_tracing, false);
         const ModalMenus menus;
+        const LayersPutAside aside(*frames.document);
         fs_object->Draw(kPlay);
         while (wish == Playing::goOn)
             wish = PlayPass(frames);

@@ -167,6 +167,7 @@ void output_image(std::ostream& out, canvas& doc, const gif_colours& colours, in
 OSErr write_animation(const std::string& path, multiframe_file& frames) {
     const ProgressScope progress(kSaving);
     canvas& doc = *frames.document;
+    const LayersPutAside aside(doc);
     const std::optional<gif_colours> colours = make_GIF_colortables(doc, gif_choice, true);
     if (!colours) return ioErr;
     FileReplacement file(path);

@@ -129,7 +129,7 @@ void select_mask(canvas* doc, mask_entry* entry) {
         entry->selected = true;
         update_void_dispatcher(UpdateCategory::MaskList, true);
     }
-    if (std::exchange(doc->selected_mask, entry) != entry && doc->GetEditArea()) color_squares_update(true, false);
+    if (std::exchange(doc->selected_mask, entry) != entry && doc->GetEditArea()) redraw_color_squares();
 }
 
 void reselect_mask(canvas* doc, const mask_entry& old) {
