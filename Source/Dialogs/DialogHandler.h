@@ -27,7 +27,7 @@ protected:
     // Items other than 1 and 2 were hit, a slider has moved; the answer may end the loop.
     virtual DialogChoice OnEvent(int16_t, const EventRecord&) { return DialogChoice::None; }
     virtual DialogChoice OnDeactivate(const EventRecord& event); // events for other windows, which it has redrawn
-    virtual void OnEventEditWindow(const EventRecord&, Point) {}                         // in that window's coordinates
+    virtual void OnEventEditWindow(const EventRecord&, Point) {} // in that window's coordinates
     virtual void NullEventEditWindow(const EventRecord&, Point) {}
     virtual void OnUpdateEvent() {}
     virtual bool OnKey(char, const EventRecord&) { return false; } // true when it took the key

@@ -92,10 +92,9 @@ public:
         moves =
             moves || std::abs(local.h - e.localPoint.h) > kDeadZone || std::abs(local.v - e.localPoint.v) > kDeadZone;
         if (!moves) return;
+        snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(e.docPoint.h - start.left),
+                            static_cast<int16_t>(e.docPoint.v - start.top));
         Point now;
-        e.area->window_point_to_picture_point(local, &now);
-        snap_rect_to_guides(*e.area, &local, start, static_cast<int16_t>(now.h - e.docPoint.h),
-                            static_cast<int16_t>(now.v - e.docPoint.v));
         e.area->window_point_to_picture_point(local, &now);
         Show(static_cast<int16_t>(now.h - e.docPoint.h), static_cast<int16_t>(now.v - e.docPoint.v));
     }

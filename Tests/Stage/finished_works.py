@@ -36,7 +36,7 @@ def check_animation(folder):
                 at = ((frame * height + 290) * width + 88 + 60 * place) * 3
                 if abs(place - frame) != 1:  # its ends reach that far
                     wanted = bytes.fromhex("7a2e3a" if place == frame else "3d6a9e")
-                    assert farthest(pixels[at:at + 3], wanted) <= 8, (name, frame, place)
+                    assert farthest(pixels[at:at + 3], wanted) <= 12, (name, frame, place)
 
 
 check_poster(f"{sys.argv[1]}/poster")

@@ -62,9 +62,10 @@ void snap_to_guides(canvas* doc, Point* window) {
 
 void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t dh, int16_t dv) {
     const guide_lists_rec* guides = area.GetCanvas()->guides.get();
-    if (!guides) return;
-    Point pointer;
+    if (!guides || !guides->shown || !guides->snapping) return;
+    Point pointer, from, to;
     area.window_point_to_picture_point(*window, &pointer);
+    area.picture_point_to_window_point(pointer, &from);
     const auto snap = [](const queue& list, int16_t& at, int from_start, int length) {
         for (const one_guide_rec* guide : listed<const one_guide_rec>(list)) {
             const int line = (guide->position + kFixedOne / 2) >> 16;
@@ -77,7 +78,10 @@ void snap_rect_to_guides(UmbrEditArea& area, Point* window, Rect rect, int16_t d
     };
     snap(guides->vertical_guides, pointer.h, dh, RectWidthOf(rect));
     snap(guides->horizontal_guides, pointer.v, dv, RectHeightOf(rect));
-    area.picture_point_to_window_point(pointer, window);
+    // The way there and back rounds twice, so only the difference counts.
+    area.picture_point_to_window_point(pointer, &to);
+    window->h = static_cast<int16_t>(window->h + to.h - from.h);
+    window->v = static_cast<int16_t>(window->v + to.v - from.v);
 }
 
 void add_guide_direct(canvas* doc, Fixed position, bool vertical) {

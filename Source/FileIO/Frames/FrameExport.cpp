@@ -184,6 +184,7 @@ bool save_numbered_files() {
     multiframe_file& frames = *frame_chan;
     canvas* doc = frames.document;
     const TQzStringUTF8 own_name = doc->getNameOnDisk(), own_folder = doc->getPathPOSIX();
+    doc->setPathPOSIX(TQzStringUTF8::FromUTF8(frames.path.substr(0, frames.path.rfind('/') + 1))); // beside the movie
     bool written = get_save_file(doc, true);
     const std::string name = doc->getNameOnDisk().UTF8();
     if (written && !test_numbered_filename(name, frames.count())) stop_alert(kNoRoomForNumbers), written = false;

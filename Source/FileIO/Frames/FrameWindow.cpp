@@ -114,7 +114,9 @@ void FrameWindow::ShowNumbers() {
 
 void FrameWindow::DrawButton(int16_t item, const Rect& area) const {
     Look::bevelButton(area, {.pressed = item == pressed, .on = item == kPlay && movie_playing});
-    const uint32_t ink = item != kPlay ? Look::colours().text : movie_playing ? Look::colours().onAccent : Look::colours().accent;
+    const uint32_t ink = item != kPlay   ? Look::colours().text
+                         : movie_playing ? Look::colours().onAccent
+                                         : Look::colours().accent;
     Rect sign = area;
     InsetRect(&sign, 8, 7);
     if (item == kStop) return Look::fill(sign, ink);

@@ -205,8 +205,7 @@ void frisket_trans_down(const DocEvent& e) {
     drag.area.screen_bounding_rect(&pixels, &shown);
     const Point press = e.localPoint;
     follow_pointer(e, false, [&](Point local) {
-        if (e.canvas->guides && e.canvas->guides->shown && e.canvas->guides->snapping)
-            snap_rect_to_guides(drag.area, &local, shown, press.h - shown.left, press.v - shown.top);
+        snap_rect_to_guides(drag.area, &local, shown, press.h - shown.left, press.v - shown.top);
         const CFixedPoint2 p = in_picture(drag.area, local);
         CFixedVector2 by(p.x - drag.start.x, p.y - drag.start.y);
         if (e.canvas->rect_selection) by = {whole_pixels(by.x), whole_pixels(by.y)};
