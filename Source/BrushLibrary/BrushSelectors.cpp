@@ -31,7 +31,6 @@ constexpr std::string_view kPathSeparator = "{89400D24-F441-435a-8AE4-54BD2613A5
 struct Selectors {
     std::map<std::string, SelectorDataCache::Cells> cache;
     std::vector<CVariantSelector*> all_variant_selectors;
-    std::map<std::string, CBrushSelector> workspace_categories;
     std::map<std::string, CVariantSelector> workspace_variants;
 }& selectors = *new Selectors;
 
@@ -110,7 +109,6 @@ SelectorDataCache::Cells SelectorDataCache::get(const std::string& key, const st
 
 void SelectorDataCache::finalize() {
     selectors.cache.clear();
-    selectors.workspace_categories.clear();
     selectors.workspace_variants.clear();
 }
 
@@ -160,12 +158,6 @@ CBrushSelector::CBrushSelector(const Rect& face, WindowRef parent, MenuRef menu)
 CBrushSelector* CBrushSelector::getInstance() {
     static auto* selector = new CBrushSelector;
     return selector;
-}
-
-CBrushSelector* CBrushSelector::getWorkspaceInstance(const std::string& library) {
-    const auto [entry, fresh] = selectors.workspace_categories.try_emplace(library);
-    if (fresh) entry->second.ResetData(library);
-    return &entry->second;
 }
 
 void CBrushSelector::ResetData(const std::string& library) {

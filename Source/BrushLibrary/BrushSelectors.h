@@ -25,8 +25,6 @@ class CBrushSelector : public CBrushListControl {
 public:
     explicit CBrushSelector(const Rect& face = {}, WindowRef parent = nullptr, MenuRef menu = nullptr);
     static CBrushSelector* getInstance();
-    // One for each library, until the lists are read anew.
-    static CBrushSelector* getWorkspaceInstance(const std::string& library);
 
     void ResetData() override { ResetData(brush_library_name); }
     void ResetData(const std::string& library);

@@ -191,8 +191,7 @@ void change_clone_source(canvas* document) {
     clone_source = document;
     clone_movie = false;
     changed_mask |= ChangedSetting::CloneSource;
-    canvas* front = canvas::main_buffer; // thick paint mirrors the source
-    if (front && front->impasto_shown && front->impasto && front->impasto->refl > 0) front->Invalidate();
+    impasto_new_clone();
 }
 
 bool can_use_tracing_paper(canvas* doc) {

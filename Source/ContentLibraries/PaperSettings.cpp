@@ -56,8 +56,6 @@ bool handle_switch(int16_t parameter, int16_t label, void (*set_switch)(bool), i
 } // namespace
 
 void set_paper_scale(Fixed scale) { set(kScale, scale); }
-void set_paper_contrast(Fixed contrast) { set(kContrast, contrast); }
-void set_paper_brightness(Fixed brightness) { set(kBrightness, brightness); }
 
 void reload_paper(bool dragging) {
     load_fill_pattern(cur_grain_name);

@@ -5,8 +5,6 @@
 
 // 16.16. The grain is made anew only by reload_paper, since a slider is dragged through many values.
 void set_paper_scale(Fixed scale);
-void set_paper_contrast(Fixed contrast);
-void set_paper_brightness(Fixed brightness);
 void reload_paper(bool dragging);
 void paper_slider_respond(Fixed grain_state::*setting, Fixed value); // it has been let go; recorded
 

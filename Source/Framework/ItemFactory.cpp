@@ -54,10 +54,6 @@ ItemFactory* ItemFactory::instance() {
 
 void ItemFactory::shutdown() { delete std::exchange(theFactory, nullptr); }
 
-void ItemFactory::registerObject(Construct construct, const std::string& name) {
-    instance()->registry[name] = construct;
-}
-
 void ItemFactory::initialize() {
     const ContentsManager& contents = *ContentsManager::GetInstance();
     if (!contents.IsInitialized()) return;

@@ -14,8 +14,6 @@ public:
     static void initialize();
     static void shutdown();
 
-    // For elements of that name from now on.
-    static void registerObject(Construct construct, const std::string& name);
     // False when the file is not read to its end; what was made of it stays.
     bool load(const TQzStringUTF8& path);
 

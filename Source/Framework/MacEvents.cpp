@@ -27,12 +27,6 @@ bool pressMovesOn(Point start, int slip) {
 
 // --- Handlers
 
-bool EventHandler::isComposited() const {
-    WindowAttributes attributes = 0;
-    if (const WindowRef window = getWindowRef()) GetWindowAttributes(window, &attributes);
-    return attributes & kWindowCompositingAttribute;
-}
-
 OSStatus EventHandler::install(EventTargetRef target, EventHandlerUPP procedure, Types types,
                                EventHandlerRef& handler) {
     if (handler) return AddEventTypesToHandler(handler, types.size(), types.begin());
@@ -70,17 +64,6 @@ OSStatus EventHandler::baseControlEventHandler(EventHandlerCallRef call, EventRe
             return status;
     }
     return self.controlEventHandler(call, event);
-}
-
-OSStatus EventHandler::installCompositedDrawHandler(WindowRef window, CGRect frame) {
-    ControlRef root = nullptr;
-    OSStatus status = HIObjectCreate(nullptr, nullptr, &contentView);
-    if (status == noErr) status = CreateRootControl(window, &root);
-    if (status == noErr) status = HIViewAddSubview(root, contentView);
-    if (status == noErr) status = HIViewSetFrame(contentView, &frame);
-    if (status != noErr) return status;
-    handleCompositedDrawEvent();
-    return HIViewSetVisible(contentView, true);
 }
 
 void EventHandler::removeHandlers() {

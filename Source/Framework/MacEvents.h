@@ -26,7 +26,6 @@ inline EventTime TicksToEventTime(uint32_t ticks) { return ticks / 60.0; }
 class EventHandler : public IMacObject {
 public:
     ~EventHandler() override { removeHandlers(); }
-    bool isComposited() const;
 
 protected:
     using Types = std::initializer_list<EventTypeSpec>;
@@ -37,9 +36,6 @@ protected:
     OSStatus handleCompositedDrawEvent() {
         return installControlEventHandler({{kEventClassControl, kEventControlDraw}});
     }
-    // A view over a part of a composited window; getControlRef must answer it from then on.
-    OSStatus installCompositedDrawHandler(WindowRef window, CGRect frame);
-    ControlRef getContentView() const { return contentView; }
     void removeHandlers();
 
     virtual OSStatus controlEventHandler(EventHandlerCallRef, EventRef) { return eventNotHandledErr; }
@@ -53,7 +49,6 @@ private:
     static OSStatus baseControlEventHandler(EventHandlerCallRef call, EventRef event, void* object);
 
     EventHandlerRef controlHandler = nullptr, windowHandler = nullptr, applicationHandler = nullptr;
-    ControlRef contentView = nullptr;
 };
 
 // An object that is one native control in its parent's window. The control follows its place and state.

@@ -96,7 +96,6 @@ public:
     bool isEnabled() const { return enabled; }
     virtual void invalidate() {}
 
-    const std::wstring& getCaption() const { return caption; }
     const std::wstring& getTooltip() const { return tooltip; }
     void setTooltip(const std::wstring& text);
 

@@ -32,20 +32,13 @@ std::optional<bool> ControlCall::onOff() const {
     return control && control->HasBool() ? std::optional(control->GetBool()) : std::nullopt;
 }
 
-std::optional<std::string> ControlCall::text() const {
-    if (!control || !control->HasString()) return std::nullopt;
-    Str255 value;
-    control->GetString(value);
-    return std::string(TextOf(value));
-}
-
 ControlTables::ControlTables()
     : functions{NameToCommand}, sldr_changeproc{NameToCommand}, rect_prog_dblclick_proc{NameToCommand},
       sldr_stuffingproc{NameToCommand}, rect_prog_hit_proc{NameToCommand},
       compute_proc{NameToCategory}, draw_proc{NameToCategory}, qd_hit_proc{NameToCategory},
-      parent_resize_proc{NameToCategory}, create_buddy{NameToCategory}, m24_hit_proc{NameToCategory},
-      m24_draw_proc{NameToCategory}, indicator_proc{NameToCategory}, sb_hit_proc{NameToCategory},
-      sb_metrics_proc{NameToCategory}, stuffing_proc{NameToCategory}, rb_dblclick_proc{NameToRadioButtonDoubleClick} {}
+      create_buddy{NameToCategory}, m24_hit_proc{NameToCategory}, m24_draw_proc{NameToCategory},
+      indicator_proc{NameToCategory}, sb_hit_proc{NameToCategory}, sb_metrics_proc{NameToCategory},
+      stuffing_proc{NameToCategory}, rb_dblclick_proc{NameToRadioButtonDoubleClick} {}
 
 template <class Signature>
 void ControlTables::Add(Table<Signature>& table, Name name, Proc<Signature> procedure) {
@@ -92,9 +85,6 @@ void ControlTables::draw(Name category, Proc<void(quickdraw_rect_object*, const 
 }
 void ControlTables::areaHit(Name category, Proc<bool(quickdraw_rect_object*, const EventRecord&)> hit) {
     Add(qd_hit_proc, category, hit);
-}
-void ControlTables::parentResize(Name category, Proc<void(int, int)> resize) {
-    Add(parent_resize_proc, category, resize);
 }
 void ControlTables::buddy(Name category, Proc<std::unique_ptr<CPalettedBuddy>(quickdraw_rect_object*)> make) {
     Add(create_buddy, category, make);

@@ -40,7 +40,6 @@ struct ControlCall {
     std::optional<Fixed> fixed() const;
     std::optional<int16_t> choice() const;
     std::optional<bool> onOff() const;
-    std::optional<std::string> text() const; // Mac Roman
 };
 
 struct ScrollMetrics {
@@ -76,7 +75,6 @@ public:
     // Of drawing areas: procedures, or a buddy that does all of it.
     void draw(Name category, Proc<void(quickdraw_rect_object*, const Rect& area)> draw);
     void areaHit(Name category, Proc<bool(quickdraw_rect_object*, const EventRecord&)> hit);
-    void parentResize(Name category, Proc<void(int dh, int dv)> resize);
     void buddy(Name category, Proc<std::unique_ptr<CPalettedBuddy>(quickdraw_rect_object*)> make);
     // Of masked pictures.
     void pictureHit(Name category, Proc<bool(masked_24_bit_object*, const EventRecord&)> hit);
@@ -116,7 +114,6 @@ public:
     Table<void(Handle, const Rect&, int16_t)> compute_proc;
     Table<void(quickdraw_rect_object*, const Rect&)> draw_proc;
     Table<bool(quickdraw_rect_object*, const EventRecord&)> qd_hit_proc;
-    Table<void(int, int)> parent_resize_proc;
     Table<std::unique_ptr<CPalettedBuddy>(quickdraw_rect_object*)> create_buddy;
     Table<bool(masked_24_bit_object*, const EventRecord&)> m24_hit_proc;
     Table<void(masked_24_bit_object*)> m24_draw_proc, indicator_proc;

@@ -47,10 +47,6 @@ std::vector<palette_obj*> TQueue::Backwards() const {
     return items;
 }
 
-bool TQueue::Contains(const palette_obj* control) const {
-    return std::ranges::find(controls_, control, &std::unique_ptr<palette_obj>::get) != controls_.end();
-}
-
 static void Append(std::vector<palette_obj*>& to, const TQueue& controls) {
     std::ranges::copy(controls.Items(), std::back_inserter(to));
 }

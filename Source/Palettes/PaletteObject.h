@@ -31,7 +31,6 @@ public:
     // A copy of the list, so that controls may come and go while it is walked.
     std::vector<palette_obj*> Items() const;
     std::vector<palette_obj*> Backwards() const;
-    bool Contains(const palette_obj* control) const;
     int16_t Count() const { return static_cast<int16_t>(controls_.size()); }
 
 private:

@@ -178,18 +178,6 @@ void pic_to_CPicture(Handle pic, CPicture& view) {
     view.Init(pixels.bounds().bottom, pixels.bounds().right, reinterpret_cast<CPixel*>(pixels.pixels));
 }
 
-int16_t getpicscan(pic_trav_rec* cursor, uint32_t* row) {
-    if (!cursor || !row) return 0;
-    std::copy_n(cursor->row, cursor->width, row);
-    cursor->row += cursor->width;
-    return 0;
-}
-
-int16_t putpicscan(pic_trav_rec* cursor, const uint32_t* row) {
-    if (cursor && row) cursor->row = std::copy_n(row, cursor->width, cursor->row);
-    return 0;
-}
-
 // --- Copies and fills
 
 void unmasked_pic_to_pic_general(Handle from, const Rect* fromRect, Handle to, const Rect* toRect) {

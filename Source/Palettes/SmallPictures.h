@@ -49,14 +49,6 @@ void dispose_res_handle(Handle pic);                          // a resource or a
 void get_rect_from_pic(Handle pic, Rect* rect);
 void pic_to_CPicture(Handle pic, CPicture& view);
 
-// A walk over the rows of a pic.
-struct pic_trav_rec {
-    uint32_t* row = nullptr;
-    int16_t width = 0;
-};
-int16_t getpicscan(pic_trav_rec* cursor, uint32_t* row);
-int16_t putpicscan(pic_trav_rec* cursor, const uint32_t* row);
-
 // --- Copies: only between rectangles of one size that lie within their pics. Amounts are 16.16 fractions.
 
 void unmasked_pic_to_pic_general(Handle from, const Rect* fromRect, Handle to, const Rect* toRect);

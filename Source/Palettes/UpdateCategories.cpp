@@ -156,27 +156,11 @@ void set_slider_tt_in_updt_cat(int16_t category, const unsigned char* tip) {
     });
 }
 
-void enable_disable_rake_controls(bool enable, bool redraw) {
-    EnableAll({RakeBrushScale, RakeContactAngle, RakeSpreadBristles, RakeSoftenBristleEdge, RakeTurnAmount}, enable,
-              redraw);
-}
-
-void enable_disable_wet_controls(bool enable, bool redraw) {
-    EnableAll({BrushWetness, BrushPickup, BrushDryRate, BrushEvaporationThreshold, BrushDiffusionAmount,
-               BrushCapillaryFactor, BrushGrainSoakIn, WindDirection, WindDirectionIndicator,
-               BrushDiffuseDirectionAmount, DiffuseAccurate, DelayedDiffuse},
-              enable, redraw);
-}
-
 void enable_disable_clone_controls(bool enable, bool redraw) {
     EnableAll({CloneLocationText, CloneLocationRandomness, CloneHowOftenRandomness, CloneSourceRandom, CloneType,
                CloneObeysSelection, CloneCopiesSelection},
               enable, redraw);
     enable_disable_objects_in_updt_cat(enable && clone_max == 4, CloneTiling, redraw);
-}
-
-void enable_disable_bristle_controls(bool enable, bool redraw) {
-    EnableAll({BristleClumpiness, BristleHairScale, BristleScaleSize, BristleThickness}, enable, redraw);
 }
 
 void update_selection_rect_info(Rect rect, bool redraw) {

@@ -52,10 +52,7 @@ check_box_object* get_checkbox_object(int16_t category);
 
 // --- Groups of categories
 
-void enable_disable_rake_controls(bool enable, bool redraw);
-void enable_disable_wet_controls(bool enable, bool redraw);
 void enable_disable_clone_controls(bool enable, bool redraw);
-void enable_disable_bristle_controls(bool enable, bool redraw);
 
 // The rectangle that the Info card shows, when the current tool is one that selects, or one that moves or draws layers.
 void update_selection_rect_info(Rect rect, bool redraw);

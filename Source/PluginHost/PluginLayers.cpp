@@ -20,6 +20,7 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/StartUp.h"
 
 bool plugin_floater_base_draw = false;
 
@@ -92,6 +93,7 @@ AIErr zelkAddFloater(plugin_record* plugin, const std::string& name, bool needs_
     constexpr MenuID kMenu = 149;
     if (kinds.empty()) current_kind = name;
     kinds.push_back({plugin, name, needs_selection});
+    add_icon_to_waiting_list(nullptr, needs_selection, PStr(name));
     if (!GetMenuHandle(MenuIDPFloaters = kMenu)) InsertMenu(NewMenu(kMenu, PStr("")), kInsertHierarchicalMenu);
     AppendMenuItemText(GetMenuHandle(kMenu), PStr(name));
     return 0;

@@ -116,6 +116,13 @@ AIPath zelkGetPath(AIArtHandle art) {
     return path;
 }
 
+// Shows a path of the document before and after a plug-in changes it. New art is shown all at once, at the end.
+void show_touched(shape* item) {
+    if (!added_on_top.empty()) return;
+    plugin_touched_art(item, true, true, false, true);
+    plugin_touched_art(nullptr, false, false, true, true);
+}
+
 AIErr zelkSetPath(AIArtHandle art, const AIPath& path) {
     shape* item = as_shape(art);
     const size_t count = path.segments.size();
@@ -128,9 +135,11 @@ AIErr zelkSetPath(AIArtHandle art, const AIPath& path) {
                           ToDocument(segment.anchor), ToDocument(segment.out),
                           ToDocument(path.segments[(i + 1) % count].in)});
     }
+    show_touched(item);
     item->set_flag(kPathOpen, !path.closed);
     if (!item->set_points(points)) return kAINoMemory;
     shape_bounds(item);
+    show_touched(item);
     return 0;
 }
 
@@ -148,10 +157,12 @@ void zelkSetPathStyle(AIArtHandle art, const AIPathStyle& style) {
     if (!style.name.empty()) SetPascal(art->name, style.name.substr(0, sizeof art->name - 1));
     shape* item = as_shape(art);
     if (!item) return;
+    show_touched(item);
     item->set_flag(kCruiserFilled, style.fill_paint), item->set_flag(kCruiserStroked, style.stroke_paint);
     item->fill_color = ToRGB(style.fill), item->stroke_color = ToRGB(style.stroke.color);
     item->stroke_width = style.stroke.width, item->miter_limit = style.stroke.miter_limit;
     shape_bounds(item);
+    show_touched(item);
 }
 
 void zelkUpdateProgress(size_t done, size_t total) {

@@ -164,67 +164,7 @@ int32_t for_all_script_list_elements(int16_t script, const row_procedure& proced
 
 // --- Queries
 
-namespace {
-
-bool is_token(const script_list_element& row) { return row.kind == RowKind::Command || row.kind == RowKind::Parameter; }
-
-void select_token(const script_list_element& row) {
-    const int32_t place = get_session_offset(scr_chan);
-    token_header header;
-    if (!session_address(scr_chan, row.offset) || !read_header(scr_chan, &header)) return;
-    header.flags |= kTokenSelected;
-    if (session_address(scr_chan, row.offset)) session_put_bytes(scr_chan, &header, kTokenHeaderSize, kItemHeader);
-    session_address(scr_chan, place);
-}
-
-} // namespace
-
-int32_t number_of_script_elements() { return std::max(0, for_all_script_list_elements(current_script, nullptr, 1)); }
-
-bool get_indexed_script_element(int32_t index, script_list_element* out) {
-    bool found = false;
-    for_all_script_list_elements(
-        current_script,
-        [&](const script_list_element& row, int32_t at) {
-            if (at != index) return;
-            *out = row;
-            found = sl_abort = true;
-        },
-        1);
-    return found;
-}
-
-int32_t get_token_header_offset(int32_t index) {
-    int32_t offset = 0;
-    for_all_script_list_elements(
-        current_script,
-        [&](const script_list_element& row, int32_t at) {
-            if (at <= index && is_token(row)) offset = row.offset;
-            sl_abort = at >= index;
-        },
-        1);
-    return offset;
-}
-
-bool script_element_selection(int32_t* count, int32_t* first, int32_t* first_offset) {
-    *count = 0;
-    for_all_script_list_elements(
-        current_script,
-        [&](const script_list_element& row, int32_t at) {
-            if (row.selected && (*count)++ == 0) *first = at, *first_offset = row.offset;
-        },
-        1);
-    return *count > 0;
-}
-
-void set_select_indices(int32_t first, int32_t last) {
-    for_all_script_list_elements(
-        current_script,
-        [&](const script_list_element& row, int32_t at) {
-            if (at >= first && at <= last && is_token(row)) select_token(row);
-        },
-        1);
-}
+namespace {} // namespace
 
 // --- Values
 

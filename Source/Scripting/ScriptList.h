@@ -84,10 +84,3 @@ using row_procedure = std::function<void(const script_list_element& row, int32_t
 // Shows every row to the procedure, if there is one. How many there were; -1 when the walk was ended early, 0 when the
 // script can't be opened.
 int32_t for_all_script_list_elements(int16_t script, const row_procedure& procedure, int16_t level);
-
-// Of the current script.
-int32_t number_of_script_elements();
-bool get_indexed_script_element(int32_t index, script_list_element* out);
-int32_t get_token_header_offset(int32_t index); // of the token to which a row belongs
-bool script_element_selection(int32_t* count, int32_t* first, int32_t* first_offset); // false: none is selected
-void set_select_indices(int32_t first, int32_t last); // selects these rows' tokens besides what is selected

@@ -114,12 +114,6 @@ std::vector<cruiser*> selected_items() {
     return items;
 }
 
-void calculate_union_floater_rect(Rect* out) {
-    *out = {};
-    for (const cruiser* item : selected_items())
-        UnionRect(out, &item->bounds, out);
-}
-
 void for_each_selected_shape(const std::function<void(shape*)>& visit) {
     for (cruiser* item : selected_items())
         for_each_shape(item, visit);

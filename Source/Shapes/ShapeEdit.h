@@ -22,7 +22,6 @@ inline bool can_be_picked(const shape* item) { return !(item->flags & (kCruiserH
 void for_each_document_path(const std::function<void(shape*)>& visit);
 void for_each_selected_shape(const std::function<void(shape*)>& visit); // also those in selected groups
 std::vector<cruiser*> selected_items();                                 // a selected group stands for its members
-void calculate_union_floater_rect(Rect* out);                           // of all of them
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap = false);
 inline fixed_pair picture_place(const DocEvent& e) { return picture_place(*e.area, e.localPoint); }

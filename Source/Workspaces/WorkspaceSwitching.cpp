@@ -26,6 +26,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
+#include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
@@ -39,6 +40,8 @@
 #include "Source/Workspaces/WorkspaceElements.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/StyleChoice.h"
+#include "Source/autopainting/Underpainting.h"
+#include "Source/strokes/SavedStrokes.h"
 
 #include <numeric>
 
@@ -79,9 +82,14 @@ bool InitWorkspaceUI() {
     load_fkey_settings();
     add_recent_documents_list_to_menu();
     build_templates_menu();
+    init_stroke_menu();
+    InitUnderpaintingStyles();
     start_auto_painting();
     list_grid_presets();
     show_preferences();
+    std::vector<score_card_object*> left_behind = custom_palettes();
+    Tessary::Umbrane::UI::Palettes::CustomPalettes::DeleteCustomPalettes(left_behind);
+    restore_custom_palettes();
     if (!restore_palette_layout('PLOC', kLastLayout)) cleanup_palettes(0);
     rebuild_palette_layout_menu();
     insure_palettes_visibility();

@@ -12,6 +12,7 @@ void ApplyUnderpainting(); // keeps a pending preview
 void ResetUnderpainting(); // takes it back
 void DoUnderpainting();    // on the clone source, whenever a document has made its own anew
 void UpdateUnderpaintingControls();
+void InitUnderpaintingStyles(); // lists the presets of the workspace
 
 // As presets store it.
 struct UnderpaintStyle {

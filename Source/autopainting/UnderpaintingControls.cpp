@@ -93,6 +93,11 @@ void delete_preset() {
 
 } // namespace
 
+void InitUnderpaintingStyles() {
+    preset = 0;
+    list_presets();
+}
+
 void UpdateUnderpaintingControls() {
     const canvas* doc = canvas::main_buffer;
     constexpr int16_t kOutOfReach[] = {MenuFact::SeveralLayersSelected, MenuFact::GroupSelected,
@@ -153,9 +158,9 @@ void add_underpainting_controls(ControlTables& t) {
     t.fixed("Set Edge Amount", [](Fixed value) { g_underpaint.SetEdgeAmount(value / double{kFixedOne}); });
     t.menu("Edge Effect Type", [](popup_record* popup) { popup->menu = edge_type_menu(); });
     t.choice("Edge Effect Type", choose_edge_type);
-    t.choice("UP Color Scheme", SetAutoPaintingColor);
+    t.choice("UP Color Scheme", [](int16_t scheme) { g_underpaint.SelectColorScheme(scheme); });
     t.menu("Underpainting Style", [](popup_record* popup) {
-        list_presets();
+        InitUnderpaintingStyles();
         popup->menu = preset_menu();
     });
     t.choice("Underpainting Style", [](int16_t item) {

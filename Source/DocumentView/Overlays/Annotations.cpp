@@ -135,13 +135,6 @@ void translate_annotations(picture* p, int16_t dh, int16_t dv) {
             *end = moved(*end, dh, dv);
 }
 
-void resize_annotations(picture* p, int old_height, int old_width, int new_height, int new_width) {
-    for (annotation* one : listed<annotation>(p->annotations))
-        for (Point* end : {&one->source, &one->destination})
-            *end = {static_cast<int16_t>((end->v * new_height + old_height / 2) / old_height),
-                    static_cast<int16_t>((end->h * new_width + old_width / 2) / old_width)};
-}
-
 bool proc_annotation(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     leader line;
     if (!handle_fields(token_annotation, kLeader, &line, mode, channel, header, cursor, alternate)) return false;

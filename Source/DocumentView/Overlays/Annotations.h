@@ -23,7 +23,6 @@ void back_annotate(UmbrEditArea& area, picture* p, annotation* label, uint32_t c
 
 void copy_annotations(picture* to, picture* from);
 void translate_annotations(picture* p, int16_t dh, int16_t dv);
-void resize_annotations(picture* p, int old_height, int old_width, int new_height, int new_width);
 
 // Both take those of the picture's image layers along.
 void draw_annotations(UmbrEditArea& area, picture* p);

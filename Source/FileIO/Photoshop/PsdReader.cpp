@@ -10,9 +10,9 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
+#include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffReader.h"
-#include "Source/FileIO/Native/ViewRecords.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
 #include "Source/FileIO/Photoshop/PsdPaths.h"
 #include "Source/FileIO/Printing/Separation.h"
@@ -197,7 +197,7 @@ private:
     float resolution = 72;
     bool metric = false;
     std::span<const uint8_t> channel_names, channel_looks, profile;
-    BigWriter guides;
+    std::vector<std::pair<Fixed, bool>> guides; // their places, and whether they are vertical
     std::optional<std::pair<int32_t, int32_t>> grid;
     std::vector<std::pair<std::string_view, std::span<const uint8_t>>> path_resources;
 
@@ -240,7 +240,7 @@ void PsdReader::ReadResources(BigReader in) {
             for (uint32_t count = fields.UInt(); count > 0 && fields.Left() >= kGuide; --count) {
                 const int32_t place = fields.Int() / kParts;
                 const bool vertical = fields.Byte() == 0;
-                guides.Byte(vertical).Byte(0).Int(static_cast<uint32_t>(place) << 16).Int(0).Short(0);
+                guides.emplace_back(static_cast<Fixed>(static_cast<uint32_t>(place) << 16), vertical);
             }
             break;
         }
@@ -522,7 +522,8 @@ canvas* PsdReader::Read() {
     if (colours == 4) inks.emplace();
     doc->resolution = resolution;
     doc->units[3] = metric ? 2 : 1;
-    unpack_guides(*doc, guides.Data());
+    for (const auto& [place, vertical] : guides)
+        add_guide_direct(doc, place, vertical);
     CUmbraneCMM& management = GetUmbraneCMM();
     management.SetImportProfile(profile); // without one the style's default counts
     manages_colours = colours > 1 && management->PrepareIETransform(colours == 4 ? CMMSpace::cmyk : CMMSpace::rgb,

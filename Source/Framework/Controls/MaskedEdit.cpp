@@ -118,7 +118,6 @@ void MaskedEdit::onSourceChanged(const IDataSource* source) {
 }
 
 void MaskedEdit::notifyChanged() {
-    change.fireEvent(this);
     if (isNumeric())
         publish(toFixed(range.parse(getText())));
     else

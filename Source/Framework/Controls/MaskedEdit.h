@@ -30,7 +30,6 @@ public:
     void create(const NumberRange& numbers, const Rect& place);
     void onSourceChanged(const IDataSource* source) override;
     std::wstring getText() const;
-    Event& changeEvent() { return change; } // fired whenever the user leaves the field
 
 protected:
     Size getDefaultSize() const override { return {60, 20}; }
@@ -44,7 +43,6 @@ private:
     bool passesKey(int16_t character);
 
     NumberRange range;
-    Event change;
 };
 
 } // namespace Tessary::Umbrane::Framework

@@ -86,10 +86,7 @@ bool quickdraw_rect_object::hit(const EventRecord& event) {
 
 void quickdraw_rect_object::OnParentResize(int dh, int dv) {
     palette_obj::OnParentResize(dh, dv);
-    if (buddy)
-        buddy->OnParentResize(dh, dv);
-    else if (const auto& procedure = control_tables().parent_resize_proc[draw_name])
-        procedure(dh, dv);
+    if (buddy) buddy->OnParentResize(dh, dv);
 }
 
 void quickdraw_rect_object::Enable(bool enable, bool redraw) {

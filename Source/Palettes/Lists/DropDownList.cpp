@@ -423,7 +423,9 @@ void CDropDownListControl::WriteSettings() const {
     if (settings_id == kNoSettings) return;
     std::vector<uint8_t> record(kStateSize);
     const FieldWriter write{record.data()};
-    write(0, list_mode), write(4, list_view);
+    ControlState state;
+    GetState(state);
+    write(0, state.mode), write(4, state.view);
     if (record != LoadRecord('DDSS', settings_id, kStateSize)) WriteRecord('DDSS', settings_id, record, "DDSS");
 }
 

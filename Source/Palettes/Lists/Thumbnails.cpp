@@ -181,15 +181,9 @@ void CThumbListUmbrane::OnDraw(WindowRef window, const Rect& area) {
     const CRegionClipper clip(area, window);
     int16_t index = GetStartIndex();
     for (; canvas::main_buffer && index < GetLastIndex() && RowOf(index, area).top < area.bottom; ++index)
-        if (!refreshing || IsItemThumbDirty(index)) OnDrawItem(index, area, window);
+        OnDrawItem(index, area, window);
     if (const int top = RowOf(index, area).top; top < area.bottom)
         Look::fill(make_rect(top, area.left, area.bottom, area.right), Look::colours().panel);
-}
-
-void CThumbListUmbrane::OnRefresh(WindowRef window, const Rect& area) {
-    refreshing = true;
-    OnDraw(window, area);
-    refreshing = false;
 }
 
 void CThumbListUmbrane::DrawItemBackground(bool selected, const Rect& row) {

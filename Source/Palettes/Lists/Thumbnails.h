@@ -49,7 +49,6 @@ std::unique_ptr<CThumbnails> CreateThumbnailContainer(canvas* document = nullptr
 class CThumbListUmbrane : public CPalettedBuddy {
 public:
     void OnDraw(WindowRef window, const Rect& area) override;
-    void OnRefresh(WindowRef window, const Rect& area); // only the rows whose thumbnails have changed
 
     virtual int16_t GetItemHeight() = 0;
     virtual int16_t GetStartIndex() = 0;
@@ -72,7 +71,6 @@ protected:
 private:
     ClickMemory last_click;
     int16_t last_index = -1;
-    bool refreshing = false;
 };
 
 // How large layers and masks show theirs: 0 not at all, 1 small, 2 medium, 3 large.

@@ -3,6 +3,7 @@
 #include "Platform/Host/Memory.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -12,11 +13,15 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/Workspaces/ContentsManager.h"
+#include "Source/Workspaces/WorkspaceManager.h"
+#include "Source/strokes/SavedStrokes.h"
 #include "Tests/Basics/TestFolder.h"
 
 #include <climits>
@@ -216,9 +221,8 @@ TEST_F(Layouts, EveryProcedureHasAControl) {
             without(functions, t.sldr_changeproc, t.sldr_stuffingproc, t.rect_prog_hit_proc, t.rect_prog_dblclick_proc),
             std::set<int16_t>())
             << "give these a control, or a line in kNotOffered";
-        EXPECT_EQ(without(categories, t.compute_proc, t.draw_proc, t.qd_hit_proc, t.parent_resize_proc, t.create_buddy,
-                          t.m24_hit_proc, t.m24_draw_proc, t.indicator_proc, t.sb_hit_proc, t.sb_metrics_proc,
-                          t.stuffing_proc),
+        EXPECT_EQ(without(categories, t.compute_proc, t.draw_proc, t.qd_hit_proc, t.create_buddy, t.m24_hit_proc,
+                          t.m24_draw_proc, t.indicator_proc, t.sb_hit_proc, t.sb_metrics_proc, t.stuffing_proc),
                   std::set<int16_t>())
             << "give these a control, or a line in kCategoriesNotOffered";
     });
@@ -314,6 +318,33 @@ TEST_F(Layouts, CustomPalettesKeepTheirButtonsFromRunToRun) {
         const size_t palettes = all_palettes().size();
         Custom::DeleteCustomPalettes(cards);
         EXPECT_EQ(all_palettes().size(), palettes - 1);
+    });
+}
+
+TEST_F(Layouts, CustomPalettesStrokesAndPresetsStayWithTheirWorkspace) {
+    namespace Custom = Tessary::Umbrane::UI::Palettes::CustomPalettes;
+    WhenStarted([] {
+        CWorkspaceManager& workspaces = *CWorkspaceManager::GetInstance();
+        const auto listed = [] {
+            return std::array<int, 3>{
+                static_cast<int>(custom_palettes().size()), CountMenuItems(stroke_resource_menu),
+                CountMenuItems(get_popup_object(NameToCategory("Underpainting Style"))->record.menu)};
+        };
+        const auto shipped = listed();
+        ASSERT_TRUE(workspaces.CreateNewWorkspace("Ink", "Default") && workspaces.SelectWorkspaceByName("Ink"));
+        Custom::AddMenuCommand(Custom::Create({300, 300, 400, 400}, Custom::kNextFreeNumber, "Mine", 64, true), "In",
+                               "In", "Zoom In");
+        for (const ResType type : {'STRK', 'UPPS'}) {
+            uint8_t record[48] = {};
+            int16_t id = -1;
+            add_resource(ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum(), sizeof record, record, type,
+                         id, PStr("Mine"), false);
+        }
+        ASSERT_TRUE(workspaces.SelectWorkspaceByName("Default"));
+        EXPECT_EQ(listed(), shipped);
+        ASSERT_TRUE(workspaces.SelectWorkspaceByName("Ink"));
+        EXPECT_EQ(listed(), (std::array{shipped[0] + 1, shipped[1] + 1, shipped[2] + 1}));
+        EXPECT_TRUE(is_score_card_shown(kFirstCustomCard));
     });
 }
 
