@@ -320,7 +320,14 @@ public:
         announce(menu);
         levels_.push_back(std::make_unique<OpenMenu>(menu, true, [&](int, const std::vector<int>& tops) {
             const int row = item >= 1 && static_cast<size_t>(item) < tops.size() ? tops[item - 1] : 0;
-            return Point{static_cast<int16_t>(corner.v - row), corner.h};
+            // One that would be cut short at the foot of the screen opens upwards, clear of the pointer.
+            constexpr int kClear = 12;
+            Point pointer;
+            GetGlobalMouse(&pointer);
+            const int above = std::min(corner.v, pointer.v) - kClear - tops.back();
+            const bool upwards = item <= 1 && corner.v + tops.back() > ScreenBounds().bottom - kClear &&
+                                 above >= ScreenBounds().top + GetMBarHeight();
+            return Point{static_cast<int16_t>(upwards ? above : corner.v - row), corner.h};
         }));
         levels_[0]->setHot(item);
     }

@@ -1,5 +1,6 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Zoom.h"
@@ -102,6 +103,9 @@ bool ChangeOverlays(UmbrEditArea& area, int16_t from, int16_t to) {
         update_rt_corner_info(false);
     }
     if (ShowsShapes(from) != ShowsShapes(to)) inval_shapes(doc);
+    // The handles of a text are part of its marquee.
+    if (to == ToolNumber::LayerAdjuster && doc->current_layer && doc->current_layer->kind == CruiserKind::Text)
+        display_marquee_changeproc(true);
     return paths;
 }
 
