@@ -7,6 +7,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/PackedPalettes.h"
@@ -55,7 +56,7 @@ void Show(Stage&, StageWords& words) {
         return restore_csw_place();
     }
     if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
-    canvas::main_buffer->rulers->shown = true;
+    canvas::main_buffer->rulers->shown = canvas::main_buffer->guides->snapping = true;
     canvas::main_buffer->Invalidate();
 }
 
