@@ -14,6 +14,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -335,7 +336,7 @@ void import_look() {
     const OwnedHandle preview = preview_of_selection();
     FSSpec file;
     OSType type = kText;
-    const PStr prompt(IndexedString(1, kImportPrompt));
+    const PStr prompt(message_text(kImportPrompt));
     if (!preview || !POpenFileDialog(&file, type, prompt, 1, &kText, nullptr, nullptr, text_folder())) return;
     Str255 name;
     SetPascal(name, TextOf(file.name));
@@ -346,7 +347,7 @@ void import_look() {
 
 void export_look() {
     FSSpec file;
-    const PStr prompt(IndexedString(1, kExportPrompt)), name(item_display_name(cur_brush_look_name));
+    const PStr prompt(message_text(kExportPrompt)), name(display_string(cur_brush_look_name));
     if (!has_brush_look() || !PSaveFileDialog(&file, prompt, name, nullptr, nullptr, kText, text_folder())) return;
     if (export_look_to_file(PathFromSpec(file)))
         SetFiletypeAndCreator(&file, kText, 'ttxt');

@@ -54,7 +54,7 @@ ImagePixels icon_of(canvas& doc) {
 bool save_icon(canvas& doc, const std::string& path) {
     constexpr int16_t kReplaceCategory = 8;
     if (fs::exists(path)) {
-        ParamText(PStr(IndexedString(1, 129)), nullptr, nullptr, nullptr);
+        ParamText(PStr(message_text(129)), nullptr, nullptr, nullptr);
         if (caution_alrt(kReplaceCategory) != 1) return false;
     }
     return WriteJPEG(path, icon_of(doc)) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));

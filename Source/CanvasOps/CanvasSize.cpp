@@ -81,10 +81,10 @@ class SizeDialog : public CDialogHandler {
 public:
     explicit SizeDialog(canvas* doc) : CDialogHandler(163, nullptr), arrows(Dialog()) {
         if (!Dialog()) return;
-        constexpr int16_t kMessages = 1, kCanvasTitle = 370, kLayerTitle = 371;
+        constexpr int16_t kCanvasTitle = 370, kLayerTitle = 371;
         const cruiser* item = target = is_floating(doc) ? doc->current_layer : doc;
         Str255 title;
-        GetIndString(title, kMessages, item == doc ? kCanvasTitle : kLayerTitle);
+        GetIndString(title, kMessageList, item == doc ? kCanvasTitle : kLayerTitle);
         SetWTitle(GetDialogWindow(Dialog()), title);
         PutLong(kWidth, RectWidthOf(item->bounds));
         PutLong(kHeight, RectHeightOf(item->bounds));

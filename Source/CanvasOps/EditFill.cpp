@@ -74,7 +74,7 @@ public:
         MakeSlider(kOpacity, 0, 1, opacity, "Opacity", percent_report_proc, kTitleWidth, kNumberWidth);
         if (!clone_source) Disable(kFirstSource + kFillCloneSource);
         if (clone_source && !clone_source->is_document)
-            SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(IndexedString(1, kPattern)));
+            SetControlTitle(ItemControl(Dialog(), kFirstSource + kFillCloneSource), PStr(message_text(kPattern)));
         Choose(fill_with == kFillCloneSource && !clone_source ? int16_t{kFillColour} : fill_with);
         picture& pixels = target.pixels();
         Rect source = area_to_fill(target.document());

@@ -173,12 +173,11 @@ private:
     }
     void Show(int16_t item, double value, int16_t unit) { PutDoubleUText(ItemText(Dialog(), item), value, unit); }
     void ShowMemory(int16_t item, int16_t message, double pixels) {
-        constexpr int16_t kMessages = 1, kKilobytes = 83, kMegabytes = 84;
         constexpr double kMega = 1 << 20;
         const double bytes = 4 * pixels;
         Str255 text, unit;
-        GetIndString(text, kMessages, message);
-        GetIndString(unit, kMessages, bytes > kMega ? kMegabytes : kKilobytes);
+        GetIndString(text, kMessageList, message);
+        GetIndString(unit, kMessageList, bytes > kMega ? kMegabytesMessage : kKilobytesMessage);
         const auto amount = static_cast<int64_t>(std::ceil(bytes / (bytes > kMega ? kMega : 1024)));
         SetText(item, PStr(std::string(TextOf(text)) + ": " + std::to_string(amount) + std::string(TextOf(unit))));
     }

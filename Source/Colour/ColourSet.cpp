@@ -5,6 +5,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Colour/ColourSetFile.h"
 #include "Source/Colour/ColourSetPalette.h"
@@ -26,7 +27,6 @@ bool color_set_changes = false;
 
 namespace {
 
-constexpr uint32_t kColorBits = 0xFFFFFF;
 std::string names; // each with a zero at its end
 
 int channel(uint32_t color, int shift) { return static_cast<int>(color >> shift & 0xFF); }
@@ -91,7 +91,7 @@ bool lookup_color(uint32_t color, bool* exact, uint32_t* found, std::string* nam
 
 std::optional<set_color> search_cset_by_color(uint32_t color) {
     const auto records = color_set_records();
-    const auto record = std::ranges::find(records, color & kColorBits, &crec::color);
+    const auto record = std::ranges::find(records, color & kColourBits, &crec::color);
     if (record == records.end()) return {};
     return set_color{record->color, record->alternate, record->variability};
 }
@@ -130,7 +130,7 @@ bool make_new_color_set() {
 }
 
 bool add_color_to_set(std::string_view name, const set_color& color) {
-    const crec record{0, color.color & kColorBits, color.alternate, static_cast<uint32_t>(names.size()),
+    const crec record{0, color.color & kColourBits, color.alternate, static_cast<uint32_t>(names.size()),
                       color.variability};
     const auto size = static_cast<int32_t>((n_colors_in_set + 1) * sizeof record);
     if (color_set_handle && n_colors_in_set < INT16_MAX) SetHandleSize(color_set_handle, size);
@@ -191,7 +191,7 @@ void add_colors_to_set(std::span<const uint32_t> colors) {
 void add_color_to_color_set_index(int16_t index) {
     if (index < 0 || index >= n_colors_in_set) return;
     crec& record = color_set_records()[static_cast<size_t>(index)];
-    record.color = pBSR->color & kColorBits;
+    record.color = pBSR->color & kColourBits;
     record.variability = variability_of_brush();
     color_set_changes = true;
     rec_color_set_square_store(index);
@@ -269,10 +269,10 @@ uint32_t var_pixel(const crec& record) {
 void swap_rgb_colors(std::span<uint32_t> pixels) {
     uint32_t last = kNoAlternateColor, replacement = 0;
     for (uint32_t& pixel : pixels) {
-        if (const uint32_t color = pixel & kColorBits; color != last) {
+        if (const uint32_t color = pixel & kColourBits; color != last) {
             const auto found = search_cset_by_color(last = color);
-            replacement = found && found->alternate != kNoAlternateColor ? found->alternate & kColorBits : color;
+            replacement = found && found->alternate != kNoAlternateColor ? found->alternate & kColourBits : color;
         }
-        pixel = (pixel & ~kColorBits) | replacement;
+        pixel = (pixel & ~kColourBits) | replacement;
     }
 }

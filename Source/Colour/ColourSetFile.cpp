@@ -156,7 +156,7 @@ std::string choose_file() {
         folder = {file.parID, static_cast<int16_t>(-file.vRefNum)};
     OSType type = 0;
     const bool chosen =
-        POpenFileDialog(&file, type, PStr(IndexedString(1, kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
+        POpenFileDialog(&file, type, PStr(message_text(kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
     return chosen ? PathFromSpec(file) : std::string();
 }
 
@@ -261,8 +261,8 @@ bool append_color_set(const std::string& given) {
 bool save_color_set(bool to_default_file) {
     std::string path = in_user_folder(default_file_name());
     if (FSSpec file; !to_default_file) {
-        if (!PSaveFileDialog(&file, PStr(IndexedString(1, kSavePrompt)), PStr(default_file_name()), DoUpdateEvent,
-                             nullptr, 'TEXT', &SavedSFState::GetInstance()->ColorSets))
+        if (!PSaveFileDialog(&file, PStr(message_text(kSavePrompt)), PStr(default_file_name()), DoUpdateEvent, nullptr,
+                             'TEXT', &SavedSFState::GetInstance()->ColorSets))
             return false;
         path = PathFromSpec(file);
     }

@@ -2,13 +2,14 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Palettes/SmallPictures.h"
 
 namespace {
 
 constexpr int kHueAtRight = 192;
 constexpr int kHalfRingWidth = 8;
-constexpr uint32_t kClear = 0xFF000000;
 
 uint32_t pure(uint8_t hue) { return hsv2rgb(uint32_t{hue} << 24 | 0xFF8000); }
 
@@ -17,7 +18,6 @@ uint32_t covering(uint32_t colour, float distance) {
     return static_cast<uint32_t>(255 * std::clamp(distance + 0.5f, 0.f, 1.f)) << 24 | (colour & 0xFFFFFF);
 }
 
-int rounded(int64_t fixed) { return static_cast<int>((fixed + 0x8000) >> 16); }
 Point point(int v, int h) { return {static_cast<int16_t>(v), static_cast<int16_t>(h)}; }
 
 } // namespace
@@ -32,8 +32,8 @@ uint8_t HueRing::hue_at(Point where) const {
 
 Point HueRing::place_of(uint8_t hue) const {
     const Fixed angle = static_cast<uint8_t>(kHueAtRight - hue) * kFixedTurn / 256;
-    return point(height / 2 - rounded(int64_t{FracSin(angle) >> 14} * (height / 2 - kHalfRingWidth)),
-                 width / 2 + rounded(int64_t{FracCos(angle) >> 14} * (width / 2 - kHalfRingWidth)) - 1);
+    return point(height / 2 - nearest_whole(int64_t{FracSin(angle) >> 14} * (height / 2 - kHalfRingWidth)),
+                 width / 2 + nearest_whole(int64_t{FracCos(angle) >> 14} * (width / 2 - kHalfRingWidth)) - 1);
 }
 
 void HueRing::paint(Handle pic) const {
@@ -43,7 +43,7 @@ void HueRing::paint(Handle pic) const {
         for (int h = 0; h < view.width; ++h) {
             const float outside =
                 std::abs(std::hypot(h + 0.5f - width / 2.f, v + 0.5f - height / 2.f) - middle_line) - kHalfRingWidth;
-            view.row(v)[h] = outside > 0.5f ? kClear : covering(pure(hue_at(point(v, h))), outside);
+            view.row(v)[h] = outside > 0.5f ? kClearPixel : covering(pure(hue_at(point(v, h))), outside);
         }
 }
 
@@ -72,8 +72,8 @@ uint16_t ColourTriangle::shade_at(Point where) const {
 }
 
 Point ColourTriangle::place_of(uint8_t saturation, uint8_t value) const {
-    const int row = rounded(int64_t{height - 1} * (kFixedOne - FixRatio(value, 255)));
-    return point(row, rounded(int64_t{row_width(row)} * FixRatio(saturation, 255)));
+    const int row = nearest_whole(int64_t{height - 1} * (kFixedOne - FixRatio(value, 255)));
+    return point(row, nearest_whole(int64_t{row_width(row)} * FixRatio(saturation, 255)));
 }
 
 void ColourTriangle::paint(Handle pic, uint8_t hue) const {
@@ -86,7 +86,7 @@ void ColourTriangle::paint(Handle pic, uint8_t hue) const {
             const float outside = static_cast<float>(half() * column - (width - 1) * depth) / slant - 0.5f;
             const auto saturation = static_cast<uint32_t>(filled ? std::min(column, filled) * 255 / filled : 0);
             view.row(row)[column] =
-                outside > 0.5f ? kClear
+                outside > 0.5f ? kClearPixel
                                : covering(hsv2rgb(uint32_t{hue} << 24 | saturation << 16 | value << 8), outside);
         }
     }

@@ -5,6 +5,7 @@
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Core/Keys.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -188,16 +189,16 @@ private:
     }
 
     bool OnKey(char key, const EventRecord&) override {
-        enum Key { kHome = 1, kEnd = 4, kBackspace = 8, kTab = 9, kLeft = 28, kRight = 29, kDelete = 127 };
+        enum Key { kHome = 1, kEnd = 4, kLeft = 28, kRight = 29 };
         if (!point) return false;
         const size_t i = *point, count = ramp.points.size();
-        if (key == kTab || key == kHome || key == kEnd) {
-            Select(key == kTab ? (i + 1) % count : key == kHome ? 0 : count - 1, {});
+        if (key == kTabCharacter || key == kHome || key == kEnd) {
+            Select(key == kTabCharacter ? (i + 1) % count : key == kHome ? 0 : count - 1, {});
         } else if ((key == kLeft || key == kRight) && IsInner(i)) {
             Fixed& position = ramp.points[i].position;
             position = std::clamp(position + (key == kLeft ? -1 : 1) * FixRatio(1, kSpan), 0, kFixedOne);
             Changed();
-        } else if ((key == kBackspace || key == kDelete) && IsInner(i)) {
+        } else if ((key == kBackspaceCharacter || key == kDeleteCharacter) && IsInner(i)) {
             ramp.points.erase(ramp.points.begin() + static_cast<ptrdiff_t>(i));
             ramp.segments.erase(ramp.segments.begin() + static_cast<ptrdiff_t>(i));
             Select({}, {});

@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
@@ -164,7 +165,7 @@ void animate_grad_square() {
 }
 
 void select_two_point_ramp() {
-    update_text_dispatcher(UpdateCategory::GradName, PStr(item_display_name(global_ramp_name)), false);
+    update_text_dispatcher(UpdateCategory::GradName, PStr(display_string(global_ramp_name)), false);
     show_colours(false);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/VectorLength.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/GradientOptions.h"
@@ -10,6 +11,7 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
@@ -58,7 +60,7 @@ void init_global_ramp() {
     constexpr int16_t kTwoPointName = 339;
     if (global_ramp && !global_ramp->two_point) return;
     global_ramp = ramp_record{.two_point = true, .colors = {back_rgb_color, fore_rgb_color}};
-    global_ramp_name = IndexedString(1, kTwoPointName);
+    global_ramp_name = message_text(kTwoPointName);
     ramp_changed = true;
     select_two_point_ramp();
 }
@@ -193,12 +195,11 @@ void bitsetextents(const Rect& area, Point centre, const uint8_t* bits, int row_
 void frisketextents(const Rect& area, Point centre, picture& target) {
     picture* document = target.is_document ? &target : canvas::main_buffer;
     if (!start_extents(area, centre) || !document || EmptyRect(&area)) return;
-    constexpr uint32_t kOutside = 0xFF000000;
     std::vector<uint32_t> row(static_cast<size_t>(RectWidthOf(area)));
     for (int y = area.top; y < area.bottom; ++y) {
-        std::ranges::fill(row, kOutside);
+        std::ranges::fill(row, kUnselectedBits);
         document->color_plane->pb_get(y + target.offset_v, area.left + target.offset_h, RectWidthOf(area), row.data());
-        add_runs(y, [&](int x) { return row[static_cast<size_t>(x - area.left)] < kOutside; });
+        add_runs(y, [&](int x) { return row[static_cast<size_t>(x - area.left)] < kUnselectedBits; });
     }
     compute_linear_fractions();
 }

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -152,7 +153,7 @@ Screen last_screen;
 
 class HalftoneDialog : public NameDialog {
 public:
-    HalftoneDialog() : NameDialog(108, IndexedString(1, 6)) {
+    HalftoneDialog() : NameDialog(108, message_text(kUntitledMessage)) {
         if (!Dialog()) return;
         constexpr int16_t kTitleWidth = 84, kNumberWidth = 40, kTitles = 2;
         MakeSlider(kWavelength, 1, 100, screen.wavelength, IndexedString(kTitles, 69), integer_pixels_report_proc,

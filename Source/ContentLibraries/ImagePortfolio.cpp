@@ -13,6 +13,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -101,7 +102,7 @@ bool place(canvas& doc, Point where, const std::string& name) {
     const RecordingPause pause;
     cruiser* item = floating_item_instance(lookup_FLOT_resource(GetImagePortfolioPort(), name), where);
     if (!item) return false;
-    SetPascal(item->name, item_display_name(name), sizeof item->name - 1);
+    SetPascal(item->name, display_string(name), sizeof item->name - 1);
     doc.floater_mask_on = doc.floater_mask_inverted = false;
     if (auto* image = dynamic_cast<layer*>(item)) {
         image->selection_masks = image->selection_inverted = false;

@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr int16_t kUntitled = 6, kNotStored = 246;
+constexpr int16_t kNotStored = 246;
 
 // --- Gradients
 
@@ -110,7 +110,7 @@ OwnedLayer copy_selected(canvas& doc, bool from_script) {
 
 class PatternDialog : public NameDialog {
 public:
-    explicit PatternDialog(const picture& tile) : NameDialog(39, IndexedString(1, kUntitled)) {
+    explicit PatternDialog(const picture& tile) : NameDialog(39, message_text(kUntitledMessage)) {
         constexpr int16_t kTitles = 2, kOffsetTitle = 101, kTitleWidth = 50, kNumberWidth = 40;
         constexpr int kLongerSide = 48;
         if (!Dialog()) return;
@@ -198,7 +198,7 @@ void capture_pattern(bool from_script) {
 void do_capture_ramp() {
     constexpr int16_t kNameDialog = 173, kProposal = 267, kReplace = 174;
     if (!canvas::main_buffer) return;
-    NameDialog dialog(kNameDialog, IndexedString(1, kProposal));
+    NameDialog dialog(kNameDialog, message_text(kProposal));
     if (dialog.DoModal() && may_take_name(LibraryKind::Gradients, dialog.name, kReplace))
         capture_ramp(*canvas::main_buffer, dialog.name);
 }
@@ -216,7 +216,7 @@ bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header
 
 bool proc_capture_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     pattern_capture read;
-    SetPascal(read.name, IndexedString(1, kUntitled));
+    SetPascal(read.name, message_text(kUntitledMessage));
     if (!handle_fields(token_capture_pattern, kCapture, &read, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
     last_capture = read;

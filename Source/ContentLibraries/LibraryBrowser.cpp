@@ -11,10 +11,12 @@
 #include "Source/ContentLibraries/LibraryListing.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/Help.h"
@@ -59,7 +61,7 @@ void draw_library_item_icon(const ListedItem* item, const Rect& cell) {
     const Rect icon = make_rect(top, left, top + kLibraryIconSide, left + kLibraryIconSide);
     item->icon ? draw_pic(item->icon.get(), icon) : Look::fill(icon, Look::colours().control);
     Look::text(make_rect(cell.top + kLabelTop, cell.left + 1, cell.top + kLabelBottom, cell.right - 1),
-               UTF8FromMacRoman(item_display_name(item->name)), Look::panelFont(), Look::colours().quiet,
+               UTF8FromMacRoman(display_string(item->name)), Look::panelFont(), Look::colours().quiet,
                Look::Align::centre);
 }
 
@@ -177,9 +179,8 @@ bool is_in_use(LibraryKind kind, const LibraryPlace& place) {
 }
 
 bool new_library(LibraryKind kind, FSSpec& file) {
-    constexpr int16_t kUntitled = 6;
     const OSType type = get_library_ostype(kind);
-    if (!PSaveFileDialog(&file, PStr(IndexedString(1, facts(kind).new_prompt)), PStr(IndexedString(1, kUntitled)),
+    if (!PSaveFileDialog(&file, PStr(message_text(facts(kind).new_prompt)), PStr(message_text(kUntitledMessage)),
                          nullptr, nullptr, type, &remembered_folder(kind)))
         return false;
     const bool in_use = is_in_use(kind, LibraryPlace::of(file));
@@ -233,14 +234,15 @@ bool create_library(LibraryKind kind, const LibraryPlace& file) {
     if (kind == Scripts)
         create_script_file(name, file.vRefNum, file.dirID);
     else
-        create_resource_file(name, file.vRefNum, file.dirID, get_library_ostype(kind), 'KVPC', true, nullptr);
+        create_resource_file(name, file.vRefNum, file.dirID, get_library_ostype(kind), kUmbraneSignature, true,
+                             nullptr);
     return file.exists();
 }
 
 bool handle_lost_lib_item(LibraryKind kind, const std::string& name, int mode) {
     constexpr int16_t kItemMissing = 30, kBrushMissing = 31, kGoOn = 32, kUseCurrentBrush = 34;
     if (NoAlerts) return true;
-    const std::string word = get_library_item_str(kind), shown = item_display_name(name);
+    const std::string word = get_library_item_str(kind), shown = display_string(name);
     std::string message = IndexedString(kTexts, mode ? kBrushMissing : kItemMissing);
     size_t at = 0;
     for (const std::string& part : {mode ? shown : word, shown, word})

@@ -124,12 +124,6 @@ std::string legacy_item_key(LibraryKind kind, const std::string& name) {
     return std::string(TextOf(key));
 }
 
-std::string item_display_name(const std::string& key) {
-    std::string shown;
-    CStringSubstitution::getInstance()->getDisplayString(key, shown);
-    return shown;
-}
-
 void library_alert(LibraryMessage message) {
     constexpr int16_t kLibraryMessages = 1900;
     stop_alert(kLibraryMessages, static_cast<int16_t>(message), nullptr);

@@ -45,8 +45,6 @@ std::string library_name_from_script(LibraryKind kind, const std::string& name);
 std::string library_name_for_script(LibraryKind kind, const std::string& name);
 // The key under which an item is stored that once shipped with this name; empty for other names.
 std::string legacy_item_key(LibraryKind kind, const std::string& name);
-// What the user reads for an item's name or key.
-std::string item_display_name(const std::string& key);
 
 enum class LibraryMessage : int16_t { DamagedItem = 1, DamagedLibrary, NotCreated, InUse, GroupInNozzle };
 void library_alert(LibraryMessage message);

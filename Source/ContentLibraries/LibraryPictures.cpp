@@ -1,6 +1,7 @@
 #include "Source/ContentLibraries/LibraryPictures.h"
 
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/ImagePortfolio.h"
@@ -12,13 +13,12 @@
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {
-
-constexpr uint32_t kClear = 0xFF000000;
 
 int64_t scaled(int measure, Fixed scale) { return (int64_t{measure} * scale + kFixedOne / 2) >> 16; }
 
@@ -87,22 +87,21 @@ StoredItem PairItem::find(LibraryKind kind) const { return find_in_pair(kind, na
 
 layer* scaled_library_picture(const StoredItem& item, Fixed scale, NozzleLayout* nozzle) {
     return rescaled(floating_item_picture(item, nozzle), scale, nozzle,
-                    [](int16_t height, int16_t width) { return make_picture_scrap(height, width, kClear); });
+                    [](int16_t height, int16_t width) { return make_picture_scrap(height, width, kClearPixel); });
 }
 
 canvas* checked_out_document(const StoredItem& item, Fixed scale, NozzleLayout* nozzle) {
     canvas* doc = rescaled(floating_item_document(item, nozzle), scale, nozzle, [](int16_t height, int16_t width) {
-        return make_picture(height, width, nullptr, kClear, false);
+        return make_picture(height, width, nullptr, kClearPixel, false);
     });
     if (!doc) return nullptr;
-    constexpr uint32_t kWhitePaper = 0xFFFFFF;
     Str255 file_name;
-    mac2filename(PStr(item_display_name(item.name)), file_name);
+    mac2filename(PStr(display_string(item.name)), file_name);
     doc->setFileName(file_name);
     // Beside the user's library, since what ships cannot be written to.
     const LibraryPlace folder = current_library(nozzle ? LibraryKind::Nozzles : LibraryKind::Patterns);
     setCanvasParentFromFSSpec(doc, folder.vRefNum, folder.dirID);
-    doc->paper_color = kWhitePaper;
+    doc->paper_color = kWhitePixel;
     doc->attachment.reset();
     return doc;
 }

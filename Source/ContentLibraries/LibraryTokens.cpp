@@ -19,6 +19,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/TextWriter.h"
@@ -159,7 +160,7 @@ bool switch_for_script(LibraryKind kind, const std::string& script_name) {
 void take_gradient(const std::string& name) {
     constexpr int16_t kNotListed = 341;
     if (goto_library_item(Gradients, name)) return;
-    ParamText(nullptr, PStr(item_display_name(name)), PStr(current_library(Gradients).name), nullptr);
+    ParamText(nullptr, PStr(display_string(name)), PStr(current_library(Gradients).name), nullptr);
     stop_alert(kNotListed);
     set_library_item_by_index(Gradients, 1);
 }
@@ -224,8 +225,6 @@ constexpr int32_t kBodyStart = kTokenHeaderSize + sizeof(int16_t); // which hold
 constexpr size_t kPiece = 32000;
 constexpr const char* kHexKeyword = "hex_data";
 
-int32_t padded_size(const unsigned char* name) { return (name[0] + 2) & ~1; }
-
 // Text shows the 32-bit values of pictures with their lowest byte first.
 void turn_for_text(LibraryKind kind, std::vector<uint8_t>& payload) {
     if (!in_container(kind)) return;
@@ -263,13 +262,13 @@ bool parse_body(LibraryKind kind, session_channel* channel, char** cursor) {
     names.convert_for_script(kind);
     turn_for_text(kind, payload);
     payload.resize(payload.size() + payload.size() % 2); // tokens are of even length; papers need not be
-    const auto names_size = static_cast<int16_t>(padded_size(names.library) + padded_size(names.item));
+    const auto names_size = static_cast<int16_t>(padded_string_size(names.library) + padded_string_size(names.item));
     const token_header header{tokens_of(kind).body, 0, kBodyStart + names_size + static_cast<int32_t>(payload.size())};
     token_put_inner(channel, &header, kTokenHeaderSize, kItemHeader);
     token_put_inner(channel, &names_size, sizeof names_size, kItemShorts);
     for (const unsigned char* name : {names.library, names.item}) {
         const std::string padded = std::string(1, static_cast<char>(name[0])) + std::string(TextOf(name)) + '\0';
-        token_put_inner(channel, padded.data(), padded_size(name), kItemBytes);
+        token_put_inner(channel, padded.data(), padded_string_size(name), kItemBytes);
     }
     for (size_t at = 0; at < payload.size(); at += kPiece)
         token_put_inner(channel, &payload[at], static_cast<int32_t>(std::min(kPiece, payload.size() - at)), kItemBytes);
@@ -300,8 +299,8 @@ bool handle_body(LibraryKind kind, int16_t mode, session_channel* channel, token
     for (unsigned char* name : {names.library, names.item}) {
         const int32_t offset = get_session_offset(channel);
         if (session_get_pstring2(channel, name) != kSessionRead) return false;
-        if (mode == kListMode) add_sl_pascal_string(label++, offset, padded_size(name));
-        left -= padded_size(name);
+        if (mode == kListMode) add_sl_pascal_string(label++, offset, padded_string_size(name));
+        left -= padded_string_size(name);
     }
     // It grows with what is really there, whatever a damaged header says.
     std::vector<uint8_t> payload;

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -34,8 +35,6 @@ NozzleGrid nozzle_grid(int items) {
 }
 
 canvas* nozzle_from_group(cruiser_group& group) {
-    constexpr int16_t kUntitled = 6;
-    constexpr uint32_t kClear = 0xFF000000, kWhitePaper = 0xFFFFFF;
     NozzleLayout layout{.counts = {countqueue(&group.children), 1, 1}};
     std::vector<layer*> images;
     for (cruiser* member : listed<cruiser>(group.children)) {
@@ -57,10 +56,11 @@ canvas* nozzle_from_group(cruiser_group& group) {
     const ContentsManager& contents = *ContentsManager::GetInstance();
     FSSpec file;
     FSMakeFSSpec(contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User),
-                 PStr(IndexedString(1, kUntitled)), &file);
-    canvas* doc = std::max(height, width) > kLargestSide
-                      ? nullptr
-                      : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClear, false);
+                 PStr(message_text(kUntitledMessage)), &file);
+    canvas* doc =
+        std::max(height, width) > kLargestSide
+            ? nullptr
+            : make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &file, kClearPixel, false);
     if (!doc) {
         stop_alert(kNoMemoryMessage);
         return nullptr;
@@ -72,7 +72,7 @@ canvas* nozzle_from_group(cruiser_group& group) {
         const int top = cell++ / columns * layout.item_height + (layout.item_height - RectHeightOf(own)) / 2;
         blit_pd(&own, left, top, UINT32_MAX, image, doc);
     }
-    doc->paper_color = kWhitePaper;
+    doc->paper_color = kWhitePixel;
     doc->AddNote(PStr(nozzle_note(layout)));
     return doc;
 }
@@ -210,7 +210,7 @@ bool load_nozzle_playback(const std::string& name) {
     canvas* doc = nullptr;
     if (folder.volume && place.exists() && SpecFromPath(place.path(), &file) == noErr)
         doc = read_nozzle_file(&file, nullptr);
-    if (!doc) doc = read_nozzle_file(nullptr, PStr(IndexedString(1, kChoose)));
+    if (!doc) doc = read_nozzle_file(nullptr, PStr(message_text(kChoose)));
     if (doc && take_as_nozzle(doc, noted_layout(*doc))) return true;
     stop_alert(doc ? kNoLayout : kNotFound);
     return false;

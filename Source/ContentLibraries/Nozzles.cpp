@@ -15,6 +15,7 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -113,7 +114,7 @@ void set_hose_source(picture* source, const NozzleLayout& layout) {
     structured_clone_layout = layout;
     last_ranks = {};
     const canvas* doc = as_document(source);
-    const std::string name = doc ? doc->getFileName().StrGet() : source ? item_display_name(current_item.name) : "";
+    const std::string name = doc ? doc->getFileName().StrGet() : source ? display_string(current_item.name) : "";
     update_text_dispatcher(UpdateCategory::NozzleName, PStr(name), false);
     update_bool_dispatcher(UpdateCategory::NozzleUseBrushGrid, layout.grid, false);
 }

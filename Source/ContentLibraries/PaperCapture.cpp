@@ -25,7 +25,7 @@ int chosen_crossfade = 16; // of the last capture
 
 class PaperName : public NameDialog {
 public:
-    PaperName() : NameDialog(98, IndexedString(1, 6)) {
+    PaperName() : NameDialog(98, message_text(kUntitledMessage)) {
         if (!Dialog()) return;
         constexpr int16_t kCrossfade = 4, kTitleWidth = 84, kNumberWidth = 40;
         MakeSlider(kCrossfade, 0, 100, crossfade, IndexedString(2, 66), integer_pixels_report_proc, kTitleWidth,

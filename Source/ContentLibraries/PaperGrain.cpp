@@ -11,6 +11,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/ChangedSettings.h"
@@ -152,7 +153,7 @@ void update_setting_controls() {
 
 void show_paper() {
     update_size_controls();
-    update_text_dispatcher(UpdateCategory::PaperName, PStr(item_display_name(cur_grain_name)), false);
+    update_text_dispatcher(UpdateCategory::PaperName, PStr(display_string(cur_grain_name)), false);
     update_void_dispatcher(UpdateCategory::PaperSquare, false);
 }
 

@@ -14,6 +14,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
@@ -51,7 +52,7 @@ bool instantiate_pattern(const StoredItem& item) {
 
 void show_pattern(bool dragging) {
     const picture* pattern = current_pattern_from_library;
-    update_text_dispatcher(UpdateCategory::PatternName, PStr(item_display_name(current_item.name)), dragging);
+    update_text_dispatcher(UpdateCategory::PatternName, PStr(display_string(current_item.name)), dragging);
     update_short_dispatcher(UpdateCategory::PatternRows, pattern->height, dragging);
     update_short_dispatcher(UpdateCategory::PatternColumns, pattern->width, dragging);
     update_short_dispatcher(UpdateCategory::PatternType, get_pattern_type(), dragging);

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 
 #include <memory>
@@ -14,7 +15,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-constexpr OSType kFreeRecord = 'FREE', kCreator = 'KVPC';
+constexpr OSType kFreeRecord = 'FREE';
 constexpr int32_t kHeaderSize = 164, kAttrTileHeaderSize = 24, kRecordHeaderSize = 16, kPointerSize = 8;
 constexpr int32_t kSmallestFreeRecord = kRecordHeaderSize + kPointerSize;
 constexpr int32_t kFreshSpace = kPortTileSize - kAttrTileHeaderSize;
@@ -185,7 +186,7 @@ bool create_port_file(const unsigned char* name, int16_t vRefNum, int32_t dirID,
     tile.Zeros(kPortTileSize - tile.Size());
     const std::string path = path_of(name, vRefNum, dirID);
     return !path.empty() && ReplaceFileContents(path, tile.Data()) == noErr &&
-           SetFileInfo(path, {.fdType = kind, .fdCreator = kCreator}) == noErr;
+           SetFileInfo(path, {.fdType = kind, .fdCreator = kUmbraneSignature}) == noErr;
 }
 
 portfolio_port* open_port_file(const unsigned char* name, int16_t vRefNum, int32_t dirID, bool read_only) {

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/MipPyramid.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr uint32_t kWhite = 0x00FFFFFF, kClear = 0xFF000000;
 constexpr size_t kLongestLayerName = 31;
 
 // --- The record of an item
@@ -246,7 +246,7 @@ private:
         std::vector<uint32_t> block(kDataTilePixels);
         for (int top = 0; top < record.height; top += kDataTileSide)
             for (int left = 0; left < record.width; left += kDataTileSide) {
-                std::ranges::fill(block, kWhite);
+                std::ranges::fill(block, kWhitePixel);
                 for (int y = 0; y < std::min(kDataTileSide, record.height - top); ++y)
                     read_rendered(image, corner.v + top + y, corner.h + left,
                                   std::min(kDataTileSide, record.width - left), block.data() + y * kDataTileSide);
@@ -337,7 +337,7 @@ auto load_image(const portfolio_port& port, const std::optional<item_attr_record
 }
 
 layer* standing_alone(const item_attr_record& record) {
-    layer* image = make_picture_scrap(record.height, record.width, kClear);
+    layer* image = make_picture_scrap(record.height, record.width, kClearPixel);
     if (image) image->bounds = image->whole();
     return image;
 }
@@ -347,7 +347,7 @@ layer* floating_at(const item_attr_record& record, int top, int left) {
         return nullptr;
     const Rect place{static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(top + record.height),
                      static_cast<int16_t>(left + record.width)};
-    layer* image = make_floating_picture(canvas::main_buffer, &place, kClear);
+    layer* image = make_floating_picture(canvas::main_buffer, &place, kClearPixel);
     if (!image) return nullptr;
     image->bounds = place;
     image->offset_h = static_cast<int16_t>(left - image->origin_h);
@@ -446,7 +446,7 @@ uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_whit
     if (!on_white || !own || (!own->mask_on && emptyqueue(&image.friskets))) return pixel;
     const uint32_t stored = image.color_plane->GetPixel(y, x) >> 24;
     const uint32_t cover = own->mask_inverted ? stored : UINT8_MAX - stored;
-    return mix_colors(pixel, kWhite, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * own->opacity >> 16)));
+    return mix_colors(pixel, kWhitePixel, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * own->opacity >> 16)));
 }
 
 } // namespace
@@ -501,7 +501,7 @@ bool delete_data_portfolio_item(portfolio_port& port, const std::string& name) {
 
 ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
     constexpr int kSide = kItemThumbnailSide;
-    ItemThumbnail pixels(kSide * kSide, kWhite);
+    ItemThumbnail pixels(kSide * kSide, kWhitePixel);
     const int height = RectHeightOf(item.bounds), width = RectWidthOf(item.bounds), longer = std::max(height, width);
     if (height < 1 || width < 1) return pixels;
     const auto reduced = [&](int side) { return std::clamp((kSide * side + longer / 2) / longer, 1, kSide); };
@@ -511,7 +511,7 @@ ItemThumbnail make_floating_item_pict(cruiser& item, bool on_white) {
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column)
             first[row * kSide + column] =
-                thumbnail_pixel(item, column * across >> 16, row * down >> 16, down / 3, on_white) & kWhite;
+                thumbnail_pixel(item, column * across >> 16, row * down >> 16, down / 3, on_white) & kWhitePixel;
     return pixels;
 }
 
@@ -537,7 +537,7 @@ canvas* floating_item_document(const StoredItem& item, NozzleLayout* layout) {
         const ContentsManager& contents = *ContentsManager::GetInstance();
         FSSpec file;
         FSMakeFSSpec(contents.GetVolRefNum(ContentDomain::User), contents.GetDirID(ContentDomain::User), name, &file);
-        return make_picture(record->height, record->width, &file, kWhite, false);
+        return make_picture(record->height, record->width, &file, kWhitePixel, false);
     });
 }
 

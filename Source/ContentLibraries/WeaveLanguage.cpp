@@ -459,8 +459,8 @@ WeavePattern getpat_with_alerts(std::string_view text, std::string_view alphabet
     constexpr int16_t kMistake = 128;
     const WeavePattern pattern = getpat(text, alphabet);
     if (!pattern.error && !pattern.stray) return pattern;
-    const std::string what = pattern.stray ? std::string(1, pattern.stray) : IndexedString(1, pattern.error);
-    ParamText(PStr(IndexedString(1, context)), PStr(what), nullptr, nullptr);
+    const std::string what = pattern.stray ? std::string(1, pattern.stray) : message_text(pattern.error);
+    ParamText(PStr(message_text(context)), PStr(what), nullptr, nullptr);
     note_alrt(kMistake);
     return pattern;
 }

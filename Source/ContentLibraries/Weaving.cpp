@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/WeavingSettings.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -51,8 +52,7 @@ std::string get_text(BigReader& in, size_t size) {
 
 weaving new_weaving() {
     constexpr uint32_t kTwill = 0b1011;
-    constexpr int16_t kUntitled = 6;
-    weaving cloth{.name = IndexedString(1, kUntitled)};
+    weaving cloth{.name = message_text(kUntitledMessage)};
     codetieup(cloth, kTwill, 1);
     weave(cloth);
     return cloth;

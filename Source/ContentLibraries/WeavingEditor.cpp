@@ -12,6 +12,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -264,7 +265,7 @@ void save_weaving_btn() {
     if (!global_weaving) return;
     std::string name = global_weaving->name;
     {
-        const std::string shown = item_display_name(name);
+        const std::string shown = display_string(name);
         NameDialog dialog(kNameDialog, shown);
         if (!dialog.DoModal()) return;
         if (dialog.name != shown) name = dialog.name;

@@ -6,6 +6,7 @@
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextWriter.h"
@@ -122,7 +123,7 @@ void setup_fiber_scale_sliders() {
     fiber_value(VThickness) = FixRatio(weft.thickness, weft.spacing());
     for (const SliderFacts& slider : sliders)
         update_fixed_dispatcher(slider.category, slider.value, false);
-    update_text_dispatcher(UpdateCategory::WeaveName, PStr(item_display_name(global_weaving_name)), false);
+    update_text_dispatcher(UpdateCategory::WeaveName, PStr(display_string(global_weaving_name)), false);
     show_cloth(false);
 }
 

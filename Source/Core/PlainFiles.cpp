@@ -1,6 +1,7 @@
 #include "Source/Core/ResourceHelpers.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Signature.h"
 
 #include <algorithm>
 #include <cstring>
@@ -80,7 +81,7 @@ IOParam* ezopen(const unsigned char* name, int16_t vRefNum, int32_t dirID, int16
     if (path.empty()) return nullptr;
     auto file = std::make_unique<IOParam>();
     OSErr error = OpenFile(path, static_cast<int8_t>(permission), &file->ioRefNum);
-    if (error == fnfErr && permission != fsRdPerm && CreateFile(path, 'KVPC', 'TEXT') == noErr)
+    if (error == fnfErr && permission != fsRdPerm && CreateFile(path, kUmbraneSignature, 'TEXT') == noErr)
         error = OpenFile(path, static_cast<int8_t>(permission), &file->ioRefNum);
     return error ? nullptr : file.release();
 }

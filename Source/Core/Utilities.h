@@ -37,6 +37,7 @@ void Swap(int16_t size, void* value);
 
 int16_t iround(float value); // halves away from zero
 int16_t drnd(double value);  // halves towards zero
+constexpr int nearest_whole(int64_t fixed) { return static_cast<int>((fixed + kFixedOne / 2) >> 16); } // of 16.16
 void fillshort(void* destination, uint16_t count, int16_t value);
 // Copy, also between overlapping places; nothing for a count of 0 or less.
 inline void BlockMove(const void* source, void* destination, int32_t count) {

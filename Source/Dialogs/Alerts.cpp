@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/Monitors.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr int16_t kGeneralAlert = 6;
 constexpr int16_t kChoiceAlert = 146;
-constexpr int16_t kMessages = 1;
 constexpr int16_t kPluginMessages = 25;
 constexpr int16_t kPluginDetails = 27;
 constexpr int16_t kScriptErrors = 32;
@@ -96,7 +96,7 @@ int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
 
 int16_t ShowListed(AlertCall show, int16_t id, int16_t message) {
     Str255 text;
-    GetIndString(text, kMessages, message);
+    GetIndString(text, kMessageList, message);
     return ShowMessage(show, id, text);
 }
 
@@ -130,7 +130,9 @@ int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {
     return ShowMessage(StopAlert, kGeneralAlert, text);
 }
 
-int16_t stop_alert(int16_t message) { return stop_alert(kMessages, message, nullptr); }
+std::string message_text(int16_t message) { return IndexedString(kMessageList, message); }
+
+int16_t stop_alert(int16_t message) { return stop_alert(kMessageList, message, nullptr); }
 int16_t say_of_file(int16_t message, const char* path) {
     const std::string whole = path, name = whole.substr(whole.rfind('/') + 1);
     ParamTextUTF8(1, name);

@@ -4,6 +4,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <string>
+
 struct Dialog;
 struct EventRecord;
 
@@ -11,10 +13,18 @@ struct EventRecord;
 extern bool NoAlerts;
 int alerts_so_far(); // shown or logged
 
-// A message by its number in string list 1, in the general alert. The other parameter texts keep what ParamText set.
+// The string list of the messages, and those of them that several areas use.
+inline constexpr int16_t kMessageList = 1;
+inline constexpr int16_t kUntitledMessage = 6;
 inline constexpr int16_t kNoMemoryMessage = 11;
-inline constexpr int16_t kTooLargeMessage = 20;
+inline constexpr int16_t kTooLargeMessage = 20; // for the disk, or for a document
+inline constexpr int16_t kEmptyPictureMessage = 43;
+inline constexpr int16_t kDiskErrorMessage = 75;
+inline constexpr int16_t kKilobytesMessage = 83, kMegabytesMessage = 84;
 inline constexpr int16_t kCannotUndoMessage = 249; // no memory for a change and its undo
+std::string message_text(int16_t message);         // in Mac Roman
+
+// A message in the general alert. The other parameter texts keep what ParamText set.
 int16_t stop_alert(int16_t message);
 int16_t note_alert(int16_t message);
 int16_t caution_alert(int16_t message);

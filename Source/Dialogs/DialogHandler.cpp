@@ -10,6 +10,7 @@
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/Core/Keys.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -25,7 +26,6 @@
 namespace {
 
 constexpr int16_t kOk = 1, kCancel = 2;
-constexpr char kEnter = 3, kReturn = 13, kEscape = 27, kDelete = 127;
 constexpr int16_t kHiddenFrom = 8192; // items lie far to the right then
 
 Point LocalTo(WindowRef window, Point where) {
@@ -128,9 +128,9 @@ DialogChoice CDialogHandler::HandleDialogEvent(EventRecord& event) {
     if (event.what == keyDown || event.what == autoKey) {
         const char character = static_cast<char>(event.message & charCodeMask);
         if (OnKey(character, event)) return DialogChoice::None;
-        if (character == kEscape) return DialogChoice::Cancel;
-        if (character == kEnter || (character == kReturn && return_means_ok)) return DialogChoice::Ok;
-        if (character == kDelete) return DialogChoice::None;
+        if (character == kEscapeCharacter) return DialogChoice::Cancel;
+        if (character == kEnterCharacter || (character == kReturnCharacter && return_means_ok)) return DialogChoice::Ok;
+        if (character == kDeleteCharacter) return DialogChoice::None;
     }
     if (event.what == nullEvent) TrackCursor(LocalEvent(GetDialogWindow(dialog), event));
     DialogRef hit = nullptr;

@@ -7,6 +7,7 @@
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
@@ -19,8 +20,6 @@ bool preview_error = false;
 bool preview_gets_dropper = false;
 
 namespace {
-
-constexpr uint32_t kWhite = 0xFFFFFF;
 
 struct {
     DialogRef dialog = nullptr;
@@ -132,8 +131,8 @@ bool preview_init(DialogRef dialog, picture* p, const Rect* source, const Rect* 
     if (!p) return true;
     const size_t largest = static_cast<size_t>(RectWidthOf(*pane)) * RectHeightOf(*pane);
     try {
-        state.result.assign(largest, kWhite);
-        state.pixels.assign(largest, kWhite);
+        state.result.assign(largest, kWhitePixel);
+        state.pixels.assign(largest, kWhitePixel);
     } catch (const std::bad_alloc&) {
         preview_term();
         return false;
@@ -164,14 +163,14 @@ uint32_t* preview_write_start() {
 }
 
 int16_t preview_write_next_scan(uint32_t* row, int16_t count) {
-    std::fill(row + std::min<int>(count, shown_width()), row + shown_width(), kWhite);
+    std::fill(row + std::min<int>(count, shown_width()), row + shown_width(), kWhitePixel);
     return static_cast<int16_t>(shown_width());
 }
 
 void preview_write_end(uint32_t* next_row, int16_t rows) {
     if (!preview_p) return;
     const int missing = std::max(0, shown_height() - rows);
-    std::fill_n(next_row, static_cast<size_t>(missing) * shown_width(), kWhite);
+    std::fill_n(next_row, static_cast<size_t>(missing) * shown_width(), kWhitePixel);
     if (state.composited || selected_mask()) {
         state.pixels = state.result;
     } else {
@@ -197,8 +196,8 @@ void draw_preview() {
     const Rect whole{0, 0, static_cast<int16_t>(shown_height()), static_cast<int16_t>(shown_width())};
     Rect place = whole;
     OffsetRect(&place, state.pane.left, state.pane.top);
-    Look::fill({state.pane.top, place.right, state.pane.bottom, state.pane.right}, kWhite);
-    Look::fill({place.bottom, state.pane.left, state.pane.bottom, place.right}, kWhite);
+    Look::fill({state.pane.top, place.right, state.pane.bottom, state.pane.right}, kWhitePixel);
+    Look::fill({place.bottom, state.pane.left, state.pane.bottom, place.right}, kWhitePixel);
     PixMap map;
     map.baseAddr = reinterpret_cast<Ptr>(state.pixels.data());
     map.rowBytes = 4 * shown_width();
@@ -217,8 +216,8 @@ void preview_inval() {
 bool preview_get_pixel(Point where, uint32_t* pixel) {
     if (!preview_p || !PtInRect(where, &state.pane)) return false;
     const int x = where.h - state.pane.left, y = where.v - state.pane.top;
-    *pixel =
-        x < shown_width() && y < shown_height() ? state.pixels[static_cast<size_t>(y) * shown_width() + x] : kWhite;
+    *pixel = x < shown_width() && y < shown_height() ? state.pixels[static_cast<size_t>(y) * shown_width() + x]
+                                                     : kWhitePixel;
     return true;
 }
 

@@ -4,7 +4,9 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 
 #include <algorithm>
@@ -191,7 +193,7 @@ bool PSaveFileDialog(FSSpec* file, const unsigned char* title, const unsigned ch
     options.savedFileName = UTF8FromPascal(defaultName);
     Location start(remembered);
     NavReplyRecord reply;
-    const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, 'KVPC', &chooser);
+    const OSErr error = NavPutFile(start.Get(), &reply, &options, OnChooserEvent, type, kUmbraneSignature, &chooser);
     const bool chosen =
         error == noErr && reply.validRecord && FSSpecFromFullPathname(TQzStringUTF8::FromUTF8(reply.path), *file) == 0;
     NavDisposeReply(&reply);
@@ -209,8 +211,8 @@ bool get_resource_filename(const unsigned char* title, unsigned char* name, int1
                          remembered)) {
         if (!newPressed) return false;
         Str255 prompt, defaultName;
-        GetIndString(prompt, 1, 7);
-        GetIndString(defaultName, 1, 6);
+        GetIndString(prompt, kMessageList, 7);
+        GetIndString(defaultName, kMessageList, kUntitledMessage);
         if (!PSaveFileDialog(&file, prompt, defaultName, DoUpdateEvent, nullptr, type1, remembered)) return false;
         FSpDelete(&file);
         if (create_resource_file(file.name, file.vRefNum, file.parID, type1, creator, true, nullptr) != noErr)

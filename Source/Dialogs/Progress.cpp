@@ -5,6 +5,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Shell/Cursors.h"
 
@@ -74,7 +75,7 @@ void wk_start(const unsigned char* title) { wk_start_heap(title, true); }
 
 ProgressScope::ProgressScope(int16_t title) {
     Str255 text;
-    GetIndString(text, 1, title);
+    GetIndString(text, kMessageList, title);
     wk_start(text);
 }
 

@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -35,9 +36,7 @@ bool spreads(const EffectPass& pass, const S& s) {
 
 EffectPass grown(EffectPass pass, const S& s) {
     const int margin = CPixelDatabase::SoftenSidebearing(s.radius);
-    const Rect whole = pass.target->whole();
-    InsetRect(&pass.area, -margin, -margin);
-    SectRect(&pass.area, &whole, &pass.area);
+    pass.area = grown_within(pass.area, margin, margin, pass.target->whole());
     return pass;
 }
 

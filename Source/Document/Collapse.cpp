@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
@@ -32,7 +33,6 @@
 
 namespace {
 
-constexpr uint32_t kClear = 0xFF000000;
 constexpr int16_t kDissolve = 9;
 
 int merge_steps = 0, merged = 0; // of the progress window
@@ -141,7 +141,7 @@ void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progre
 // An empty layer over an item, which takes its place in the list.
 layer* make_flat_layer(cruiser* item) {
     canvas* doc = canvas::main_buffer;
-    layer* flat = doc ? make_floating_picture(doc, &item->bounds, kClear) : nullptr;
+    layer* flat = doc ? make_floating_picture(doc, &item->bounds, kClearPixel) : nullptr;
     if (!flat) return nullptr;
     flat->bounds = flat->selection_bounds = item->bounds;
     flat->offset_h = static_cast<int16_t>(item->bounds.left - flat->origin_h);

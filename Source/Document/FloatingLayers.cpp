@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Drawing/Images.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
@@ -26,8 +27,6 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 
 namespace {
-
-constexpr uint32_t kClear = 0xFF000000;
 
 using PlaneOf = picture_database picture::*;
 constexpr PlaneOf kPlanes[] = {&picture::color_plane, &picture::wet_plane, &picture::digital_wet_plane,
@@ -262,7 +261,7 @@ bool proc_create_floater(int16_t mode, session_channel* channel, token_header* h
     floater_place place;
     if (!handle_fields(token_create_floater, kFloaterPlace, &place, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) do_new_floater(header->flags & kAlternateToken, false, kClear);
+    if (mode == kPlayMode) do_new_floater(header->flags & kAlternateToken, false, kClearPixel);
     return true;
 }
 
@@ -297,7 +296,7 @@ cruiser* duplicate_cruiser(layer* into, cruiser* item, const Rect* r) {
 }
 
 layer* create_layer_from_canvas(canvas* doc) {
-    layer* copy = make_floating_picture(doc, &doc->bounds, kClear);
+    layer* copy = make_floating_picture(doc, &doc->bounds, kClearPixel);
     if (!copy) return nullptr;
     place(copy, doc->bounds);
     find_origin(doc);
@@ -347,7 +346,7 @@ layer* convert_PICT_to_floater(PicHandle pic) {
     constexpr int kMostPixels = 16000000;
     if (height < 2 || width < 2 || height * width > kMostPixels) return nullptr;
     const Rect bounds{0, 0, static_cast<int16_t>(height), static_cast<int16_t>(width)};
-    layer* item = make_floating_picture(canvas::main_buffer, &bounds, kClear);
+    layer* item = make_floating_picture(canvas::main_buffer, &bounds, kClearPixel);
     if (!item) return nullptr;
     place(item, bounds);
 
@@ -368,7 +367,7 @@ layer* convert_PICT_to_floater(PicHandle pic) {
     KillPicture(pic);
     item->opacity = 65535;
     Str255 name;
-    GetIndString(name, 1, 357);
+    GetIndString(name, kMessageList, 357);
     p32strcpy(item->name, name);
     return item;
 }

@@ -1,12 +1,12 @@
 // Moving selected pixels between pictures. Rectangles are the document's unless their name says otherwise.
 #pragma once
 
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Picture.h"
 
 using picture_plane = picture_database picture::*;
 inline constexpr picture_plane kPicturePlanes[] = {&picture::color_plane, &picture::depth_plane, &picture::wet_plane,
                                                    &picture::digital_wet_plane, &picture::mosaic_plane};
-inline constexpr uint32_t kClearPixel = 0xFF000000;
 
 Rect own_rect(const picture& p, Rect in_document);
 Rect document_rect(const picture& p, Rect own);

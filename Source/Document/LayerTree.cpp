@@ -275,7 +275,7 @@ bool group_items(bool no_undo) {
     if (!group) return false;
     group->selected = true;
     Str255 format;
-    GetIndString(format, 1, 248);
+    GetIndString(format, kMessageList, 248);
     set_cruiser_name_to_highest_number(doc, format, group->name);
 
     if (!no_undo && !init_other_undo(doc, kUndoGrouped, token_float_group, false)) {
@@ -411,6 +411,8 @@ void dispose_raster_copies(shape& item) {
 
 } // namespace
 
+cruiser* active_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
+
 int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
     fafg_group(
         doc, [](cruiser* item) { item->flags &= ~kCruiserRaster; }, true);
@@ -509,6 +511,6 @@ void name_this_layer(cruiser* item) {
         return;
     }
     Str255 format;
-    GetIndString(format, 1, index);
+    GetIndString(format, kMessageList, index);
     set_cruiser_name_to_highest_number(doc, format, item->name);
 }

@@ -5,6 +5,9 @@
 
 struct text_cruiser;
 
+// The current layer of the active document; null without either.
+cruiser* active_item();
+
 // A depth-first walk, at most 16 levels deep. next_item goes bottom to top and needs from_first; prev_item goes top to
 // bottom and needs from_first off. Groups themselves come only with return_groups; image layers with children always.
 class CruiserIterator {

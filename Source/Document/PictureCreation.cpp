@@ -8,12 +8,15 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/DocumentFile.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -35,7 +38,6 @@ namespace {
 
 constexpr int kMargin = 50; // of floating layers beyond the document, at least
 constexpr int kWidestMargin = kMargin + kTileSide - 1;
-constexpr uint32_t kTransparency = 0xFF000000;
 constexpr uint32_t kAllBits = 0xFFFFFFFF;
 
 bool new_pixels(picture_database& db, picture* owner, int height, int width, uint32_t color) {
@@ -48,11 +50,6 @@ void start_mask_list(canvas* doc) {
     GetIndString(name, 400, 22);
     doc->mask_name_counter = 1;
     select_mask(doc, new_mask(doc, doc, MaskKind::Image, name, nullptr));
-}
-
-Rect moved(Rect r, int dh, int dv) {
-    OffsetRect(&r, dh, dv);
-    return r;
 }
 
 } // namespace
@@ -96,7 +93,7 @@ canvas* make_picture_givendb(int16_t height, int16_t width, const FSSpec* file, 
     doc->selected = true;
     doc->display_values[0] = 256;
     doc->display_values[1] = 7;
-    doc->paper_color = color & ~kTransparency;
+    doc->paper_color = color & ~kTopBits;
     doc->resolution = 72;
     doc->units[1] = doc->units[2] = static_cast<int16_t>(prefs.units);
     doc->units[3] = 1;
@@ -158,7 +155,7 @@ canvas* revert_picture(int16_t height, int16_t width, const FSSpec*, bool force)
 
     // The new plane comes first: without it the document stays as it is.
     picture_database fresh;
-    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTransparency)) {
+    if (resized && !new_pixels(fresh, doc, height, width, doc->paper_color | kTopBits)) {
         stop_alrt(73);
         return nullptr;
     }
@@ -246,7 +243,7 @@ bool compute_minimum_picture_bounds(picture* p, Rect* out) {
     Rect found{INT16_MAX, INT16_MAX, 0, 0};
     for (int y = 0; y < p->height; ++y) {
         p->color_plane->pb_get(y, 0, width, row.data());
-        const auto seen = [](uint32_t pixel) { return pixel < kTransparency; };
+        const auto seen = [](uint32_t pixel) { return pixel < kTopBits; };
         const auto first = std::find_if(row.begin(), row.end(), seen);
         if (first == row.end()) continue;
         const auto last = std::find_if(row.rbegin(), row.rend(), seen).base();
@@ -256,7 +253,7 @@ bool compute_minimum_picture_bounds(picture* p, Rect* out) {
         found.right = std::max<int16_t>(found.right, static_cast<int16_t>(last - row.begin()));
     }
     if (!found.bottom) return false;
-    *out = moved(found, p->offset_h, p->offset_v);
+    *out = offset_rect(found, p->offset_h, p->offset_v);
     return true;
 }
 
@@ -264,7 +261,7 @@ bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& r
     const auto tiles_of = [&](picture_database& db, uint32_t mask) {
         return db.valid() && db->FindDatabaseTileBounds(top, left, bottom, right, mask);
     };
-    if (!tiles_of(p->color_plane, kTransparency))
+    if (!tiles_of(p->color_plane, kTopBits))
         return tiles_of(p->depth_plane, kAllBits) || tiles_of(p->digital_wet_plane, kAllBits);
     for (picture_database* db : {&p->depth_plane, &p->digital_wet_plane}) {
         int t, l, b, r;
@@ -280,7 +277,7 @@ bool find_layer_tile_bounds(picture* p, int& top, int& left, int& bottom, int& r
 void recompute_mask_bounds(layer* item, bool keep_mask) {
     if (!item || item->is_document || !item->has_pixels() || item->is_reference()) return;
     canvas* doc = canvas::main_buffer;
-    const Rect page = doc ? doc->bounds : moved(item->whole(), item->offset_h, item->offset_v);
+    const Rect page = doc ? doc->bounds : offset_rect(item->whole(), item->offset_h, item->offset_v);
     if (!keep_mask) layer_mask_cover_oversize(item, page, false);
 
     Rect found;
@@ -294,7 +291,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
             UnionRect(&found, &r, &found);
             return true;
         };
-        if (unite(item->color_plane, kTransparency)) {
+        if (unite(item->color_plane, kTopBits)) {
             unite(item->depth_plane, kAllBits);
             unite(item->digital_wet_plane, kAllBits);
         } else if (!unite(item->depth_plane, kAllBits)) {
@@ -303,7 +300,7 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
         if (item->kind == CruiserKind::LiquidInk) unite(item->wet_plane, kAllBits); // colour waits there for ink
     }
     if (EmptyRect(&found)) {
-        const Rect plane = item->whole(), here = moved(page, -item->offset_h, -item->offset_v);
+        const Rect plane = item->whole(), here = offset_rect(page, -item->offset_h, -item->offset_v);
         SectRect(&here, &plane, &found);
     }
     OffsetRect(&found, item->offset_h, item->offset_v);
@@ -360,7 +357,7 @@ void normalize_orphan_layer_border(layer* item, int doc_height, int doc_width) {
     if (!above && !before && !below && !after) return;
 
     add_layer_tiles(item, above, before, below, after);
-    const Rect planes = moved(item->whole(), item->offset_h, item->offset_v);
+    const Rect planes = offset_rect(item->whole(), item->offset_h, item->offset_v);
     SectRect(&item->bounds, &planes, &item->bounds);
 }
 
@@ -491,7 +488,7 @@ bool test_view_abort() {
     EventRecord event;
     while (EventAvail(mDownMask | keyDownMask, &event)) {
         if (event.what != keyDown || (event.message & charCodeMask) != ' ') return true;
-        const cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+        const cruiser* current = active_item();
         const bool typing = current && current->kind == CruiserKind::Text &&
                             Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
         if (typing) return true;

@@ -1,5 +1,7 @@
 #include "Source/Document/PixelEdit.h"
 
+#include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -10,19 +12,13 @@
 
 namespace {
 
-Rect shifted(Rect r, int dh, int dv) {
-    OffsetRect(&r, dh, dv);
-    return r;
-}
-
 layer_mask* layer_mask_of(const mask_entry* line) { return line ? dynamic_cast<layer_mask*>(line->mask) : nullptr; }
 
 // A layer without margin ends inside its last tiles, and its background may be opaque.
 void give_margin(layer& item) {
-    constexpr uint32_t kClear = 0xFF000000;
     picture_database& plane = item.color_plane;
-    plane->FillExtraData(item.width, item.height, kClear);
-    plane->SetConstValue(kClear);
+    plane->FillExtraData(item.width, item.height, kClearPixel);
+    plane->SetConstValue(kClearPixel);
     item.height = static_cast<int16_t>(plane->GetYTiles() * kTileSide);
     item.width = static_cast<int16_t>(plane->GetXTiles() * kTileSide);
     item.floating = true;
@@ -58,11 +54,11 @@ Point PixelTarget::origin() const {
 }
 
 PlaneRect PixelTarget::in_planes(const DocumentRect& r) const {
-    return PlaneRect(shifted(r, -origin().h, -origin().v));
+    return PlaneRect(offset_rect(r, -origin().h, -origin().v));
 }
 
 DocumentRect PixelTarget::in_document(const PlaneRect& r) const {
-    return DocumentRect(shifted(r, origin().h, origin().v));
+    return DocumentRect(offset_rect(r, origin().h, origin().v));
 }
 
 DocumentRect PixelTarget::extent() const {
@@ -117,7 +113,7 @@ void PixelEdit::save(int16_t command) {
     if (!opened) return;
     step_ = newest_undo_step(doc);
     // Undo counts in the planes of the picture, also for its mask.
-    const Rect own = shifted(area_, -pixels.offset_h, -pixels.offset_v);
+    const Rect own = offset_rect(area_, -pixels.offset_h, -pixels.offset_v);
     save_pixels_for_undo(doc, &pixels, &own, mask);
 }
 

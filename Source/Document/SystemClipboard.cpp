@@ -151,7 +151,7 @@ void write_text_scrap(std::string_view text) {
 }
 
 layer* LayerOfPicture(const ImagePixels& image) {
-    constexpr int16_t kMessages = 1, kName = 357;
+    constexpr int16_t kName = 357;
     if (!HasUsableSize(image)) return nullptr;
     layer* item = make_picture_scrap(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), 0xFF000000);
     if (!item) return nullptr;
@@ -166,6 +166,6 @@ layer* LayerOfPicture(const ImagePixels& image) {
     item->bounds = {0, 0, static_cast<int16_t>(image.height), static_cast<int16_t>(image.width)};
     item->mask_on = true;
     item->opacity = 65535;
-    GetIndString(item->name, kMessages, kName);
+    GetIndString(item->name, kMessageList, kName);
     return item;
 }

@@ -5,6 +5,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
@@ -286,7 +287,7 @@ namespace {
 
 // A format that begins with "~" takes the name, which comes first, last.
 std::string Titled(int16_t format, std::vector<std::string> values) {
-    std::string title = UTF8FromMacRoman(IndexedString(1, format));
+    std::string title = UTF8FromMacRoman(message_text(format));
     if (title.starts_with('~')) {
         title.erase(0, 1);
         std::ranges::rotate(values, values.begin() + 1);

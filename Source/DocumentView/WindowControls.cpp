@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
+#include "Source/Core/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -259,11 +260,11 @@ void UmbrDocScaleSlider::OpenField() {
 }
 
 bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
-    constexpr int kEnter = 3, kReturn = 13, kFunctionKey = 16, kEscape = 27;
+    constexpr int kFunctionKey = 16;
     const int character = static_cast<int>(key.message & charCodeMask);
     if (!field || character == kFunctionKey) return false;
-    if (character == kEnter || character == kReturn || character == kEscape) {
-        CommitEditWindowScale(character != kEscape);
+    if (character == kEnterCharacter || character == kReturnCharacter || character == kEscapeCharacter) {
+        CommitEditWindowScale(character != kEscapeCharacter);
         return true;
     }
     const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));

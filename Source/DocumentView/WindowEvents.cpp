@@ -10,6 +10,7 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/Colour/Dropper.h"
+#include "Source/Core/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
@@ -45,9 +46,7 @@ using Tessary::Umbrane::Tools::CToolSelector;
 
 namespace {
 
-constexpr int kSpaceKey = 49;
-
-enum : int { kEnter = 3, kBackspace = 8, kReturn = 13, kFunctionKey = 16, kDelete = 127 };
+enum : int { kFunctionKey = 16 };
 
 CTool& Tool() { return *CToolSelector::GetCurrentTool(); }
 
@@ -237,7 +236,7 @@ bool ProcessScaleEdit(const KeyEvent& key) {
 bool ProcessPaletteEdit(const KeyEvent& key) {
     const int character = Character(key);
     if (!get_obj_with_focus() || character == kFunctionKey) return false;
-    if (character == kEnter || character == kReturn) {
+    if (character == kEnterCharacter || character == kReturnCharacter) {
         deactivate_obj_with_focus();
         return true; // it is no line break, and doesn't ask for the layer's settings
     }
@@ -251,9 +250,9 @@ bool ProcessPaletteEdit(const KeyEvent& key) {
 
 void TypeText(canvas* doc, uint8_t character, bool extend) {
     constexpr int kFirstArrow = 28, kLastArrow = 31;
-    if (character == kBackspace || character == kDelete)
+    if (character == kBackspaceCharacter || character == kDeleteCharacter)
         delete_text_character(doc, character);
-    else if (character == kReturn || character == kEnter)
+    else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
     else if (character >= kFirstArrow && character <= kLastArrow)
         extend ? text_arrow_key_select(doc, character) : text_arrow_key(doc, character);
@@ -268,7 +267,7 @@ bool ProcessTextTool(const KeyEvent& key) {
     const int character = Character(key);
     if (CToolSelector::CurrentTool() != ToolNumber::Text || !doc || !doc->current_layer) return false;
     if (doc->current_layer->kind != CruiserKind::Text || !doc->current_layer->selected) return false;
-    if (character == kFunctionKey || character == kEnter) return false;
+    if (character == kFunctionKey || character == kEnterCharacter) return false;
     std::string typed(1, static_cast<char>(character));
     for (EventRecord next; typed.size() < kMostAtOnce && EventAvail(keyDownMask | autoKeyMask, &next);) {
         if (next.modifiers & (cmdKey | controlKey)) break;
@@ -349,7 +348,7 @@ void edit_key(const KeyEvent& key) {
         run(params);
         return;
     }
-    if (!area || (character != kEnter && character != kReturn)) return;
+    if (!area || (character != kEnterCharacter && character != kReturnCharacter)) return;
     cruiser* layer = area->GetCanvas()->current_layer;
     if (!Tool().OnEnterKey() && layer && !inField) OpenLayerSettings(layer);
 }

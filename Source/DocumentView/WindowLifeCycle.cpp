@@ -60,9 +60,6 @@ std::vector<canvas*> buffers;
 
 namespace {
 
-constexpr int16_t kMessages = 1;
-constexpr int16_t kUntitled = 6;
-
 int16_t Narrow(int value) { return static_cast<int16_t>(value); }
 
 // Documents that others hide behind theirs.
@@ -86,7 +83,7 @@ canvas* new_canvas(int16_t width, int16_t height, double resolution, int16_t wid
 
 void get_untitled_name(unsigned char (&name)[256]) {
     static int untitled_index = 1;
-    GetIndString(name, kMessages, kUntitled);
+    GetIndString(name, kMessageList, kUntitledMessage);
     SetPascal(name, p2string(name) + "-" + std::to_string(untitled_index++));
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/FileTypeMap.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/Bmp/Bmp.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr OSType kCreator = 'KVPC';
 constexpr OSType kNoDocument = '\?\?\?\?';
 
 canvas* open_native(std::istream& in, const read_request& wishes) {
@@ -52,7 +52,7 @@ const document_kind* find_document_kind(int16_t index) {
 void UmbrFileType::SetFileType(int16_t index) {
     constexpr int16_t kOnSystemDisk = -32768;
     type = index;
-    if (proxy_updates) SetWindowProxyCreatorAndType(window, kCreator, sot2type(index), kOnSystemDisk);
+    if (proxy_updates) SetWindowProxyCreatorAndType(window, kUmbraneSignature, sot2type(index), kOnSystemDisk);
 }
 
 void UmbrFileType::SetWindow(WindowRef document_window, bool proxyUpdates) {

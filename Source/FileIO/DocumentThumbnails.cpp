@@ -7,6 +7,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Drawing/Images.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -22,7 +23,6 @@ int16_t getTileFactor(Fixed scale) {
 }
 
 int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed scale) {
-    constexpr uint32_t kColors = 0xFFFFFF;
     const int factor = getTileFactor(scale);
     const int height = (document->height + factor - 1) / factor, width = (document->width + factor - 1) / factor;
     const bool centred = area->top == 0 && area->left == 0;
@@ -47,7 +47,7 @@ int16_t draw_thumbnail(canvas* document, Rect* area, PixMapHandle out, Fixed sca
         for (int x = inside.left; x < inside.right; ++x) {
             const int column = (x - left) * factor;
             if (has_pixels && x >= left && column < document->width) row[x] = pixels[column];
-            row[x] &= kColors;
+            row[x] &= kColourBits;
         }
     }
     return 0;

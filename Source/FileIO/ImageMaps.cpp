@@ -86,8 +86,7 @@ struct Map {
         const OSErr error =
             ReplaceFileContents(folder + name, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
         if (error == noErr) return 0;
-        constexpr int16_t kNoRoom = 20;
-        if (error == dskFulErr) return stop_alert(kNoRoom), 1;
+        if (error == dskFulErr) return stop_alert(kTooLargeMessage), 1;
         return say_not_created(folder, name), -1;
     }
 

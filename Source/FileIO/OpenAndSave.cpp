@@ -8,6 +8,7 @@
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -91,7 +92,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     }
     if (RIP_GetTempFileOverflow()) {
         dispose_cruiser(doc);
-        return stop_alert(20), nullptr;
+        return stop_alert(kTooLargeMessage), nullptr;
     }
     name_after(*doc, path);
     doc->file_type->SetFileType(index);
@@ -266,7 +267,7 @@ bool accept_losses(canvas& doc) {
     const int16_t kind = doc.file_type->GetFileType();
     const auto accept = [](int16_t message) {
         Str255 text;
-        GetIndString(text, 1, message);
+        GetIndString(text, kMessageList, message);
         ParamText(text, nullptr, nullptr, nullptr);
         constexpr int16_t kQuestion = 146;
         return caution_alrt(kQuestion) != kStdCancelItemIndex;
@@ -318,7 +319,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
     // Under its own name the file may tell its type by itself.
     if (FInfo info; GetFileInfo(path, &info) == noErr) {
         info.fdType = kind->type;
-        info.fdCreator = 'KVPC';
+        info.fdCreator = kUmbraneSignature;
         SetFileInfo(path, info);
     }
     return kWritten;

@@ -1,4 +1,5 @@
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/DocumentDialogs.h"
 
 #include "Platform/Basics/Resources.h"
@@ -23,7 +24,6 @@ std::string FillIn(std::string text, std::initializer_list<int> numbers) {
         if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
     return text;
 }
-std::string Message(int16_t number) { return IndexedString(1, number); }
 
 std::vector<FSSpec> FilesOf(const AEDescList& list) {
     std::vector<FSSpec> files;
@@ -112,9 +112,9 @@ private:
             std::fstream in(PathFromSpec(files[0]), std::ios::in | std::ios::binary);
             int16_t rows = 0, columns = 0;
             if (in.good() && kind->measure(in, files[0], rows, columns)) {
-                dimensions = FillIn(Message(102), {rows, columns});
-                size = FillIn(Message(103), {static_cast<int>((int64_t{rows} * columns * 4 + 1023) / 1024)});
-                kind_name = Message(kind->name);
+                dimensions = FillIn(message_text(102), {rows, columns});
+                size = FillIn(message_text(103), {static_cast<int>((int64_t{rows} * columns * 4 + 1023) / 1024)});
+                kind_name = message_text(kind->name);
             }
         }
         SetText(parameters, kDimensions, dimensions);
@@ -149,7 +149,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
     if (title)
         SetPascal(options.windowTitle, TextOf(title));
     else
-        GetIndString(options.windowTitle, 1, 8);
+        GetIndString(options.windowTitle, kMessageList, 8);
     NavMenuItemSpec entry;
     GetIndString(entry.menuItemName, 400, 139);
     options.popupExtension.push_back(entry);
@@ -157,7 +157,7 @@ bool choose_documents(std::span<const OSType> types, SFDirectory& remembered, co
         entry.menuType = static_cast<OSType>(options.popupExtension.size());
         constexpr int16_t kMovie = 365; // the one type that is no kind of picture
         const document_kind* kind = find_document_kind(UmbrFileType::type2sot(type));
-        GetIndString(entry.menuItemName, 1, kind ? kind->name : kMovie);
+        GetIndString(entry.menuItemName, kMessageList, kind ? kind->name : kMovie);
         options.popupExtension.push_back(entry);
     }
 

@@ -1,3 +1,4 @@
+#include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/DocumentDialogs.h"
 
 #include "Platform/Basics/Endian.h"
@@ -166,13 +167,13 @@ NavDialogOptions OptionsWithKinds() {
     NavGetDefaultDialogOptions(&options);
     options.dialogOptionFlags |= kNavDontAutoTranslate | kNavSelectDefaultLocation;
     options.dialogOptionFlags &= ~kNavAllowStationery;
-    GetIndString(options.message, 1, 9);
+    GetIndString(options.message, kMessageList, 9);
     for (int16_t index = 1; const document_kind* kind = find_document_kind(index); ++index) {
         if (!kind->write) continue;
         NavMenuItemSpec entry;
         entry.menuCreator = kKindEntry;
         entry.menuType = static_cast<OSType>(index - 1);
-        GetIndString(entry.menuItemName, 1, kind->name);
+        GetIndString(entry.menuItemName, kMessageList, kind->name);
         options.popupExtension.push_back(entry);
     }
     return options;

@@ -1,5 +1,6 @@
 #include "Source/Palettes/PaletteWindows.h"
 
+#include "Source/Core/Keys.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -334,10 +335,10 @@ void deactivate_obj_with_focus() {
 }
 
 bool key_to_obj_with_focus(const EventRecord& event) {
-    constexpr uint32_t kTab = 9, kEscape = 27;
     const uint32_t character = event.message & charCodeMask;
     const auto* field = dynamic_cast<focus_control*>(obj_with_focus);
-    const bool typing = field && field->box.IsActive(), leaves = character == kTab || character == kEscape;
+    const bool typing = field && field->box.IsActive(),
+               leaves = character == kTabCharacter || character == kEscapeCharacter;
     const bool shortcut =
         (event.modifiers & cmdKey) &&
         !(typing && std::string_view("acvx").find(static_cast<char>(character)) != std::string_view::npos);

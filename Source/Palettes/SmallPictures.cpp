@@ -5,6 +5,7 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureBuffers.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Engines/Resample.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr uint32_t kColour = 0xFFFFFF;
 constexpr int kShifts[] = {16, 8, 0};
 
 int64_t PicSize(int height, int width) { return int64_t{height} * width * 4 + static_cast<int64_t>(sizeof(Rect)); }
@@ -91,7 +91,7 @@ void Tile(Handle pic, int h, int v, Handle patternPic) {
         uint32_t* out = target.row(y);
         for (int x = 0; x < target.width; ++x) {
             const uint32_t value = in[wrapped(h + x, pattern.width)];
-            out[x] = (out[x] & ~kColour) | (sizeof(Pixel) == 1 ? value * 0x010101 : value & kColour);
+            out[x] = (out[x] & ~kColourBits) | (sizeof(Pixel) == 1 ? value * 0x010101 : value & kColourBits);
         }
     }
 }
@@ -217,7 +217,7 @@ void fill_pic_rect(Handle pic, const Rect* rect, uint32_t pixel) {
 
 void transparent_fill_pic_rect(Handle pic, const Rect* rect, uint32_t colour, Fixed amount) {
     Copy<uint32_t>(pic, rect, pic, rect, [=](uint32_t, uint32_t pixel) {
-        return (pixel & ~kColour) |
+        return (pixel & ~kColourBits) |
                Channels(colour, pixel, [amount](int c, int d) { return d + Scaled(c - d, amount); });
     });
 }
@@ -319,20 +319,3 @@ int16_t pack_pic(Handle pic, int16_t id, const unsigned char* name) {
 }
 
 // --- Rectangles
-
-void merge_rect(const Rect& added, Rect& rect) {
-    rect = {std::min(rect.top, added.top), std::min(rect.left, added.left), std::max(rect.bottom, added.bottom),
-            std::max(rect.right, added.right)};
-}
-
-void intersect_rect(const Rect& limit, Rect& rect) {
-    rect = {std::max(rect.top, limit.top), std::max(rect.left, limit.left), std::min(rect.bottom, limit.bottom),
-            std::min(rect.right, limit.right)};
-}
-
-void parallel_clip_rect(Rect& rect, Rect& other, const Rect& clip) {
-    const Rect before = rect;
-    intersect_rect(clip, rect);
-    other = make_rect(other.top + rect.top - before.top, other.left + rect.left - before.left,
-                      other.bottom + rect.bottom - before.bottom, other.right + rect.right - before.right);
-}

@@ -5,6 +5,7 @@
 
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Source/Core/Rectangles.h"
 
 #include <iosfwd>
 
@@ -81,27 +82,3 @@ Handle deserialize_pic(std::istream& in);
 // Into the current resource file as 'K7PC'; id -1 takes a free one. Answers the id, or -1.
 int16_t pack_pic(Handle pic, int16_t id, const unsigned char* name);
 OSErr err_addresource(Handle data, ResType type, int16_t id, const unsigned char* name); // says when it fails
-
-// --- Rectangles
-
-inline Rect make_rect(int top, int left, int bottom, int right) {
-    return {static_cast<int16_t>(top), static_cast<int16_t>(left), static_cast<int16_t>(bottom),
-            static_cast<int16_t>(right)};
-}
-inline Rect inset_rect(const Rect& r, int dh, int dv) {
-    return make_rect(r.top + dv, r.left + dh, r.bottom - dv, r.right - dh);
-}
-inline Rect offset_rect(const Rect& r, int dh, int dv) {
-    return make_rect(r.top + dv, r.left + dh, r.bottom + dv, r.right + dh);
-}
-inline Rect centred_rect(const Rect& box, int height, int width) {
-    const int top = box.top + (RectHeightOf(box) - height) / 2, left = box.left + (RectWidthOf(box) - width) / 2;
-    return make_rect(top, left, top + height, left + width);
-}
-inline bool rects_overlap(const Rect& a, const Rect& b) {
-    return a.top < b.bottom && a.bottom > b.top && a.left < b.right && a.right > b.left;
-}
-void merge_rect(const Rect& added, Rect& rect);
-void intersect_rect(const Rect& limit, Rect& rect); // may leave it inside out
-// Clips `rect`, and moves the sides of `other` along with its sides.
-void parallel_clip_rect(Rect& rect, Rect& other, const Rect& clip);

@@ -1,5 +1,6 @@
 #include "Platform/Basics/Text.h"
 #include "Source/DocumentView/Monitors.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/Lists/ListBuddies.h"

@@ -80,7 +80,7 @@ void Import(const FileFormat& format) {
     OSType type = 0;
     FSSpec file;
     Str255 prompt;
-    SetPascal(prompt, IndexedString(1, kImportPrompt));
+    SetPascal(prompt, message_text(kImportPrompt));
     if (!POpenFileDialog(&file, type, prompt, 2, types, DoUpdateEvent) || !get_cfs_type(&file, &type, true)) return;
     std::vector<uint8_t> bytes;
     ReadFile(PathFromSpec(file), &bytes);
@@ -90,7 +90,7 @@ void Import(const FileFormat& format) {
 void Export(const FileFormat& format) {
     if (!canvas::main_buffer) return;
     Str255 prompt, name;
-    SetPascal(prompt, IndexedString(1, kExportPrompt));
+    SetPascal(prompt, message_text(kExportPrompt));
     SetPascal(name, canvas::main_buffer->getFileName().StrGet());
     remove_extension(name);
     if (format.type == 'EPSF') SetPascal(name, std::string(TextOf(name)) + ".eps");
@@ -187,7 +187,7 @@ void after_install_plugins() {
         Append(kExportMenu, format.name);
     if (CurrentHost().HasCamera())
         for (const int16_t title : {kCamera, kHalfCamera})
-            Append(kImportMenu, IndexedString(1, title));
+            Append(kImportMenu, message_text(title));
 }
 
 void invoke_AIplugin_filter(int16_t item, int16_t menu) {
@@ -226,6 +226,6 @@ AIErr invoke_AIplugin_for_paste(OSType type) {
     const std::string text(ClipboardText());
     if (!canvas::main_buffer && !NewDocumentFor(text)) return kAINoDocument;
     FSSpec name;
-    SetPascal(name.name, IndexedString(1, kPasted) + " " + std::to_string(++pastes));
+    SetPascal(name.name, message_text(kPasted) + " " + std::to_string(++pastes));
     return Run(*handler, kFormatPaste, name, text);
 }

@@ -1,6 +1,7 @@
 #include "Source/Scripting/Controls.h"
 
 #include "Source/ContentLibraries/LibraryBrowser.h"
+#include "Source/Core/Keys.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
@@ -171,9 +172,8 @@ void session_mouse_event(const EventRecord& event) {
 }
 
 void session_key(const EventRecord& event) {
-    constexpr char kEscape = 0x1B;
     const auto character = static_cast<char>(event.message & charCodeMask);
-    if (character != kEscape && !(character == '.' && event.modifiers & cmdKey)) return SysBeep(1);
+    if (character != kEscapeCharacter && !(character == '.' && event.modifiers & cmdKey)) return SysBeep(1);
     aborted = true;
     end_any_playback();
 }

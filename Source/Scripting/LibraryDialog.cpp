@@ -7,6 +7,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -14,6 +15,7 @@
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptLibrary.h"
@@ -31,14 +33,13 @@ bool record_state = true;
 namespace {
 
 // Messages of string list 1.
-constexpr int16_t kUntitled = 6;
 constexpr int16_t kNotInRange = 13;
 constexpr int16_t kExportPrompt = 231;
 constexpr int16_t kImportPrompt = 240;
 
 Str255& Message(int16_t number) {
     static Str255 text;
-    GetIndString(text, 1, number);
+    GetIndString(text, kMessageList, number);
     return text;
 }
 
@@ -79,7 +80,7 @@ void ShowFacts(const named_session& script) {
         }
     }
     if (timed)
-        ScriptFacts(PStr(item_display_name(script.name)), time, artist, get_session_size(script.id)).DoModal();
+        ScriptFacts(PStr(display_string(script.name)), time, artist, get_session_size(script.id)).DoModal();
     else
         SysBeep(1);
 }
@@ -143,7 +144,7 @@ private:
         LDelRow(0, 0, list);
         LAddRow(static_cast<int16_t>(scripts.size()), 0, list);
         for (int16_t row = 0; const named_session& script : scripts) {
-            const std::string shown = item_display_name(script.name);
+            const std::string shown = display_string(script.name);
             LSetCell(shown.data(), static_cast<int16_t>(shown.size()), {row++, 0}, list);
         }
         LSetDrawingMode(true, list);
@@ -228,14 +229,14 @@ void MakeLibraryFile() {
     Str255 name;
     int16_t volume = 0;
     int32_t folder = 0;
-    if (get_resource_filename(Message(kPrompt), name, &volume, &folder, type, type, 'KVPC', TextFolder()) &&
+    if (get_resource_filename(Message(kPrompt), name, &volume, &folder, type, type, kUmbraneSignature, TextFolder()) &&
         filesize(volume, folder, name) <= kLongestBlank)
         create_script_file(name, volume, folder);
 }
 
 void ExportScript(const named_session& script) {
     FSSpec file;
-    const PStr name(script.name.empty() ? std::string(TextOf(Message(kUntitled))) : item_display_name(script.name));
+    const PStr name(script.name.empty() ? std::string(TextOf(Message(kUntitledMessage))) : display_string(script.name));
     if (!PSaveFileDialog(&file, Message(kExportPrompt), name, nullptr, nullptr, kText, TextFolder())) return;
     constexpr int16_t kNotWritten = 900;
     if (export_session(script.id, PathFromSpec(file).c_str()))
@@ -272,7 +273,7 @@ bool choose_session_name(unsigned char* name, int16_t use) {
     constexpr int16_t kReplaceScript = 83, kReplaceLook = 95, kScriptInUse = 583;
     const bool is_script = use == kScriptSession;
     for (;;) {
-        NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitled))));
+        NameDialog dialog(is_script ? 58 : 94, std::string(TextOf(name[0] ? name : Message(kUntitledMessage))));
         if (!dialog.DoModal()) return false;
         SetPascal(name, dialog.name);
         const int16_t other = find_session(name, use);

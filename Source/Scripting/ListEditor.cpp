@@ -116,12 +116,11 @@ bool splice(Bytes& script, Run run, std::span<const uint8_t> with) {
 }
 
 void change_script(const std::function<bool(Bytes&)>& change) {
-    constexpr int16_t kDiskError = 75;
     std::optional<Bytes> script = session_bytes(current_script);
     if (!script || !change(*script)) return SysBeep(1);
     end_any_playback(); // its place in the script would be another now
     const int16_t number = rewrite_session(current_script, *script);
-    if (number < 0) return void(stop_alert(kDiskError));
+    if (number < 0) return void(stop_alert(kDiskErrorMessage));
     current_script = number;
     scr_reset(true);
 }

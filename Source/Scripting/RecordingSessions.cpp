@@ -23,8 +23,6 @@
 
 session_channel* rec_chan = nullptr;
 
-static constexpr int16_t kDiskError = 75;
-
 session_channel* start_recording_session(bool full) {
     session_channel* channel = token_start(session_storage_type, kScriptSession);
     if (!channel) return nullptr;
@@ -53,7 +51,7 @@ void end_recording_session(session_channel* channel) {
     rec_end_time(channel);
     token_end(channel);
     if (channel->flags & session_channel::kFailed) {
-        stop_alert(kDiskError);
+        stop_alert(kDiskErrorMessage);
         return;
     }
     Str255 name = {};
@@ -87,7 +85,7 @@ bool record_brush_look(unsigned char* name, int16_t* id) {
     }
     token_end(channel.get());
     const bool stored = !(channel->flags & session_channel::kFailed);
-    if (!stored) stop_alert(kDiskError);
+    if (!stored) stop_alert(kDiskErrorMessage);
     if (!stored || !choose_session_name(name, kBrushLookSession)) {
         delete_last_recording(channel.get());
         return false;

@@ -5,6 +5,7 @@
 #include "Platform/Basics/Time.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 
 #include <algorithm>
@@ -232,7 +233,8 @@ void create_script_file(const unsigned char* name, int16_t vRefNum, int32_t dirI
     constexpr int64_t kScripts = 796, kMapEntries = 5 * kScripts, kMapStart = kHeaderSize + kScripts * kRecordSize;
     scr_file f;
     f.path = path_of(name, vRefNum, dirID);
-    if (ezmake(name, vRefNum, dirID, get_library_ostype(LibraryKind::Scripts), 'KVPC') != noErr || !f.reopen(true))
+    if (ezmake(name, vRefNum, dirID, get_library_ostype(LibraryKind::Scripts), kUmbraneSignature) != noErr ||
+        !f.reopen(true))
         return;
     f.header.resize(kPage);
     f.put(kCapacity, 0, kScripts);

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -19,8 +20,6 @@ constexpr double kRadianInDegrees = 3754925.0; // 16.16
 
 FILE* output = nullptr;
 
-int whole(int64_t fixed) { return static_cast<int>((fixed + kFixedOne / 2) >> 16); }
-
 } // namespace
 
 void script_output(const char* text) { std::fputs(text, output); }
@@ -28,16 +27,17 @@ void script_output(const char* text) { std::fputs(text, output); }
 void output_slider_change(const char* label, int32_t value, int16_t type) {
     switch (type) {
     case kPercent:
-        std::fprintf(output, "%s %d percent\n", label, whole(int64_t{value} * 100));
+        std::fprintf(output, "%s %d percent\n", label, nearest_whole(int64_t{value} * 100));
         return;
     case kDegrees:
-        std::fprintf(output, "%s %d degrees\n", label, whole(Truncate<int64_t>(value * kRadianInDegrees / kFixedOne)));
+        std::fprintf(output, "%s %d degrees\n", label,
+                     nearest_whole(Truncate<int64_t>(value * kRadianInDegrees / kFixedOne)));
         return;
     case kReal:
         std::fprintf(output, "%s %10.5f\n", label, value / double{kFixedOne});
         return;
     case kInteger:
-        std::fprintf(output, "%s %d\n", label, whole(value));
+        std::fprintf(output, "%s %d\n", label, nearest_whole(value));
         return;
     default:
         return;

@@ -38,9 +38,6 @@ stored_form form_of(const token_field& field) {
     }
 }
 
-// With the byte that makes it even.
-int32_t padded_string_size(const unsigned char* text) { return (text[0] + 2) & ~1; }
-
 int32_t size_of(const token_field& field, const void* values) {
     return field.type == kStringField ? padded_string_size(&value_of<unsigned char>(field, values))
                                       : form_of(field).size;

@@ -82,6 +82,8 @@ bool parse_fields(std::span<const token_field> fields, void* values, char** curs
 void print_line(const char* keyword, std::span<const token_field> fields, const void* values, const char* end = "");
 bool read_fields(std::span<const token_field> fields, void* values, session_channel* channel, bool list);
 int32_t stored_size(std::span<const token_field> fields, const void* values = nullptr); // strings need the values
+// With the byte that makes it even.
+inline int32_t padded_string_size(const unsigned char* text) { return (text[0] + 2) & ~1; }
 // Without a channel into every one that records.
 void put_fields(std::span<const token_field> fields, const void* values, session_channel* channel);
 void put_item(session_channel* channel, const void* data, int32_t size, int16_t type);

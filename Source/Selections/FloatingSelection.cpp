@@ -2,6 +2,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
@@ -37,8 +38,6 @@ bool drop_store_mask = false;
 
 namespace {
 
-constexpr uint32_t kTopByte = 0xFF000000;
-
 // Rows of two pictures over one rectangle of the document.
 class Overlap {
 public:
@@ -69,7 +68,7 @@ public:
         Renderer::depth_combine_setup(source.depth_method);
         Renderer::call_depth_combine_proc(depth_to.data(), depth_from.data(), from.data(), 0, at.count);
         for (uint32_t& depth : depth_to)
-            depth = (depth & kTopByte) | std::min<uint32_t>(depth & ~kTopByte, UINT16_MAX);
+            depth = (depth & kTopBits) | std::min<uint32_t>(depth & ~kTopBits, UINT16_MAX);
         target.depth_plane->pb_put(there.row, there.col, there.count, depth_to.data());
     }
 
@@ -81,7 +80,7 @@ public:
 
 void select_coverage(const std::vector<uint32_t>& source, std::vector<uint32_t>& document) {
     for (size_t i = 0; i < source.size(); ++i)
-        document[i] = (document[i] & ~kTopByte) | std::min(document[i] & kTopByte, source[i] & kTopByte);
+        document[i] = (document[i] & ~kTopBits) | std::min(document[i] & kTopBits, source[i] & kTopBits);
 }
 
 class Imprint {
@@ -119,7 +118,7 @@ public:
             combine_row(rows.to.data(), rows.from.data(), at.count, at.col, at.row);
             if (target.is_document) {
                 for (size_t i = 0; i < before.size(); ++i) // its selection stays
-                    rows.to[i] = (rows.to[i] & ~kTopByte) | (before[i] & kTopByte);
+                    rows.to[i] = (rows.to[i] & ~kTopBits) | (before[i] & kTopBits);
                 if (drop_store_mask) select_coverage(rows.from, rows.to);
             }
             rows.Write(at);
@@ -171,7 +170,7 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
     constexpr int16_t kGel = 1;
     const int weight = static_cast<int>(((255 - (source >> 24)) * item.opacity + 256) >> 9);
     if (weight == 0) return below;
-    if (below >= kTopByte) return source;
+    if (below >= kTopBits) return source;
     uint8_t clear, channels[3];
     if (!trans_mask_load(below, weight >> 7, clear, channels[0], channels[1], channels[2])) return below;
     for (int i = 0; i < 3; ++i) {
@@ -217,7 +216,7 @@ void imprint_floating_selection(canvas* doc) {
     auto* item = dynamic_cast<layer*>(doc->current_layer);
     if (!item) return;
     const Rect own = own_rect(*item, item->bounds);
-    blit_pd(&own, item->bounds.left, item->bounds.top, ~kTopByte, item, doc);
+    blit_pd(&own, item->bounds.left, item->bounds.top, ~kTopBits, item, doc);
 }
 
 void imprint_floating_selection_mask(canvas* doc) {

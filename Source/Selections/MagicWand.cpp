@@ -9,6 +9,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/PictureView.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
@@ -50,8 +51,6 @@ constexpr Fixed kLargestSetting = 255 * kFixedOne;
 Color_cube sample_cube;
 std::optional<Point> seed_point; // none: there is no sample
 SelectionStyle wand_sel_style = SelectionStyle::replace;
-
-int whole_number(Fixed value) { return (value + kFixedOne / 2) >> 16; }
 
 void sample_around(picture& target, Point p) {
     const PictureView view = view_picture(&target);
@@ -136,7 +135,7 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     if (!PtInRect(seed, &page)) return;
     const WaitCursor wait;
     Color_cube map;
-    map.build_map_cube(sample_cube, whole_number(wand.tolerance) / 4, 255 - whole_number(wand.feather));
+    map.build_map_cube(sample_cube, nearest_whole(wand.tolerance) / 4, 255 - nearest_whole(wand.feather));
     FillRegion region(
         {{*doc, target}, wand_rt_limit.value_or(page), Match::colour_set, LayerReading::over_white, 0, &map});
     wand.contiguous || force_contiguous ? region.seed_fill_search(seed) : region.find_colors_in_rt();
@@ -180,7 +179,7 @@ constexpr token_field kSeedFields[] = {
 bool parse_setting(char** cursor, const char* keyword, Fixed& setting) {
     double number = 0;
     if (!kw_double(cursor, keyword, &number, 0, kLargestSetting)) return false;
-    setting = Truncate(number > whole_number(kLargestSetting) ? number : number * kFixedOne + 0.5);
+    setting = Truncate(number > nearest_whole(kLargestSetting) ? number : number * kFixedOne + 0.5);
     return true;
 }
 

@@ -49,8 +49,8 @@ private:
         constexpr int16_t kHeight = 268, kBottom = 270; // in string list 1, each before its counterpart
         SetControlValue(kBySize, size_mode);
         SetControlValue(kByCorner, !size_mode);
-        SetText(kDownLabel, PStr(IndexedString(1, size_mode ? kHeight : kBottom)));
-        SetText(kAcrossLabel, PStr(IndexedString(1, (size_mode ? kHeight : kBottom) + 1)));
+        SetText(kDownLabel, PStr(message_text(size_mode ? kHeight : kBottom)));
+        SetText(kAcrossLabel, PStr(message_text((size_mode ? kHeight : kBottom) + 1)));
         PutLong(kDown, size_mode ? RectHeightOf(rect) : rect.bottom);
         PutLong(kAcross, size_mode ? RectWidthOf(rect) : rect.right);
     }

@@ -15,6 +15,7 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Lists/DropDownList.h"

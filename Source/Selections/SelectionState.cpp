@@ -9,6 +9,7 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
@@ -253,5 +254,5 @@ void constrain_rect(const Point* anchor, const Point* current, Rect* out, const 
 
 void make_item_name(cruiser* item) {
     constexpr int16_t kItemName = 239;
-    set_cruiser_name_to_highest_number(canvas::main_buffer, PStr(IndexedString(1, kItemName)), item->name);
+    set_cruiser_name_to_highest_number(canvas::main_buffer, PStr(message_text(kItemName)), item->name);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Platform/Basics/Types.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 
 class UmbrEditArea;
 struct canvas;
@@ -11,9 +12,6 @@ struct picture;
 
 // The top byte of a document's pixel tells how far it lies outside the selection.
 inline constexpr uint32_t kUnselected = 255;
-inline constexpr uint32_t kColourBits = 0x00FFFFFF;
-constexpr uint32_t top_byte(uint32_t pixel) { return pixel >> 24; }
-constexpr uint32_t with_top_byte(uint32_t pixel, uint32_t byte) { return (pixel & kColourBits) | byte << 24; }
 constexpr uint32_t selected_amount(uint32_t pixel) { return kUnselected - top_byte(pixel); }
 constexpr bool counts_as_selected(uint32_t pixel) { return top_byte(pixel) < 128; } // for outlines and hits
 

@@ -4,6 +4,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/ShapeAttributes.h"
@@ -47,8 +48,8 @@ void record(session_channel* channel, int16_t token, const shape_values& values,
     body.Zeros(body.Size() % 2);
     const auto size = static_cast<int32_t>(body.Size());
     const token_header header{token, 0, kTokenHeaderSize + size};
-    put_token_item(channel, &header, kTokenHeaderSize, kItemHeader);
-    put_token_item(channel, body.Data().data(), size, kItemBytes);
+    put_item(channel, &header, kTokenHeaderSize, kItemHeader);
+    put_item(channel, body.Data().data(), size, kItemBytes);
 }
 
 void list_value(int index, int32_t offset) {

@@ -5,6 +5,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Undo/UndoCommands.h"
@@ -25,7 +26,7 @@ namespace {
 
 constexpr int16_t kOfShapes = 305, kOfDefaults = 316;
 constexpr int16_t kOk = 1, kStrokeSwatch = 3, kFillSwatch = 14, kName = 20, kMakeDefault = 21;
-constexpr int16_t kMessages = 1, kSeveralNames = 6, kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
+constexpr int16_t kSeveralNames = 6, kStrokePrompt = 535, kFillPrompt = 536, kLabels = 2;
 
 constexpr uint32_t kGround = 0x303034, kInk = 0xE0E0E0, kFrame = 0x606066, kChosen = 0xFF9A20;
 
@@ -108,7 +109,7 @@ public:
             Is(kHasStroke, 1) && shared[kStrokeWidth] && values.number[kStrokeWidth] > 0 && !Is(kHasFill, 1);
         FocusOn(only_stroked ? kStrokeSwatch : kFillSwatch);
         if (defaults) return;
-        SetText(kName, PStr(shared[kShapeName] ? values.name : IndexedString(kMessages, kSeveralNames)));
+        SetText(kName, PStr(shared[kShapeName] ? values.name : message_text(kSeveralNames)));
         SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
     }
 
@@ -139,7 +140,7 @@ private:
     }
 
     void ChooseColour(int16_t swatch) {
-        const PStr prompt(IndexedString(kMessages, swatch == kStrokeSwatch ? kStrokePrompt : kFillPrompt));
+        const PStr prompt(message_text(swatch == kStrokeSwatch ? kStrokePrompt : kFillPrompt));
         if (uint32_t chosen = 0; choose_local_color(Colour(swatch), chosen, prompt, nullptr))
             Change(colour_of(swatch), static_cast<int32_t>(chosen));
     }

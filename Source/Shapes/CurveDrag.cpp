@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PointSelection.h"
@@ -97,7 +98,7 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
     if (!hit.path || hit.t <= 0 || hit.t >= kFixedOne) return false;
     shape* path = hit.path;
     inval_shape_with_wings(owner_of(path));
-    begin_shape_edit(token_curve_move);
+    begin_item_edit(token_curve_move);
     add_shape_data_swap(path);
     deselect_all_control_points();
 

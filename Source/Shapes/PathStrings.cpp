@@ -10,6 +10,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
+#include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
@@ -265,19 +266,15 @@ point_hit interpret_control_point_path(std::string_view text) {
     return in.finish() ? point_hit{path, static_cast<int>(index), static_cast<PointPart>(part)} : point_hit{};
 }
 
-void put_token_item(session_channel* channel, const void* data, int32_t size, int16_t type) {
-    channel ? token_put_inner(channel, data, size, type) : token_put(data, size, type);
-}
-
 void put_token_body(session_channel* channel, std::string_view body) {
     const auto size = static_cast<int32_t>(body.size());
-    put_token_item(channel, &size, sizeof size, kItemLongs);
-    put_token_item(channel, body.data(), size, kItemBytes);
+    put_item(channel, &size, sizeof size, kItemLongs);
+    put_item(channel, body.data(), size, kItemBytes);
 }
 
 void rec_body_token(session_channel* channel, int16_t token, uint16_t flags, std::string_view body) {
     const token_header header{token, flags, static_cast<int32_t>(kTokenHeaderSize + 4 + body.size())};
-    put_token_item(channel, &header, kTokenHeaderSize, kItemHeader);
+    put_item(channel, &header, kTokenHeaderSize, kItemHeader);
     put_token_body(channel, body);
 }
 

@@ -30,7 +30,6 @@ point_hit interpret_control_point_path(std::string_view text);
 
 // Such a text, or packed bytes, as the end of a token: its size, and in a script's text further lines.
 enum class BodyForm { string, hex };
-void put_token_item(session_channel* channel, const void* data, int32_t size, int16_t type); // null: into all
 void put_token_body(session_channel* channel, std::string_view body);
 bool get_token_body(session_channel* channel, const token_header* header, int32_t before, std::string& body);
 bool parse_token_body(char** cursor, BodyForm form, std::string& body, const char* size_word = "size");

@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -39,7 +40,7 @@ void drag_point(const DocEvent& e, shape* path, int index, bool steady, const mo
 }
 
 void begin_point_edit(shape* path, int16_t command) {
-    begin_shape_edit(command);
+    begin_item_edit(command);
     add_shape_data_swap(path);
     inval_shape_with_wings(owner_of(path));
     deselect_all_control_points();

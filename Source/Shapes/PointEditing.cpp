@@ -31,7 +31,7 @@ std::vector<shape*> paths_with_selected_points() {
 }
 
 void begin_moving(const std::vector<shape*>& paths) {
-    begin_shape_edit(token_control_point_move);
+    begin_item_edit(token_control_point_move);
     for (shape* path : paths) {
         add_shape_data_swap(path);
         inval_shape_with_wings(owner_of(path));
@@ -238,7 +238,7 @@ bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area) {
 
 void kill_control_points(bool sever) {
     rec_points_to_edit();
-    begin_shape_edit(token_delete_control_points);
+    begin_item_edit(token_delete_control_points);
     delete_selected_points(sever);
     rec_delete_control_points(sever);
 }
@@ -246,7 +246,7 @@ void kill_control_points(bool sever) {
 void control_point_add(const UmbrEditArea& area, fixed_pair place) {
     const auto [path, index, t] = rt_pick_path(area, place);
     if (!path || find_control_point(area, place, false).path) return SysBeep(1);
-    begin_shape_edit(token_control_point_add);
+    begin_item_edit(token_control_point_add);
     add_shape_data_swap(path);
     deselect_all_control_points();
     if (!add_point(path, index, t)) return SysBeep(1);
@@ -259,7 +259,7 @@ void control_point_add(const UmbrEditArea& area, fixed_pair place) {
 void control_point_sub(const UmbrEditArea& area, fixed_pair place) {
     const point_hit hit = find_control_point(area, place, false);
     if (!hit.path) return SysBeep(1);
-    begin_shape_edit(token_control_point_sub);
+    begin_item_edit(token_control_point_sub);
     add_shape_data_swap(hit.path);
     deselect_all_control_points();
     hit.path->at(hit.index).flags |= kPointSelected;
@@ -284,7 +284,7 @@ void scissors_click(const UmbrEditArea& area, fixed_pair place) {
     const int index = between ? segment + 1 : (segment + (t > 0)) % path->n_points;
     if (!between && !(path->before(index) && path->after(index))) return;
 
-    begin_shape_edit(token_scissors_click);
+    begin_item_edit(token_scissors_click);
     shape* owner = owner_of(path);
     add_shape_data_swap(path);
     if (owner != path) add_shape_data_swap(owner);

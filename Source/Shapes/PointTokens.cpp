@@ -77,9 +77,9 @@ void handle_rec_wing_change(session_channel* channel, std::string_view text, con
     const token_header header{token_wing_change, 0,
                               static_cast<int32_t>(kTokenHeaderSize + kWingFieldsSize + 4 + text.size())};
     const uint8_t switches[] = {change.corner, change.preserve};
-    put_token_item(channel, &header, kTokenHeaderSize, kItemHeader);
-    put_token_item(channel, &change.delta, sizeof change.delta, kItemLongs);
-    put_token_item(channel, switches, sizeof switches, kItemBytes);
+    put_item(channel, &header, kTokenHeaderSize, kItemHeader);
+    put_item(channel, &change.delta, sizeof change.delta, kItemLongs);
+    put_item(channel, switches, sizeof switches, kItemBytes);
     put_token_body(channel, text);
 }
 

@@ -82,7 +82,7 @@ void follow_pen(const DocEvent& e) {
 
 void continue_path(const UmbrEditArea& area, const point_hit& end, const shape& more) {
     shape* path = end.path;
-    begin_shape_edit(kContinuePathCommand);
+    begin_item_edit(kContinuePathCommand);
     add_shape_data_swap(path);
     deselect_pixels_in_edit(area.GetCanvas());
     deselect_all_control_points();
@@ -154,7 +154,7 @@ void quick_curve_close() {
     bool begun = false;
     for_each_selected_shape([&](shape* path) {
         if (!path->is_open() || path->n_points < 2) return;
-        if (!std::exchange(begun, true)) begin_shape_edit(token_quick_curve_close);
+        if (!std::exchange(begun, true)) begin_item_edit(token_quick_curve_close);
         add_shape_data_swap(path);
         inval_shape_with_wings(path);
         close_straight(path);

@@ -5,6 +5,7 @@
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -209,7 +210,7 @@ int tween_legal(const UmbrEditArea* area) { return area ? legality(false) : 1; }
 bool tweenproc(const blend_options& options) {
     if (legality(!options.arc_length) != 0) return false;
     const std::vector<cruiser*> items = selected_items();
-    begin_shape_edit(token_tween);
+    begin_item_edit(token_tween);
     bool made = true;
     for (size_t i = items.size() - 1; made && i > 0; --i) {
         cruiser_group* steps = tween(items[i - 1], items[i], options).release();

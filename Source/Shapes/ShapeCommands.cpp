@@ -4,6 +4,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -18,7 +19,7 @@ constexpr token_field kAverageFields[] = {{"x", kShortField, 0, 0, 1, {106}},
 
 template <int16_t token, uint32_t shape::*colour>
 void take_default_colour() {
-    begin_shape_edit(token);
+    begin_item_edit(token);
     for_each_selected_shape([](shape* item) {
         add_shape_attr_swap(item);
         item->*colour = *shape_defaults.*colour;
@@ -44,7 +45,7 @@ void do_average(bool x, bool y) {
     const std::vector<point_hit> points = control_point_scan();
     if (points.size() < 2) return;
     double sum[2] = {};
-    begin_shape_edit(token_average);
+    begin_item_edit(token_average);
     for (const shape* saved = nullptr; const auto& [path, index, part] : points) {
         sum[0] += path->at(index).point[0], sum[1] += path->at(index).point[1];
         if (std::exchange(saved, path) != path) add_shape_data_swap(path), inval_shape_with_wings(owner_of(path));

@@ -25,11 +25,6 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/MenuBar.h"
 
-void begin_shape_edit(int16_t command) {
-    init_operations_undo(command);
-    canvas::main_buffer->dirty = true;
-}
-
 void begin_attribute_edit() {
     canvas* doc = canvas::main_buffer;
     if (init_other_undo(doc, kUndoShapeAttributes, token_set_shape_attributes, false))
@@ -45,7 +40,7 @@ void deselect_pixels_in_edit(canvas* doc) {
 }
 
 void insert_new_shape(canvas* doc, shape* item, int16_t command) {
-    begin_shape_edit(command);
+    begin_item_edit(command);
     deselect_pixels_in_edit(doc);
     deselect_floater(doc, false);
     deselect_all_control_points();

@@ -5,7 +5,6 @@
 #include "Source/Shapes/ShapeGeometry.h"
 
 // Opens a step of undo, and marks the active document as changed.
-void begin_shape_edit(int16_t command);
 void begin_attribute_edit();
 void deselect_pixels_in_edit(canvas* doc); // the open step brings the selection back
 // On top of all layers, as a new step. Nothing else stays selected.

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/Combine/ScanLineCombine.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Compositing/LayerCombine.h"
@@ -17,8 +18,6 @@
 namespace {
 
 constexpr Fixed kFlatness = kFixedOne / 4;
-constexpr uint32_t kColour = 0x00FFFFFF;
-constexpr uint32_t kClear = 0xFF000000;
 
 // 16.16 in the target. A zoomed shape reaches far beyond what Fixed holds.
 struct wide_point {
@@ -118,10 +117,10 @@ void rsscanproc(void* context, int32_t y, int32_t x, int32_t count, Fixed* cover
     uint32_t* row = pass.pixels + static_cast<ptrdiff_t>(y) * pass.columns + x;
     if (pass.mask) {
         for (int32_t i = 0; i < count; ++i)
-            row[i] = (row[i] & kColour) | std::min(row[i] & kClear, transparency(coverage[i]));
+            row[i] = (row[i] & kColourBits) | std::min(row[i] & kClearPixel, transparency(coverage[i]));
     } else if (pass.replace) {
         for (int32_t i = 0; i < count; ++i)
-            row[i] = coverage[i] == kFixedOne ? pass.colour : (pass.colour & kColour) | transparency(coverage[i]);
+            row[i] = coverage[i] == kFixedOne ? pass.colour : (pass.colour & kColourBits) | transparency(coverage[i]);
     } else if (pass.method == 0 || pass.method == kNormalMethod) {
         composite_flat_color(kScanReplace, pass.opacity, reinterpret_cast<CPixel*>(row), CPixel(pass.colour), coverage,
                              static_cast<int16_t>(count));
@@ -129,7 +128,7 @@ void rsscanproc(void* context, int32_t y, int32_t x, int32_t count, Fixed* cover
         static std::vector<uint32_t> sr_linebuf;
         sr_linebuf.resize(static_cast<size_t>(count));
         for (int32_t i = 0; i < count; ++i)
-            sr_linebuf[i] = (pass.colour & kColour) | transparency(ZFixMul(coverage[i], pass.opacity));
+            sr_linebuf[i] = (pass.colour & kColourBits) | transparency(ZFixMul(coverage[i], pass.opacity));
         RIP_instance()->SetCombineCoordinates(pass.corner.h + x, pass.corner.v + y);
         RIP_instance()->GetFloatCombineProc()(row, sr_linebuf.data(), static_cast<int16_t>(count));
     }
@@ -206,7 +205,7 @@ bool tile_render_shape(shape* item, layer* target, bool stroke) {
     OffsetRect(&own, -target->offset_h, -target->offset_v);
     const Rect whole = target->whole();
     SectRect(&own, &whole, &own);
-    const uint32_t clear = (stroke ? item->stroke_color : item->fill_color) | kClear;
+    const uint32_t clear = (stroke ? item->stroke_color : item->fill_color) | kClearPixel;
     for (int row = own.top / kSide; row * kSide < own.bottom; ++row) {
         for (int column = own.left / kSide; column * kSide < own.right; ++column) {
             ITile* tile = target->color_plane->load_tile(column, row, true, true);

@@ -88,7 +88,7 @@ void convert_sel_proc() {
     if (area && !shapes.empty()) {
         canvas* doc = area->GetCanvas();
         const RecordingPause pause;
-        begin_shape_edit(token_convert_sel);
+        begin_item_edit(token_convert_sel);
         save_frisket_undo(doc);
         for (auto style = SelectionStyle::replace; shape * item : shapes)
             shape_to_selection(doc, item, std::exchange(style, SelectionStyle::add), true, false);

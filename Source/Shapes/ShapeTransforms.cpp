@@ -7,6 +7,7 @@
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -137,7 +138,7 @@ public:
 
 private:
     void Begin() {
-        begin_shape_edit(command);
+        begin_item_edit(command);
         for (cruiser* item : selected_items())
             if (item->kind == CruiserKind::Group) add_undo_group_bounds(static_cast<cruiser_group*>(item));
         for (const auto& [live, original] : references) {
@@ -221,7 +222,7 @@ void shapes_skew_down(const DocEvent& e, int16_t handle) {
 void duplicate_shapes() {
     canvas* doc = canvas::main_buffer;
     if (!doc->current_layer) return;
-    begin_shape_edit(token_duplicate);
+    begin_item_edit(token_duplicate);
     for (cruiser* item : selected_items()) {
         cruiser* copy = item->kind == CruiserKind::Plugin ? nullptr : duplicate_cruiser(item, nullptr);
         if (!copy) continue;

@@ -1,3 +1,4 @@
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
@@ -12,8 +13,7 @@
 namespace {
 
 layer* pass_into_floater(shape* item, bool stroke) {
-    constexpr uint32_t kClear = 0xFF000000;
-    layer* made = make_floating_picture(canvas::main_buffer, &item->bounds, kClear);
+    layer* made = make_floating_picture(canvas::main_buffer, &item->bounds, kClearPixel);
     if (!made) return nullptr;
     made->bounds = item->bounds;
     made->offset_h = static_cast<int16_t>(item->bounds.left - made->origin_h);

@@ -4,11 +4,12 @@
 
 #include "Platform/Basics/Process.h"
 #include "Platform/Events/AppleEvents.h"
+#include "Source/Core/Signature.h"
 
 void InstallAppleEventHandlers();
 
 // The program's own requests.
-inline constexpr AEEventClass kOwnEvents = 'KVPC';
+inline constexpr AEEventClass kOwnEvents = kUmbraneSignature;
 enum : AEEventID {
     kShowWelcome = 'welc',
     kHideWelcome = 'hwel',       // with a truth value: whether it shows at the next start

@@ -6,6 +6,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/PreferencePages.h"
@@ -56,11 +57,11 @@ slider* sliders[4]; // while the page is open
 
 void DrawItem(DialogRef dialog, DialogItemIndex item) {
     if (item != kPad) return draw_slider(sliders[item - kFirstSlider]);
-    constexpr int16_t kMessages = 1, kHint = 76;
+    constexpr int16_t kHint = 76;
     Rect area = ItemArea(dialog, item);
     Look::well(area, {});
     Str255 hint;
-    GetIndString(hint, kMessages, kHint);
+    GetIndString(hint, kMessageList, kHint);
     Look::text(area, UTF8FromPascal(hint), Look::dialogFont(), Look::colours().quiet, Look::Align::centre);
 }
 

@@ -27,9 +27,9 @@ namespace {
 
 // "Clone of harbour.rif", with the middle cut out of a long one.
 void create_clone_filename(const canvas& source, Str255 name) {
-    constexpr int16_t kMessages = 1, kNameFormat = 5;
+    constexpr int16_t kNameFormat = 5;
     constexpr size_t kLongest = 31, kEnds = 14;
-    std::string text = IndexedString(kMessages, kNameFormat);
+    std::string text = message_text(kNameFormat);
     if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, source.getFileName().StrGet());
     if (text.size() > kLongest) text = text.substr(0, kEnds) + "..." + text.substr(text.size() - kEnds);
     SetPascal(name, text);

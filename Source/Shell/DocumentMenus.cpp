@@ -5,6 +5,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
@@ -115,7 +116,7 @@ void show_step(MenuRef menu, int16_t item, const queue* steps, const undo_stack_
     const auto* step = steps && !emptyqueue(steps) ? static_cast<const undo_stack_entry*>(steps->next) : nullptr;
     if (step == limit) step = nullptr;
     Str255 text = {};
-    GetIndString(text, 1, step ? prefix : nothing);
+    GetIndString(text, kMessageList, step ? prefix : nothing);
     if (step) {
         Str255 name = {};
         step_name(*step, name);

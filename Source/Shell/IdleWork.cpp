@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/ChangedFlag.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/EditArea.h"
@@ -30,7 +31,6 @@ Point cursor_point;
 namespace {
 
 constexpr int16_t kTempFileFull = 74;
-constexpr int16_t kDiskError = 75;
 
 void EraseBrushGhost() {
     Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
@@ -63,7 +63,7 @@ bool LetWatercolourFlow() {
 // --- Background work: one thing at a time, so that painting never waits for it
 
 layer* LayerWithOldBounds() {
-    cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    cruiser* current = active_item();
     auto* pixels = current && current->has_pixels() ? static_cast<layer*>(current) : nullptr;
     return pixels && pixels->being_painted ? pixels : nullptr;
 }
@@ -92,7 +92,7 @@ void DoIdleWork(const EventRecord& event, IdleStateParams* idle) {
         if (idle) idle->sleep_ticks = std::min(idle->sleep_ticks, wanted);
     }
     if (RIP_GetDiskError()) {
-        stop_alert(kDiskError);
+        stop_alert(kDiskErrorMessage);
         RIP_SetDiskError(false);
     }
     if (LetWatercolourFlow() && idle) idle->sleep_ticks = std::min(idle->sleep_ticks, 1u);

@@ -6,6 +6,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Colour/ColourPicker.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/PictureCreation.h"
@@ -65,7 +66,7 @@ void VisitRemembered(Record& r, Field field) {
 // Before the first new picture the presets may say what it is to be like.
 std::vector<uint8_t> StoredChoice() {
     if (std::vector<uint8_t> own = LoadRecord('NEWP', 0, kRecordSize); !own.empty()) return own;
-    const int16_t presets = ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum();
+    const int16_t presets = PresetsFile();
     if (presets <= 0) return {};
     const ResFileScope file(presets);
     const Handle record = Get1Resource('NEWP', 0);
@@ -172,15 +173,15 @@ private:
         const bool fits = w >= 1 && w <= kLargestSide && h >= 1 && h <= kLargestSide;
         HiliteControl(ItemControl(dialog, kOk), fits ? kControlNoPart : kControlInactivePart);
 
-        constexpr int16_t kMessages = 1, kSize = 522, kKilobytes = 83, kMegabytes = 84;
+        constexpr int16_t kSize = 522;
         Str255 text, unit;
-        GetIndString(text, kMessages, kSize);
+        GetIndString(text, kMessageList, kSize);
         std::string title(TextOf(text));
         if (fits) {
             constexpr int64_t kMega = 1 << 20;
             const int64_t bytes = int64_t{4} * RoundHalfAway(w) * RoundHalfAway(h);
             const int64_t step = bytes < kMega ? 1024 : kMega;
-            GetIndString(unit, kMessages, bytes < kMega ? kKilobytes : kMegabytes);
+            GetIndString(unit, kMessageList, bytes < kMega ? kKilobytesMessage : kMegabytesMessage);
             title += std::to_string((bytes + step - 1) / step) + std::string(TextOf(unit));
         }
         GetDialogItemText(ItemText(dialog, kCanvasTitle), text);
@@ -227,7 +228,7 @@ private:
 
     void ChoosePaper() {
         Str255 prompt;
-        GetIndString(prompt, 1, 86);
+        GetIndString(prompt, kMessageList, 86);
         if (choose_local_color(pc_color, pc_color, prompt, nullptr)) RedrawItem(dialog, kPaper);
     }
 

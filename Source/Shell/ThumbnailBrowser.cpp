@@ -7,6 +7,7 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/FileIO/DocumentKinds.h"
@@ -31,7 +32,7 @@ struct Entry {
     bool looked = false; // for the preview
 };
 
-std::string Message(int16_t number) { return UTF8FromMacRoman(IndexedString(1, number)); }
+std::string Message(int16_t number) { return UTF8FromMacRoman(message_text(number)); }
 
 std::string SizeLine(const FSSpec& file, const document_kind& kind) {
     constexpr int16_t kFormat = 154;

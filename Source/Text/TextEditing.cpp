@@ -24,7 +24,7 @@ size_t FartherEnd(TextRange range, size_t from) {
 
 void CText::Replace(int16_t command, const TextRange& range, std::string_view text) {
     if (range.size() == 0 && text.empty()) return;
-    begin_text_edit(command);
+    begin_item_edit(command);
     add_undo_text_characters(fLayer);
     done_with_undo();
     const Rect before = fLayer->bounds;

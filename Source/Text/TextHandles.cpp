@@ -122,7 +122,7 @@ void CText::RotateDown(const DocEvent& e) {
 void text_handle_down(text_cruiser* item, const DocEvent& e, int handle) {
     CText& text = *item->text;
     const float curve_angle = text.GetCurve().fAngle;
-    begin_text_edit(token_text_parameter_change);
+    begin_item_edit(token_text_parameter_change);
     add_undo_text_parameters(item);
     add_undo_text_curve_parameters(item);
     done_with_undo();

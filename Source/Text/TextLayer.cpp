@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int16_t kMessages = 1, kNewName = 635, kNameFormat = 636;
+constexpr int16_t kNewName = 635, kNameFormat = 636;
 constexpr size_t kLongestName = 31;
 constexpr float kLargest = 30000;
 
@@ -139,7 +140,7 @@ int16_t text_marks_margin(const canvas& doc) {
 
 text_cruiser* new_text(const Fixed* where, const canvas* doc) {
     auto* item = new text_cruiser;
-    GetIndString(item->name, kMessages, kNewName);
+    GetIndString(item->name, kMessageList, kNewName);
     item->text = new CText(item, doc->resolution);
     text_parameters first;
     first.centre = {std::clamp(FromFixed(where).x, -kLargest, kLargest),
@@ -160,9 +161,9 @@ text_cruiser* copytext(const text_cruiser* item) {
 }
 
 void update_text_layer_name(text_cruiser* item) {
-    if (item->text->Empty()) return GetIndString(item->name, kMessages, kNewName);
+    if (item->text->Empty()) return GetIndString(item->name, kMessageList, kNewName);
     Str255 format;
-    GetIndString(format, kMessages, kNameFormat);
+    GetIndString(format, kMessageList, kNameFormat);
     std::string name(TextOf(format));
     if (const size_t place = name.find("%s"); place != name.npos)
         name.replace(place, 2, OnOneLine(*item->text).substr(0, kLongestName + 2 - name.size()));

@@ -1,5 +1,6 @@
 // A text as pixels, as image layers and as shapes.
 #include "Platform/Basics/Resources.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Collapse.h"
@@ -32,8 +33,8 @@ struct Target {
 };
 
 void NameAsShadow(cruiser* item) {
-    constexpr int16_t kMessages = 1, kShadow = 259;
-    GetIndString(item->name, kMessages, kShadow);
+    constexpr int16_t kShadow = 259;
+    GetIndString(item->name, kMessageList, kShadow);
 }
 
 void Stack(cruiser_group* group, cruiser* body, cruiser* shadow, bool shadow_below) {
@@ -96,12 +97,11 @@ text_coverage text_coverage_at(text_cruiser* item, Point window) {
 
 layer* CText::TileRenderText(bool shadow) {
     constexpr int kSide = 240;
-    constexpr uint32_t kClear = 0xFF000000;
     const TStandardProperties& part = shadow ? fParameters.shadow : fParameters.body;
     const bool cast = shadow && GetShadowMethod() != kInsideShadow;
     Rect area = (cast ? fPlacement->GetShadowDisplayBounds() : fPlacement->GetTextDisplayBounds()).PixelRect();
     if (!SectRect(&area, &fLayer->bounds, &area)) area = fLayer->bounds; // blanks alone
-    layer* made = make_floating_picture(canvas::main_buffer, &area, kClear);
+    layer* made = make_floating_picture(canvas::main_buffer, &area, kClearPixel);
     if (!made) return nullptr;
     made->bounds = area;
     made->offset_h = static_cast<int16_t>(area.left - made->origin_h);
@@ -113,7 +113,7 @@ layer* CText::TileRenderText(bool shadow) {
         for (int column = area.left / kSide; column * kSide < area.right; ++column) {
             ITile* tile = made->color_plane->load_tile(column, row, true, true);
             if (!tile) return dispose_picture(made), nullptr;
-            std::fill_n(tile->GetData(), kSide * kSide, part.colour | kClear);
+            std::fill_n(tile->GetData(), kSide * kSide, part.colour | kClearPixel);
             Rect within = area;
             OffsetRect(&within, -column * kSide, -row * kSide);
             Target to(tile->GetData(), kSide, kSide, within);
@@ -162,7 +162,7 @@ void convert_text_to_layers(text_cruiser* item, bool undoable) {
     cruiser* made = both ? both : body ? body : shadow;
     if (undoable) {
         rec_token(token_text_to_layers);
-        begin_text_edit(token_text_to_layers);
+        begin_item_edit(token_text_to_layers);
     }
     PutInPlace(item, made);
     if (both && !undoable) {
@@ -181,7 +181,7 @@ void convert_text_to_shapes() {
     item->text->GenerateShapes(group);
     if (emptyqueue(&group->children)) return dispose_cruiser(group);
     rec_token(token_text_to_shapes);
-    begin_text_edit(token_text_to_shapes);
+    begin_item_edit(token_text_to_shapes);
     PutInPlace(item, group);
     std::swap(group->layer_mask, item->layer_mask);
     done_with_undo();

@@ -211,7 +211,7 @@ void play_change(void (*remember)(text_cruiser*), const std::function<void(CText
 // --- Letters as shapes, in old scripts
 
 void delete_typed_shapes(canvas* doc, int16_t count) {
-    begin_text_edit(token_text_backspace);
+    begin_item_edit(token_text_backspace);
     for (int i = 0; i < count && !emptyqueue(&doc->children); ++i) {
         shape* last = as_shape(static_cast<cruiser*>(doc->children.prev));
         if (!last) break;
@@ -229,7 +229,7 @@ void delete_typed_shapes(canvas* doc, int16_t count) {
 bool add_typed_shapes(canvas* doc, std::span<const uint8_t> packed) {
     const auto size = static_cast<int32_t>(packed.size());
     rec_body(kTypedShapes, &size, packed);
-    begin_text_edit(token_type_character);
+    begin_item_edit(token_type_character);
     const bool whole = unpack_shapes(packed, &doc->children, [](shape* made) {
         add_undo_insert(made, nullptr);
         inval_shape_with_wings(made);

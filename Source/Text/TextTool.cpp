@@ -82,7 +82,7 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     delete_empty_text_floater(doc);
     deselect_floater(doc, false);
     deselect_all_floaters(doc);
-    begin_text_edit(token_text_create);
+    begin_item_edit(token_text_create);
     insqueue(doc->children.prev, item);
     add_undo_insert(item, nullptr);
     done_with_undo();

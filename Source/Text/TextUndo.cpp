@@ -72,20 +72,15 @@ void add_undo_text_parameters(cruiser* text) { add_undo_item(std::make_unique<te
 
 void add_undo_text_curve_parameters(cruiser* text) { add_undo_item(std::make_unique<text_curve_parameters>(text)); }
 
-void begin_text_edit(int16_t command) {
-    init_operations_undo(command);
-    canvas::main_buffer->dirty = true;
-}
-
 void remember_text_parameters(text_cruiser* item) {
     if (item->text->Empty() && check_last_undo(kUndoOperations, token_text_create)) return;
-    begin_text_edit(token_text_parameter_change);
+    begin_item_edit(token_text_parameter_change);
     add_undo_text_parameters(item);
     done_with_undo();
 }
 
 void remember_text_curve(text_cruiser* item) {
-    begin_text_edit(token_text_curve_change);
+    begin_item_edit(token_text_curve_change);
     add_undo_text_curve_parameters(item);
     done_with_undo();
 }

@@ -5,8 +5,6 @@
 
 struct text_cruiser;
 
-// Opens a step, and marks the active document as changed.
-void begin_text_edit(int16_t command);
 // A whole step, before the change. How a new, empty text is set belongs to the step that made it.
 void remember_text_parameters(text_cruiser* item);
 void remember_text_curve(text_cruiser* item);

@@ -9,6 +9,7 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Fonts/TextDrawing.h"
@@ -282,7 +283,7 @@ private:
         constexpr int16_t kAmbientPrompt = 383, kLightPrompt = 384;
         const Point where = LocalEvent(GetDialogWindow(Dialog()), event).where;
         const auto choose = [](uint32_t& colour, int16_t prompt) {
-            return choose_local_color(colour, colour, PStr(IndexedString(1, prompt)), nullptr);
+            return choose_local_color(colour, colour, PStr(message_text(prompt)), nullptr);
         };
         if (item == kPane) return EditLights(where);
         if (item == kLightColour) return !current.lights.empty() && choose(Light().color, kLightPrompt);

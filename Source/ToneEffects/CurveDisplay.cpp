@@ -4,14 +4,16 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Windows/Windows.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 
 #include <algorithm>
 
 namespace {
-constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kGrey = 0x808080, kGround = 0xA0A0A0;
+constexpr uint32_t kBlack = 0, kGrey = 0x808080, kGround = 0xA0A0A0;
 constexpr uint32_t kCurveColours[] = {0xFF0000, 0x00DF00, 0x0000FF, 0x555555};
 } // namespace
 
@@ -27,7 +29,7 @@ void CurveDisplay::draw_guide_lines(int from, int to) const {
     for (const int quarter : {64, 128, 192})
         for (int i = 0; i < 256; ++i) {
             if (i % 2) Look::fill(Cell(quarter - 1, i), kBlack), Look::fill(Cell(i, 256 - quarter), kBlack);
-            Look::fill(Cell(quarter, i), kWhite), Look::fill(Cell(i, 255 - quarter), kWhite);
+            Look::fill(Cell(quarter, i), kWhitePixel), Look::fill(Cell(i, 255 - quarter), kWhitePixel);
         }
     for (int level = from; level <= to; ++level)
         Look::fill(Cell(level, level), kBlack);
@@ -90,7 +92,7 @@ void CurveDisplay::draw_cc() const {
 
 void CurveDisplay::draw_curve_swatch(int16_t item, int curve) const {
     Look::fill(ItemArea(dialog, item), kCurveColours[curve]);
-    if (curve == edited) Look::outline(ItemArea(dialog, item), 0, 2, kWhite);
+    if (curve == edited) Look::outline(ItemArea(dialog, item), 0, 2, kWhitePixel);
 }
 
 void CurveDisplay::draw_freehand_box(Rect area) const {
@@ -98,7 +100,7 @@ void CurveDisplay::draw_freehand_box(Rect area) const {
     const auto middle = static_cast<int16_t>((area.top + area.bottom) / 2);
     Look::fill({middle, area.left, static_cast<int16_t>(middle + 1), area.right}, kGrey);
     const auto label = [](const Rect& half, int16_t text) {
-        Look::text(half, UTF8FromMacRoman(IndexedString(1, text)), Look::panelFont(), Look::colours().text,
+        Look::text(half, UTF8FromMacRoman(message_text(text)), Look::panelFont(), Look::colours().text,
                    Look::Align::centre);
     };
     label({area.top, area.left, middle, area.right}, 477);

@@ -80,7 +80,7 @@ bool open_lighting_file(const unsigned char* name, int16_t vRefNum, int32_t dirI
         stop_alert(kCannotOpen);
         return false;
     }
-    const int16_t presets = ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum();
+    const int16_t presets = PresetsFile();
     if (lighting_rsrcid != -1 && lighting_rsrcid != file && lighting_rsrcid != presets) CloseResFile(lighting_rsrcid);
     lighting_rsrcid = file;
     return true;

@@ -54,7 +54,7 @@ void do_enforce_printables(bool playback) {
     const std::optional<EffectPass> pass = choose_effect_target(playback);
     if (!pass) return;
     bool opened = false;
-    if (!temp_separation_setup(PStr(IndexedString(1, kSetting)), &opened)) {
+    if (!temp_separation_setup(PStr(message_text(kSetting)), &opened)) {
         stop_alert(kNoMemoryMessage);
         return;
     }

@@ -1,6 +1,7 @@
 #include "Source/ToneEffects/SurfaceRelief.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Distortion/BoxBlur.h"
 #include "Source/ToneEffects/EffectSources.h"
 
@@ -133,13 +134,6 @@ private:
 
 constexpr int kHeightUnit = 64;
 
-Rect grown_within(Rect r, int across, int down, const picture& p) {
-    const Rect whole = p.whole();
-    InsetRect(&r, -across, -down);
-    SectRect(&r, &whole, &r);
-    return r;
-}
-
 bool store_heights(const EffectPass& pass, const surface_settings& settings) {
     const EffectProgress progress(pass, kMeasuring);
     SourceHeights read(pass, settings);
@@ -190,7 +184,7 @@ bool soften_long(const EffectPass& pass, const Rect& area, const surface_setting
         int radius;
     } passes[] = {{grown_within(area, second, first + second, p), first},
                   {grown_within(area, second, second, p), first},
-                  {grown_within(area, 0, second, p), second},
+                  {grown_within(area, 0, second, p.whole()), second},
                   {area, second}};
     const EffectProgress progress(pass, kSoftening);
     const int count = second ? 4 : 2;
@@ -206,8 +200,8 @@ bool apply_surface_soften(const EffectPass& pass, const surface_settings& settin
     const SparePlane plane(p);
     const int margin = soften_sidebearing(settings.soften) + 1;
     EffectPass around = pass;
-    around.area = grown_within(pass.area, margin, margin, p);
-    if (!store_heights(around, settings) || !soften_long(pass, grown_within(pass.area, 0, 1, p), settings))
+    around.area = grown_within(pass.area, margin, margin, p.whole());
+    if (!store_heights(around, settings) || !soften_long(pass, grown_within(pass.area, 0, 1, p), settings.whole()))
         return false;
     const bool wrap = p.wrap_on && pass.area == p.whole();
     std::vector<uint32_t> cells(pass.width());

@@ -4,6 +4,7 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
@@ -141,8 +142,7 @@ private:
         const PortGuard port(GetDialogPort(Dialog()));
         if (item == kSphere) track_light(em(), ItemArea(Dialog(), item), true, chosen_, [this] { LightsChanged(); });
         uint32_t colour = color_of(Light());
-        if (item != kColour || !choose_local_color(colour, colour, PStr(IndexedString(1, kPrompt)), nullptr))
-            return false;
+        if (item != kColour || !choose_local_color(colour, colour, PStr(message_text(kPrompt)), nullptr)) return false;
         set_color(Light(), colour);
         return relight_ = true;
     }

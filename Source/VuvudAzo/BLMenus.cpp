@@ -1,6 +1,7 @@
 #include "Source/VuvudAzo/BLMenus.h"
 
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/EditFill.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Colour/ColourPicker.h"
@@ -27,7 +28,6 @@ enum Background : int16_t { kNone = 1, kColour, kChecks, kPattern, kPicture };
 
 const std::string kDocumentList = "0C34D59D-2000-46AA-82D3-921EC4D03D57";
 const std::string kSetBackgroundImage = "6B5ED643-605E-4F1A-9ED5-AEA318B7DBFC";
-constexpr uint32_t kWhite = 0xFFFFFF;
 
 Background bl_canvas_current_fill = kNone;
 // These may have been closed since.
@@ -111,7 +111,7 @@ void refill_scratch_pad(canvas& pad) {
     do_selection_none(&pad);
     bool ask = false;
     dry_digital_wet_dialog(&pad, ask);
-    pad.paper_color = bl_canvas_current_fill == kColour ? bl_user_color : kWhite;
+    pad.paper_color = bl_canvas_current_fill == kColour ? bl_user_color : kWhitePixel;
     if (bl_canvas_current_fill == kChecks) {
         fill_with_creator_checks(pad);
     } else if (bl_canvas_current_fill == kPicture) {
@@ -135,7 +135,7 @@ void CMDCanvasSelectColor(const CMDParams&) {
     constexpr int16_t kPrompt = 19;
     uint32_t chosen = 0;
     if (!choose_local_color(bl_user_color, chosen, PStr(IndexedString(kCreatorTexts, kPrompt)), nullptr)) return;
-    bl_user_color = chosen & kWhite;
+    bl_user_color = chosen & kWhitePixel;
     if (bl_canvas_current_fill == kColour) set_background(kColour);
 }
 

@@ -64,9 +64,8 @@ bool unpack_emap_impasto(CEmap& emap, std::span<const uint8_t> data) {
 }
 
 bool emap_impasto::compute_map() {
-    constexpr int16_t kOutOfMemory = 11;
     const bool made = CEmap::compute_map();
-    if (!made) stop_alrt(kOutOfMemory);
+    if (!made) stop_alrt(kNoMemoryMessage);
     return made;
 }
 

@@ -6,6 +6,7 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Look/Look.h"
 #include "Source/Colour/ColourPicker.h"
+#include "Source/Core/Keys.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
@@ -128,7 +129,7 @@ private:
             track_light(emap_, ItemArea(Dialog(), kSphere), show_marks_, light_, [this] { ShowChange(); });
         } else if (item == kColor && light()) {
             Str255 prompt;
-            GetIndString(prompt, 1, 384);
+            GetIndString(prompt, kMessageList, 384);
             uint32_t color = color_of(*light());
             if (!choose_local_color(color, color, prompt, nullptr)) return DialogChoice::None;
             set_color(*light(), color);
@@ -167,8 +168,7 @@ private:
             key == 'z' ? undo(false) : redo();
             return true;
         }
-        constexpr char kBackspace = 8, kDelete = 127;
-        if ((key != kBackspace && key != kDelete) || !remove_light(emap_, light_)) return false;
+        if ((key != kBackspaceCharacter && key != kDeleteCharacter) || !remove_light(emap_, light_)) return false;
         ShowChange();
         return true;
     }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/WetRows.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -13,11 +14,10 @@
 
 namespace {
 
-constexpr uint32_t kClear = 0xFF000000;
 constexpr float kNoInk = -0.5f;
-constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClear, kPixelData},
+constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearPixel, kPixelData},
                                       {&picture::depth_plane, std::bit_cast<uint32_t>(kNoInk), kFloatData},
-                                      {&picture::wet_plane, kClear, kPixelData}};
+                                      {&picture::wet_plane, kClearPixel, kPixelData}};
 
 // The share of a pixel in which the surface through its corners lies above 0. They go round the pixel.
 float covered_share(const std::array<float, 4>& corners) {

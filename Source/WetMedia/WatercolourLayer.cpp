@@ -4,10 +4,12 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/Document/EngineViews.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -24,8 +26,7 @@
 
 namespace {
 
-constexpr uint32_t kClear = 0xFFFFFFFF;
-constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClear, kPixelData},
+constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClearWhitePixel, kPixelData},
                                       {&picture::digital_wet_plane, 0, kDyeData},
                                       {&picture::depth_plane, 0, kDyeData},
                                       {&picture::wet_plane, 0, kFloatData}};
@@ -33,7 +34,7 @@ constexpr wet_plane_plan kPlanes[] = {{&picture::color_plane, kClear, kPixelData
 CRect wide(const Rect& r) { return {r.top, r.left, r.bottom, r.right}; }
 
 water_color_layer* current_watercolour() {
-    cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    cruiser* current = active_item();
     return current && current->kind == CruiserKind::WaterColor ? static_cast<water_color_layer*>(current) : nullptr;
 }
 water_color_layer* unlocked_watercolour() {

@@ -60,7 +60,7 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
     if (!item) return;
     item->origin_h = item->origin_v = kMargin;
     Str255 format;
-    GetIndString(format, 1, name);
+    GetIndString(format, kMessageList, name);
     set_cruiser_name_to_highest_number(doc, format, item->name);
 
     const bool undoable = init_operations_undo(token);

@@ -5,6 +5,7 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 #include "Source/ContentLibraries/PortfolioFile.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
@@ -39,7 +40,7 @@ OSErr UmbraneContents::Open(const unsigned char* name, ContentDomain domain, OST
     if (domain != ContentDomain::User) return fnfErr;
     OSErr error = GetUserFolderInfo(name, found);
     if (error == fnfErr && fileType && !isFolder)
-        error = create_resource_file(name, found.vRefNum, found.dirID, fileType, 'KVPC', true, nullptr);
+        error = create_resource_file(name, found.vRefNum, found.dirID, fileType, kUmbraneSignature, true, nullptr);
     return error ? error : PrepareForUse(name, found, fsRdWrShPerm);
 }
 

@@ -113,3 +113,6 @@ private:
     DataFile colors, shortcuts, colorManagement, workspaceXML;
     ContentsFolder brushes, templates;
 };
+
+// The resource file of the presets of the current workspace; -1 before it is open.
+inline int16_t PresetsFile() { return ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum(); }

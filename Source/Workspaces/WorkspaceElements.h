@@ -2,6 +2,7 @@
 // tree mirrors the live libraries and is kept in "Workspace.xml". Texts are Mac Roman.
 #pragma once
 
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 
 #include <functional>

@@ -8,6 +8,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/AutoPainter.h"
 #include "Source/autopainting/AutoPaintingPalette.h"
@@ -35,7 +36,6 @@ std::string path_in(ContentDomain domain, const std::string& name) {
 std::string custom_style_path() {
     return path_in(ContentDomain::User, ContentsManager::DefaultFileName(ContentType::CustomStyle));
 }
-int16_t settings_file() { return ContentsManager::GetInstance()->GetUmbraneSettings()->GetFRefNum(); }
 
 void list_styles() {
     constexpr int16_t kTexts = 176, kCustom = 5;
@@ -163,7 +163,7 @@ void start_auto_painting() {
     smart_styles = ReadSmartStrokesStyles(folder(ContentType::SmartStrokeStyles));
     custom_style = ReadCustomStyle(custom_style_path());
     int16_t item = 1;
-    read_resource(settings_file(), sizeof item, &item, kLastStyle, 1);
+    read_resource(SettingsFile(), sizeof item, &item, kLastStyle, 1);
     chosen_style = item >= 1 && item <= std::ssize(styles) ? item - 1 : 0;
     list_styles();
     take_settings(current_auto_painting_style());
@@ -172,8 +172,7 @@ void start_auto_painting() {
 void save_auto_painting_style() {
     const auto item = static_cast<int16_t>(chosen_style + 1);
     int16_t id = 1;
-    if (add_resource(settings_file(), sizeof item, &item, kLastStyle, id, PStr(""), true))
-        UpdateResFile(settings_file());
+    if (add_resource(SettingsFile(), sizeof item, &item, kLastStyle, id, PStr(""), true)) UpdateResFile(SettingsFile());
     std::error_code missing;
     custom_style ? WriteCustomStyle(custom_style_path(), *custom_style)
                  : std::filesystem::remove(custom_style_path(), missing);

@@ -27,8 +27,6 @@ constexpr int16_t kCancel = 2;
 
 CReverseLookup strokeKeyLookup;
 
-int16_t presets_file() { return ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum(); }
-
 // In the current file.
 Handle find_named(ResType type, const unsigned char* display_name) {
     Str255 key;
@@ -39,9 +37,8 @@ Handle find_named(ResType type, const unsigned char* display_name) {
 } // namespace
 
 void init_stroke_menu() {
-    constexpr int16_t kUntitled = 6;
     redo_stroke_menu();
-    GetIndString(stroke_name, 1, kUntitled);
+    GetIndString(stroke_name, kMessageList, kUntitledMessage);
 }
 
 void redo_stroke_menu() {
@@ -50,8 +47,8 @@ void redo_stroke_menu() {
     DeleteMenuItems(stroke_resource_menu, 1, CountMenuItems(stroke_resource_menu));
     strokeKeyLookup.clear();
     last_checked_stroke_item = 0;
-    if (presets_file() != -1) {
-        const ResFileScope presets(presets_file());
+    if (PresetsFile() != -1) {
+        const ResFileScope presets(PresetsFile());
         const ResLoadScope names_only(false);
         for (int16_t i = 1; Handle resource = Get1IndResource(kStroke, i); ++i) {
             Str255 key, shown;
@@ -81,8 +78,8 @@ void set_stroke_array(Handle resource, int16_t* count, BrushSavePnt* points) {
 }
 
 void set_stroke(const unsigned char* display_name) {
-    if (presets_file() == -1) return;
-    const ResFileScope presets(presets_file());
+    if (PresetsFile() == -1) return;
+    const ResFileScope presets(PresetsFile());
     Handle resource = find_named(kStroke, display_name);
     if (!resource) return;
     set_stroke_array(resource, &nstroke, stroke_array);
@@ -104,7 +101,7 @@ void open_stroke_resource(int16_t item, bool update) {
 
 int16_t recheck_resource_menu(MenuRef menu, ResType type, const unsigned char* name) {
     int16_t checked = 0;
-    const int items = menu ? std::min<int>(count_resources(presets_file(), type), CountMenuItems(menu)) : 0;
+    const int items = menu ? std::min<int>(count_resources(PresetsFile(), type), CountMenuItems(menu)) : 0;
     for (int16_t item = 1; item <= items; ++item) {
         Str255 text;
         GetMenuItemText(menu, item, text);
@@ -148,7 +145,7 @@ void save_stroke_resource() {
     if (!data) return;
     std::memcpy(*data, &nstroke, sizeof nstroke);
     std::memcpy(*data + sizeof nstroke, stroke_array, bytes);
-    const bool saved = save_handle_to_resource(data, presets_file(), kStroke, stroke_name, kNameDialog, kReplaceAlert);
+    const bool saved = save_handle_to_resource(data, PresetsFile(), kStroke, stroke_name, kNameDialog, kReplaceAlert);
     DisposeHandle(data);
     if (!saved) return;
     redo_stroke_menu();
@@ -163,11 +160,11 @@ void delete_stroke_resource(MenuRef menu, int16_t item) {
     if (const size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, TextOf(name));
     SetPascal(question, text);
     ParamText(question, nullptr, nullptr, nullptr);
-    if (presets_file() == -1 || caution_alrt(kAlert) == kCancel) return;
+    if (PresetsFile() == -1 || caution_alrt(kAlert) == kCancel) return;
     {
-        const ResFileScope presets(presets_file());
+        const ResFileScope presets(PresetsFile());
         if (Handle resource = find_named(kStroke, name)) DestroyResourceAndHandle(resource);
-        UpdateResFile(presets_file());
+        UpdateResFile(PresetsFile());
     }
     redo_stroke_menu();
 }

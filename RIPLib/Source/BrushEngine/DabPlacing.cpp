@@ -2,6 +2,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DepthWell.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -14,8 +15,6 @@
 #include <bit>
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 Fixed share_of(float setting, Fixed fraction) { return FixedProduct(fraction, to_fixed(setting)); }
 

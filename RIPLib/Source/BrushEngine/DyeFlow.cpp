@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -11,7 +12,6 @@
 
 namespace {
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 float water_of(uint32_t cell) { return std::bit_cast<float>(cell); }
 float share(float setting) { return setting > 0 ? std::min(setting, 1.0f) : 0; }
 

@@ -2,6 +2,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -40,7 +41,6 @@ std::vector<Bristle> bristles;
 double last_dir = 0, cur_dir = 0;
 BrushSavePnt br_last;
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 double to_double(Fixed value) { return value / 65536.0; }
 double wrapped(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
 Point rounded(const BrushSavePnt& p) {

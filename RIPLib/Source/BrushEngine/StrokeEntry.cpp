@@ -3,6 +3,7 @@
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
@@ -41,8 +42,6 @@ BrushSavePnt last_bsp;
 BrushTrackingState last_bts;
 
 std::unique_ptr<CDeformableBitmapBrush> deformable_brush;
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 CBrush* computed_brush() {
     CBrushGlobals* globals = *glbUmbrane.fBrushGlobals;

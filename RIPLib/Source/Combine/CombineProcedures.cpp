@@ -3,6 +3,7 @@
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/Combine/CombineAlpha.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <cstdlib>
@@ -36,7 +37,6 @@ constexpr Lane Mix(Lane a, Lane b, Lane w) { return {a.v + (((b.v - a.v) * (w.v 
 #include "RIPLib/Source/Combine/CombineLanes.h"
 
 namespace {
-constexpr uint32_t kTop = 0xFF000000, kColour = 0x00FFFFFF;
 
 template <typename Blend, CombineMode kMode, Scaling kScaling>
 struct LaneRow {
@@ -46,7 +46,7 @@ struct LaneRow {
             const uint32_t s = source[i], d = destination[i];
             const Lane st{static_cast<int32_t>(s >> 24)}, dt{static_cast<int32_t>(d >> 24)};
             const Lane w = ScaledWeight<kMode, kScaling>(st, dt, opacity);
-            uint32_t result = d & kTop;
+            uint32_t result = d & kTopBits;
             for (int shift : {0, 8, 16}) {
                 const Lane from{static_cast<int32_t>(d >> shift & 0xFF)}, by{static_cast<int32_t>(s >> shift & 0xFF)};
                 result |= static_cast<uint32_t>(Blend::Apply(from, by, w).v) << shift;
@@ -113,7 +113,7 @@ struct Blocks {
                 const int n = std::min(kBlock, count - at);
                 Method::Fill(destination + at, source + at, blend, n);
                 for (int i = 0; i < n; ++i)
-                    blend[i] = (blend[i] & kColour) | (source[at + i] & kTop);
+                    blend[i] = (blend[i] & kColourBits) | (source[at + i] & kTopBits);
                 mix(destination + at, blend, static_cast<int16_t>(n));
             }
         }
@@ -143,7 +143,7 @@ struct Pixels {
                 // The tables need not give back a colour that is mixed with nothing.
                 if (std::is_same_v<Method, Dye> && kMode == CombineMode::mask_flat && st.v == 255) continue;
                 const auto w = static_cast<uint16_t>(Weight<kMode>(st, dt, opacity).v);
-                destination[i] = (d & kTop) | (Method::Apply(d, s, w) & kColour);
+                destination[i] = (d & kTopBits) | (Method::Apply(d, s, w) & kColourBits);
             }
         }
     };
@@ -239,19 +239,19 @@ void RIP_fc_opacity_mask_inv(uint32_t* destination, const uint32_t* source, int1
 
 void RIP_fc_max_viewmask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
     for (int i = 0; i < count; ++i)
-        destination[i] = (destination[i] & kTop) | (source[i] >> 24) * 0x010101;
+        destination[i] = (destination[i] & kTopBits) | (source[i] >> 24) * 0x010101;
 }
 void RIP_fc_viewmask_flat(uint32_t* destination, const uint32_t* source, int16_t count) {
     const uint16_t opacity = IRIP::float_combine_opacity;
     for (int i = 0; i < count; ++i)
         destination[i] =
-            (destination[i] & kTop) | RIP_mix_colors(destination[i], (source[i] >> 24) * 0x010101, opacity);
+            (destination[i] & kTopBits) | RIP_mix_colors(destination[i], (source[i] >> 24) * 0x010101, opacity);
 }
 void RIP_fc_zero_opacity(uint32_t*, const uint32_t*, int16_t) {}
 
 uint32_t colormix_gelcover(uint32_t d, uint32_t s, uint16_t w) {
-    if (w == 0) return d & kColour;
-    if (w == 65535) return s & kColour;
+    if (w == 0) return d & kColourBits;
+    if (w == 65535) return s & kColourBits;
     const int16_t* absorption = HostInfoStorage::absorption_table;
     const uint8_t* density = HostInfoStorage::density_table;
     // The gel pulls the colour toward its own by the square of its cover, then adds its own absorption in the middle.

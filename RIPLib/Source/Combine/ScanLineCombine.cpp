@@ -2,11 +2,11 @@
 
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 
 #include <cstdlib>
 
 namespace {
-constexpr uint32_t kTop = 0xFF000000, kColour = 0x00FFFFFF;
 
 // Each method is made from its source pixel, once for a flat colour, and then blends destination pixels. Blend gives
 // the colour toward which a pixel moves by its weight; a method with an Apply of its own does the whole step.
@@ -25,7 +25,7 @@ struct PerChannel {
             const int dc = d.Get() >> shift & 0xFF, sc = s.Get() >> shift & 0xFF;
             return static_cast<uint32_t>(kBlend(dc, sc)) << shift;
         };
-        return CPixel((s.Get() & kTop) | channel(16) | channel(8) | channel(0));
+        return CPixel((s.Get() & kTopBits) | channel(16) | channel(8) | channel(0));
     }
 };
 int Multiply(int d, int s) { return d * s >> 8; }
@@ -60,7 +60,7 @@ struct Difference {
             const int64_t scaled = (int64_t{s.Get() >> shift & 0xFF} * w + 32768) >> 16;
             return static_cast<uint32_t>(std::abs(static_cast<int64_t>(d.Get() >> shift & 0xFF) - scaled)) << shift;
         };
-        return CPixel((d.Get() & kTop) | channel(16) | channel(8) | channel(0));
+        return CPixel((d.Get() & kTopBits) | channel(16) | channel(8) | channel(0));
     }
 };
 
@@ -164,7 +164,7 @@ auto WeightOf(const uint8_t* coverage, Fixed opacity) {
     return [=](int i) { return ((coverage[i] * 257 >> 1) * (opacity >> 3)) >> 12; };
 }
 
-CPixel KeepTop(CPixel top, CPixel colour) { return CPixel((top.Get() & kTop) | (colour.Get() & kColour)); }
+CPixel KeepTop(CPixel top, CPixel colour) { return CPixel((top.Get() & kTopBits) | (colour.Get() & kColourBits)); }
 } // namespace
 
 void composite_scan(int16_t method, Fixed opacity, CPixel* destination, const CPixel* source, const Fixed* coverage,
@@ -206,7 +206,7 @@ void composite_flat_color(int16_t method, Fixed opacity, CPixel* destination, CP
         }
         const int32_t w = coverage[i] >> 1;
         const uint32_t d = destination[i].Get();
-        uint32_t result = d & kTop;
+        uint32_t result = d & kTopBits;
         for (int shift : {0, 8, 16}) {
             const int32_t dc = d >> shift & 0xFF, cc = colour.Get() >> shift & 0xFF;
             result |= static_cast<uint32_t>(black ? dc - (dc * w >> 15) : dc + ((cc - dc) * w >> 15)) << shift;

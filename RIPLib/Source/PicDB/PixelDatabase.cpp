@@ -2,14 +2,14 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 
 #include <cstring>
 #include <memory>
 #include <new>
 
 namespace {
-constexpr uint32_t kColours = 0x00FFFFFF, kTop = 0xFF000000, kAll = 0xFFFFFFFF, kMaskValue = 0x000000FF;
-constexpr uint32_t kClear = 0xFF000000;
+constexpr uint32_t kAll = 0xFFFFFFFF, kMaskValue = 0x000000FF;
 
 enum class Kind {
     colour, // reads on beyond the rectangle, and beyond the picture as its wrap-around says
@@ -40,9 +40,9 @@ uint32_t Average121(uint32_t a, uint32_t b, uint32_t c) {
 
 uint32_t PixelAvg121(uint32_t a, uint32_t b, uint32_t c) {
     const uint32_t wa = 255 - (a >> 24), wb = 2 * (255 - (b >> 24)), wc = 255 - (c >> 24), sum = wa + wb + wc;
-    if (sum == 1020) return Average121(a, b, c) & kColours;
-    if (sum == 0) return kClear;
-    uint32_t result = Average121(a, b, c) & kTop;
+    if (sum == 1020) return Average121(a, b, c) & kColourBits;
+    if (sum == 0) return kClearPixel;
+    uint32_t result = Average121(a, b, c) & kTopBits;
     for (int shift : {0, 8, 16})
         result |= ((a >> shift & 0xFF) * wa + (b >> shift & 0xFF) * wb + (c >> shift & 0xFF) * wc + (sum >> 1)) / sum
                   << shift;
@@ -53,10 +53,10 @@ int32_t Mix(int32_t a, int32_t b, int32_t w) { return a + (((b - a) * w + 32768)
 
 uint32_t MixWeighted(uint32_t o, uint32_t s, int32_t w) {
     const auto t = static_cast<uint32_t>(Mix(o >> 24, s >> 24, w));
-    if (t == 255) return kClear;
-    if (o >> 24 == 255) return (s & kColours) | t << 24;
-    if (s >> 24 == 255) return (o & kColours) | t << 24;
-    return (ByBytes(kColours, o, s, [w](int32_t a, int32_t b) { return Mix(a, b, w); }) & kColours) | t << 24;
+    if (t == 255) return kClearPixel;
+    if (o >> 24 == 255) return (s & kColourBits) | t << 24;
+    if (s >> 24 == 255) return (o & kColourBits) | t << 24;
+    return (ByBytes(kColourBits, o, s, [w](int32_t a, int32_t b) { return Mix(a, b, w); }) & kColourBits) | t << 24;
 }
 
 // One filter operation: its databases, its rectangle and its line buffers.
@@ -158,8 +158,8 @@ private:
     }
 
     void FilterLine(int32_t length, int32_t spacing) {
-        const uint32_t *in = in_.get(), first = kind_ == Kind::weighted ? kClear : in[0],
-                       last = kind_ == Kind::weighted ? kClear : in[length - 1];
+        const uint32_t *in = in_.get(), first = kind_ == Kind::weighted ? kClearPixel : in[0],
+                       last = kind_ == Kind::weighted ? kClearPixel : in[length - 1];
         for (int32_t i = 0; i < length; ++i) {
             const uint32_t before = i < spacing ? first : in[i - spacing];
             const uint32_t after = i + spacing >= length ? last : in[i + spacing];
@@ -238,7 +238,7 @@ void RunSharpen(Filter filter, const picture_database& backup, uint32_t bytes, f
     });
 }
 
-uint32_t ColourBytes(bool top) { return top ? kAll : kColours; }
+uint32_t ColourBytes(bool top) { return top ? kAll : kColourBits; }
 } // namespace
 
 void CPixelDatabase::Soften(picture* of, const picture_database& target, const picture_database& work, const Rect* r,
@@ -253,7 +253,7 @@ void CPixelDatabase::SoftenUserMask(picture* of, const picture_database& target,
 
 void CPixelDatabase::SoftenAlpha(picture* of, const picture_database& target, const picture_database& work,
                                  const Rect* r, float radius, ProgressCallback callback) {
-    RunSoften({Kind::alpha, kTop, of, target, work, *r, radius}, radius, callback);
+    RunSoften({Kind::alpha, kTopBits, of, target, work, *r, radius}, radius, callback);
 }
 
 void CPixelDatabase::MaskedSoften(picture* of, const picture_database& target, const picture_database& work,
@@ -277,13 +277,13 @@ void CPixelDatabase::HighpassUserMask(picture* of, const picture_database& targe
 void CPixelDatabase::HighpassAlpha(picture* of, const picture_database& target, const picture_database& work,
                                    const picture_database& backup, const Rect* r, float radius,
                                    ProgressCallback callback) {
-    RunHighpass({Kind::alpha, kTop, of, target, work, *r, radius}, backup, kTop, radius, callback);
+    RunHighpass({Kind::alpha, kTopBits, of, target, work, *r, radius}, backup, kTopBits, radius, callback);
 }
 
 void CPixelDatabase::Sharpen(picture* of, const picture_database& target, const picture_database& work,
                              const picture_database& backup, const Rect* r, float radius, float highlight, float shadow,
                              bool red, bool green, bool blue, ProgressCallback callback, bool top) {
-    const uint32_t sharpened = (red ? 0xFF0000 : 0) | (green ? 0xFF00 : 0) | (blue ? 0xFF : 0) | (top ? kTop : 0);
+    const uint32_t sharpened = (red ? 0xFF0000 : 0) | (green ? 0xFF00 : 0) | (blue ? 0xFF : 0) | (top ? kTopBits : 0);
     RunSharpen({Kind::colour, ColourBytes(top), of, target, work, *r, radius}, backup, sharpened, radius, highlight,
                shadow, callback);
 }
@@ -298,7 +298,8 @@ void CPixelDatabase::SharpenUserMask(picture* of, const picture_database& target
 void CPixelDatabase::SharpenAlpha(picture* of, const picture_database& target, const picture_database& work,
                                   const picture_database& backup, const Rect* r, float radius, float highlight,
                                   float shadow, ProgressCallback callback) {
-    RunSharpen({Kind::alpha, kTop, of, target, work, *r, radius}, backup, kTop, radius, highlight, shadow, callback);
+    RunSharpen({Kind::alpha, kTopBits, of, target, work, *r, radius}, backup, kTopBits, radius, highlight, shadow,
+               callback);
 }
 
 int16_t CPixelDatabase::SoftenSidebearing(float radius) {

@@ -5,14 +5,16 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 
 #include <algorithm>
 
 namespace {
-constexpr uint32_t kClearWhite = 0xFFFFFFFF;
 constexpr uint8_t kPerspectiveClone = 8;
 
-uint32_t BackgroundOf(canvas* document) { return document ? glbFunc.view_document(document).paper_color : kClearWhite; }
+uint32_t BackgroundOf(canvas* document) {
+    return document ? glbFunc.view_document(document).paper_color : kClearWhitePixel;
+}
 
 // With two or more reference points the source is seen turned, sheared or in perspective.
 bool ReadTransformed(int16_t row, int16_t col, int16_t count, uint32_t* buf) {

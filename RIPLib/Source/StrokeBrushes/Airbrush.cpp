@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 
@@ -10,8 +11,6 @@
 #include <tuple>
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 float height_over_canvas(float pressure) {
     const BrushDefinitionRecord& b = brush();

@@ -2,13 +2,12 @@
 
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/MappedStroke.h"
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 class CRenderedBrush : public CBitmapBrush {
 public:

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/ValueNoise.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 float opacity_of(uint32_t paint) { return static_cast<float>(paint >> 24) / 255; }
 
 class CBristleBlendBrush : public CBristleBrush {

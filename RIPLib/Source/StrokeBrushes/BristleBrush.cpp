@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 
@@ -13,8 +14,6 @@ namespace {
 
 constexpr double kMostBristles = 10000;
 constexpr uint32_t kLevelDepth = 0x8000;
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
 BrushSavePnt point_at(CPoint2D place, const BrushTrackingState* ts) {

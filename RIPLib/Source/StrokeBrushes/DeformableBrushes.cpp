@@ -2,11 +2,11 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 
 namespace {
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 double real(Fixed value) { return value / 65536.0; }
 
 } // namespace

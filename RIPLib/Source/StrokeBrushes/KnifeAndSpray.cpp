@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 
@@ -9,8 +10,6 @@
 #include <numbers>
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 // The row begins at the pen.
 class CKnifeBrush : public CBristleBrush {

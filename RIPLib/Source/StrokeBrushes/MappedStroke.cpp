@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PictureMips.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
@@ -10,8 +11,6 @@
 #include <numbers>
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 bool has_pattern() { return brush().brush_source >= BrushSource::Pattern && *glbUmbrane.clone_source; }
 

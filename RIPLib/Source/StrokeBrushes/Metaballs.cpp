@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/SoftenLayers.h"
 
@@ -12,7 +13,6 @@ namespace {
 
 constexpr float kNoInk = -0.5f;
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 float varied(float by) { return 1 - by + by * urand(); }
 Fixed weight_of(float share) { return std::clamp(Truncate(share * 65536 + 0.5f), 0, kFixedOne); }
 

@@ -1,13 +1,12 @@
 // The way of the oil brush: where its dabs lie, how it turns and ends, and what it takes up from the picture.
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 // A leaning brush lays more of its length on the canvas.
 float GetTiltFactor(float tilt) { return tilt <= 0.3142f ? 1 : std::min(2.0f, 1.6852f * tilt + 0.4706f); }

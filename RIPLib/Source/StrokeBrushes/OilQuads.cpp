@@ -1,5 +1,6 @@
 // The paint that the oil brush leaves under one quadrilateral of its stroke.
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"
 #include "RIPLib/Source/StrokeBrushes/OilTool.h"
@@ -7,8 +8,6 @@
 namespace {
 
 constexpr int kLevel = 32768;
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 template <typename Channel>
 uint32_t pack(Channel channel) { // asks for blue first

@@ -2,6 +2,7 @@
 
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"
 
@@ -12,7 +13,6 @@ namespace {
 constexpr uint32_t kOpaque = 0xFF000000;
 constexpr float kFullLoad = 1000000, kLeastLoad = 10000;
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
 float square(float x) { return x * x; }
 

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/Animators.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/BrushMix.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/StrokeBrushes/Airbrush.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 float part(Fixed fraction) { return static_cast<float>(fraction) / 65536; }
 
 struct Droplet {

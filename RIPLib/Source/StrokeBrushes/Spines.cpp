@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 
 #include <numbers>
@@ -9,8 +10,6 @@
 using std::numbers::pi;
 
 namespace {
-
-const BrushDefinitionRecord& brush() { return *glbUmbrane.bdef; }
 
 class CFastTrigLUT {
 public:

@@ -4,6 +4,7 @@
 #include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -43,12 +44,6 @@ struct Box {
     explicit Box(int half) : half(half), width(2 * half + 1), inverse((1u << 24) / width + 1) {}
     uint8_t Mean(uint32_t sum) const { return static_cast<uint8_t>(sum * inverse >> 24); }
 };
-
-Rect grown(Rect r, int dh, int dv, const Rect& within) {
-    InsetRect(&r, -dh, -dv);
-    SectRect(&r, &within, &r);
-    return r;
-}
 
 class Feathering {
 public:
@@ -105,11 +100,11 @@ void feather(const CoveragePlane& plane, Rect* rect, Fixed radius) {
     const int pairs = n < 3 ? 1 : 2, half = n < 3 ? n : n * 71 / 100;
     const ProgressScope progress(kFeathering);
     Feathering feathering(plane, half, 2 * pairs);
-    *rect = grown(*rect, n, n, plane.extent);
+    *rect = grown_within(*rect, n, n, plane.extent);
     for (int i = 0; i < pairs; ++i) {
         feathering.AlongRows(*rect);
-        feathering.AlongColumns(grown(*rect, half, 0, plane.extent));
-        *rect = grown(*rect, half, half, plane.extent);
+        feathering.AlongColumns(grown_within(*rect, half, 0, plane.extent));
+        *rect = grown_within(*rect, half, half, plane.extent);
     }
 }
 

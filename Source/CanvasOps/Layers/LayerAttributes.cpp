@@ -48,8 +48,7 @@ namespace {
 
 Fixed old_feather = 0; // to which the control goes back when a change fails
 
-cruiser* current_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
-layer* current_layer() { return dynamic_cast<layer*>(current_item()); }
+layer* current_layer() { return dynamic_cast<layer*>(active_item()); }
 
 void show_change(cruiser* item) {
     item->SetCacheDirty(true);
@@ -83,7 +82,7 @@ void change_shape(shape* item, Change change) {
 
 template <typename Change>
 void change_selected_shapes(int16_t command, Change change) {
-    if (!current_item()) return;
+    if (!active_item()) return;
     init_other_undo(canvas::main_buffer, kUndoShapeAttributes, command, false);
     for (cruiser* item : selected_leaves())
         if (item->kind == CruiserKind::Shape) change_shape(static_cast<shape*>(item), change);
@@ -159,7 +158,7 @@ void render_transparency(picture* item, Rect area) {
 
 // Strokes on the current layer heed the settings from now on.
 void rebuild_pen() {
-    if (!current_item() || current_item()->kind != CruiserKind::Layer) return;
+    if (!active_item() || active_item()->kind != CruiserKind::Layer) return;
     set_drawing_buffer();
     set_pen_type();
 }
@@ -181,7 +180,7 @@ constexpr token_field kFilled[] = {{"is_on", kShortField, 0, 0, 1, {106}}};
 void flo_reset(bool redo_list) {
     UpdateUnderpaintingControls();
     if (dont_flo_reset) return;
-    cruiser* item = current_item();
+    cruiser* item = active_item();
     const bool editable = item && item->kind != CruiserKind::Text;
     const bool wet = item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk);
     enable_disable_objects_in_updt_cat(editable && !wet, UpdateCategory::PreserveTransparency, false);
@@ -208,13 +207,13 @@ void respond_composite_menu() {
     if (layer* item = current_layer()) {
         change_methods(item, algorithm, item->depth_method);
         display_brush_caution_icon();
-    } else if (consists_of_shapes(current_item())) {
+    } else if (consists_of_shapes(active_item())) {
         constexpr uint32_t kFillMethodShift = 20, kMethodBits = 0x3F;
         change_selected_shapes(kShapeMethodCommand, [](shape& item) {
             item.flags = (item.flags & ~(kMethodBits << kFillMethodShift)) | uint32_t(algorithm) << kFillMethodShift;
         });
     } else {
-        return show_values_of(current_item());
+        return show_values_of(active_item());
     }
     rec_short_parameter_change(parameter_compositing_method, algorithm);
 }
@@ -222,7 +221,7 @@ void respond_composite_menu() {
 void respond_composite_depth_menu() {
     layer* item = current_layer();
     if (!item || (item->kind != CruiserKind::Layer && item->kind != CruiserKind::Plugin))
-        return show_values_of(current_item());
+        return show_values_of(active_item());
     change_methods(item, item->method, depth_algorithm);
     rec_short_parameter_change(parameter_depth_compositing_method, depth_algorithm);
 }
@@ -239,7 +238,7 @@ void set_shape_linewidth(Fixed width) {
 
 // One step for all of them, however many they are.
 void opacity_floating_respond_proc() {
-    if (!current_item()) return;
+    if (!active_item()) return;
     const fixed_value recorded{floater_opacity};
     const auto opacity = static_cast<uint16_t>(std::clamp<Fixed>(floater_opacity, 0, UINT16_MAX));
     const bool undoable = init_other_undo(canvas::main_buffer, kUndoShapeAttributes, token_floatwin_opacity, false);
@@ -267,7 +266,7 @@ void linewidth_shape_respond_proc() {
 }
 
 void shape_fill_changeproc(bool on) {
-    if (!current_item()) return;
+    if (!active_item()) return;
     change_selected_shapes(token_shape_fill, [on](shape& item) { set_flag(item, kCruiserFilled, on); });
     update_bool_dispatcher(UpdateCategory::ShapeFill, on, false);
     const short_value filled{on};

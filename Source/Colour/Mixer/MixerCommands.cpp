@@ -8,6 +8,8 @@
 #include "Source/Colour/Mixer/MixerFiles.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
@@ -51,7 +53,7 @@ bool read(const MixerFile& file, const std::string& path) {
 
 bool write(const MixerFile& file, const std::string& path) {
     const std::string contents = file.pack(g_ColorMixCanvas);
-    CreateFile(path, 'KVPC', file.type);
+    CreateFile(path, kUmbraneSignature, file.type);
     return ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(contents.data()), contents.size()}) == noErr;
 }
 
@@ -168,8 +170,7 @@ void CMDMixerPaletteClear(const CMDParams&) {
 void CMDChangeMixerBack(const CMDParams&) {
     constexpr int16_t kChooseColour = 536;
     uint32_t chosen = 0;
-    if (!choose_local_color(pad().background & 0xFFFFFF, chosen, PStr(IndexedString(1, kChooseColour)), nullptr))
-        return;
+    if (!choose_local_color(pad().background & 0xFFFFFF, chosen, PStr(message_text(kChooseColour)), nullptr)) return;
     pad().background = 0xFF000000 | chosen;
     mixer_changed();
 }

@@ -3,6 +3,7 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/Colour/Mixer/MixerPad.h"
+#include "Source/Core/Keys.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -17,7 +18,7 @@ using Tessary::Umbrane::CCursor;
 using Pad = CColorMixCanvas;
 Pad& pad = g_ColorMixCanvas;
 
-constexpr int kSpaceKey = 49, kOptionKey = 58;
+constexpr int kOptionKey = 58;
 bool is_held(int key) {
     KeyMap keys;
     GetKeys(keys);

@@ -236,7 +236,7 @@ bool BandPainter::PaintItem(cruiser* item) {
     if (drawn->view_mask && drawn->layer_mask && drawn->layer_mask->visible) {
         area = doc.bounds;
     } else if (auto* pixels = dynamic_cast<picture*>(drawn); pixels && pixels->digital_wet) {
-        const Rect wet = moved(*pixels->digital_wet->GetWetRect(), drawn->offset_h, drawn->offset_v);
+        const Rect wet = offset_rect(*pixels->digital_wet->GetWetRect(), drawn->offset_h, drawn->offset_v);
         UnionRect(&area, &wet, &area);
     }
     OffsetRect(&area, dh, dv);
@@ -365,20 +365,20 @@ void draw_text_selections(canvas* doc, uint32_t* pixels, const Rect& band) {
     while (cruiser* item = items.next_item()) {
         if (item->kind != CruiserKind::Text || item->is_hidden() || !item->selected) continue;
         CText* text = static_cast<text_cruiser*>(item)->text;
-        const Rect met = common_part(moved(item->bounds, drag_delta_x, drag_delta_y), shown);
+        const Rect met = common_part(offset_rect(item->bounds, drag_delta_x, drag_delta_y), shown);
         if (!text || EmptyRect(&met)) continue;
         COffsetAffine2D to_band = on_whole_pixels(doc->transforms.picture_to_window);
         to_band.Translate({-band.left * kFixedOne, -band.top * kFixedOne});
         to_band.TranslateSource({-drag_delta_x * kFixedOne, -drag_delta_y * kFixedOne});
         DTAffine2D transform;
         transform.Init(to_band);
-        const Rect whole = moved(band, -band.left, -band.top);
+        const Rect whole = offset_rect(band, -band.left, -band.top);
         text->RenderSelection(transform, pixels, whole.bottom, whole.right, &whole);
     }
 }
 
 void show_band(uint32_t* pixels, const Rect& band, CGrafPtr port) {
-    const Rect whole = moved(band, -band.left, -band.top);
+    const Rect whole = offset_rect(band, -band.left, -band.top);
     PixMap map;
     map.baseAddr = reinterpret_cast<Ptr>(pixels);
     map.rowBytes = 4 * whole.right;

@@ -34,11 +34,11 @@ bool shows_no_relief(canvas& doc, const Rect& r) {
     CruiserIterator items(&doc.children, false, true);
     while (cruiser* item = items.next_item()) {
         if (item->is_hidden()) continue;
-        const Rect own = item->selected ? moved(r, -drag_delta_x, -drag_delta_y) : r;
+        const Rect own = item->selected ? offset_rect(r, -drag_delta_x, -drag_delta_y) : r;
         if (Rect met; !SectRect(&own, &item->bounds, &met)) continue;
         if (item->kind == CruiserKind::Shape) return false;
         const auto* pixels = dynamic_cast<const layer*>(item);
-        if (pixels && !is_level(*pixels, moved(own, -item->offset_h, -item->offset_v))) return false;
+        if (pixels && !is_level(*pixels, offset_rect(own, -item->offset_h, -item->offset_v))) return false;
     }
     return true;
 }
@@ -78,14 +78,14 @@ bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransfor
     while (cruiser* item = items.next_item()) {
         if (item->is_hidden()) continue;
         const int dh = item->selected ? drag_delta_x : 0, dv = item->selected ? drag_delta_y : 0;
-        const Rect area = common_part(moved(item->bounds, dh, dv), shown);
+        const Rect area = common_part(offset_rect(item->bounds, dh, dv), shown);
         if (EmptyRect(&area)) continue;
         if (item->kind == CruiserKind::Shape) {
             auto* s = static_cast<shape*>(item);
             COffsetAffine2D to_band = on_whole_pixels(view.picture_to_window);
             to_band.Translate({-rect.left * kFixedOne, -rect.top * kFixedOne});
             to_band.TranslateSource({-dh * kFixedOne, -dv * kFixedOne});
-            const Rect whole = moved(rect, -rect.left, -rect.top);
+            const Rect whole = offset_rect(rect, -rect.left, -rect.top);
             for (const bool stroke : {false, true})
                 if (stroke ? s->is_stroked() : s->is_filled())
                     screen_render_shape(s, to_band, buffer, whole.bottom, whole.right, &whole, stroke);
@@ -134,7 +134,7 @@ bool light_band(canvas* doc, uint32_t* band_pixels, const Rect& band, const Canv
             const TileSource from{.pixels = depth_buffer + width + 1,
                                   .rect = inner,
                                   .stride = static_cast<int16_t>(width),
-                                  .local = moved(inner, -inner.left, -inner.top),
+                                  .local = offset_rect(inner, -inner.left, -inner.top),
                                   .lighting = &light};
             RasterizeTile(TileMode::Lighting, view.window_to_picture, part, position, from, {band_pixels, band},
                           nullptr, kFixedOne);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "RIPLib/Source/Raster/EachProcessor.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Preferences.h"
@@ -12,8 +13,6 @@
 namespace {
 
 CBufferGuard buffers;
-
-constexpr uint32_t kClear = 0xFFFFFFFF;
 
 // By the whole part of the inverse zoom; all of them divide a tile's side.
 constexpr std::array<uint8_t, 17> zoomVals = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, 16};

@@ -4,18 +4,8 @@
 #include <algorithm>
 
 #include "Platform/Drawing/Regions.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/Picture.h"
-
-inline Rect common_part(const Rect& a, const Rect& b) {
-    Rect common;
-    SectRect(&a, &b, &common);
-    return common;
-}
-
-inline Rect moved(Rect r, int dh, int dv) {
-    OffsetRect(&r, dh, dv);
-    return r;
-}
 
 struct VisibleTile {
     int column = 0;
@@ -35,15 +25,16 @@ template <typename Function>
 bool for_visible_tiles(const picture& p, int h, int v, const Rect& rect, const Rect& page, const Rect& band,
                        const CanvasTransforms& view, bool widened, Function fn) {
     const Rect own = p.whole();
-    const Rect readable = common_part(own, moved(page, -h, -v)), wanted = common_part(readable, moved(rect, -h, -v));
+    const Rect readable = common_part(own, offset_rect(page, -h, -v)),
+               wanted = common_part(readable, offset_rect(rect, -h, -v));
     if (EmptyRect(&wanted)) return true;
     for (int row = wanted.top / kTileSide; row <= (wanted.bottom - 1) / kTileSide; ++row) {
         for (int column = wanted.left / kTileSide; column <= (wanted.right - 1) / kTileSide; ++column) {
             VisibleTile tile{.column = column, .row = row};
             tile.rect = {static_cast<int16_t>(row * kTileSide), static_cast<int16_t>(column * kTileSide),
                          static_cast<int16_t>((row + 1) * kTileSide), static_cast<int16_t>((column + 1) * kTileSide)};
-            tile.local = moved(common_part(tile.rect, readable), -tile.rect.left, -tile.rect.top);
-            const Rect shown = moved(common_part(tile.rect, wanted), h, v);
+            tile.local = offset_rect(common_part(tile.rect, readable), -tile.rect.left, -tile.rect.top);
+            const Rect shown = offset_rect(common_part(tile.rect, wanted), h, v);
             Rect window;
             view.picture_rect_to_window_rect(&shown, &window);
             if (widened) InsetRect(&window, -1, -1);

@@ -166,6 +166,11 @@ bool init_operations_undo(int16_t command) {
     return true;
 }
 
+void begin_item_edit(int16_t command) {
+    init_operations_undo(command);
+    canvas::main_buffer->dirty = true;
+}
+
 bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command) {
     if (!doc || !layer || !init_other_undo(doc, kUndoMaskApplied, command, false)) return false;
     undo_stack_entry* step = open_undo_step;

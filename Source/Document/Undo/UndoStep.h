@@ -16,6 +16,7 @@ bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask);
 bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t command, mask_entry* mask);
 bool init_other_undo(canvas* doc, int16_t kind, int16_t command, bool with_digital_wet);
 bool init_operations_undo(int16_t command);
+void begin_item_edit(int16_t command); // the same, and marks the active document as changed
 bool init_layer_mask_undo(canvas* doc, picture* layer, int16_t command);
 
 // Open a pixel step and save a rectangle of it.

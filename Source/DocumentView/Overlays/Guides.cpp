@@ -183,7 +183,7 @@ public:
           unit(doc.rulers->unit), resolution(doc.resolution), most(InUnit(vertical ? doc.width : doc.height)) {
         constexpr int16_t kVertical = 493, kHorizontal = 494, kUnitNames = 6, kLastNamed = 5;
         if (!Dialog()) return;
-        SetText(kTitle, PStr(IndexedString(1, vertical ? kVertical : kHorizontal)));
+        SetText(kTitle, PStr(message_text(vertical ? kVertical : kHorizontal)));
         SetText(kUnit, PStr(unit >= 1 && unit <= kLastNamed ? IndexedString(kUnitNames, unit) : ""));
         PutDoubleUText(GetHandle(kPosition), InUnit(double{1} * position / kFixedOne), unit);
         SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);
@@ -212,7 +212,7 @@ private:
         constexpr int16_t kColourPrompt = 495, kSure = 143;
         if (item == kTitle || item == kUnit) SelectDialogItemText(Dialog(), kPosition, 0, INT16_MAX);
         if (item == kPosition) typed = true;
-        if (item == kColour && choose_local_color(color, color, PStr(IndexedString(1, kColourPrompt)), nullptr))
+        if (item == kColour && choose_local_color(color, color, PStr(message_text(kColourPrompt)), nullptr))
             DrawDialog(Dialog());
         if (item == kLocked) SetControlValue(kLocked, locked = !locked);
         if (item == kAllAlike) SetControlValue(kAllAlike, all_alike = !all_alike);

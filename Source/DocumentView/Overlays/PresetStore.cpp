@@ -13,8 +13,6 @@
 
 namespace {
 
-int16_t presets_file() { return ContentsManager::GetInstance()->GetUmbranePresets()->GetFRefNum(); }
-
 // Empty unless it has that size.
 std::span<const std::byte> record_of(Handle resource, size_t size) {
     if (!DecryptHandle(resource) || HandleBytes(resource).size() != size) return {};
@@ -26,8 +24,8 @@ std::span<const std::byte> record_of(Handle resource, size_t size) {
 std::vector<std::string> PresetStore::Names() {
     keys_.clear();
     std::vector<std::string> names;
-    const ResFileScope presets(presets_file());
-    for (int16_t index = 1; presets_file() != -1 && index <= Count1Resources(type_); ++index) {
+    const ResFileScope presets(PresetsFile());
+    for (int16_t index = 1; PresetsFile() != -1 && index <= Count1Resources(type_); ++index) {
         const Handle resource = Get1IndResource(type_, index);
         if (record_of(resource, settings_.size()).empty()) continue;
         Str255 key = {};
@@ -46,7 +44,7 @@ void PresetStore::Fill(Popup& popup) {
 
 bool PresetStore::Load(int index) {
     if (index < 0 || index >= std::ssize(keys_)) return false;
-    const ResFileScope presets(presets_file());
+    const ResFileScope presets(PresetsFile());
     const std::span<const std::byte> record = record_of(Get1NamedResource(type_, PStr(keys_[index])), settings_.size());
     std::ranges::copy(record, settings_.begin());
     return !record.empty();
@@ -54,34 +52,34 @@ bool PresetStore::Load(int index) {
 
 bool PresetStore::Remove(int index) {
     if (index < 0 || index >= std::ssize(keys_)) return false;
-    const ResFileScope presets(presets_file());
+    const ResFileScope presets(PresetsFile());
     const Handle resource = Get1NamedResource(type_, PStr(keys_[index]));
     if (!resource) return false;
     DestroyResourceAndHandle(resource);
-    UpdateResFile(presets_file());
+    UpdateResFile(PresetsFile());
     return true;
 }
 
 int PresetStore::Save() {
-    constexpr int16_t kAskName = 539, kUntitled = 6, kReplace = 538, kCancel = 2;
+    constexpr int16_t kAskName = 539, kReplace = 538, kCancel = 2;
     std::string name;
     {
-        NameDialog asking(kAskName, IndexedString(1, kUntitled));
-        if (presets_file() == -1 || !asking.DoModal()) return -1;
+        NameDialog asking(kAskName, message_text(kUntitledMessage));
+        if (PresetsFile() == -1 || !asking.DoModal()) return -1;
         name = asking.name;
     }
     const std::vector<std::string> names = Names();
     if (const auto shown = std::ranges::find(names, name); shown != names.end()) name = keys_[shown - names.begin()];
     int16_t id = -1;
     {
-        const ResFileScope presets(presets_file());
+        const ResFileScope presets(PresetsFile());
         if (const Handle old = Get1NamedResource(type_, PStr(name))) GetResInfo(old, &id, nullptr, nullptr);
     }
     if (id != -1 && caution_alrt(kReplace) == kCancel) return -1;
-    if (!add_resource(presets_file(), static_cast<int32_t>(settings_.size()), settings_.data(), type_, id, PStr(name),
+    if (!add_resource(PresetsFile(), static_cast<int32_t>(settings_.size()), settings_.data(), type_, id, PStr(name),
                       true))
         return -1;
-    UpdateResFile(presets_file());
+    UpdateResFile(PresetsFile());
     Names();
     return static_cast<int>(std::ranges::find(keys_, name) - keys_.begin());
 }

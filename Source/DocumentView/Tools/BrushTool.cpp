@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -215,7 +216,6 @@ namespace {
 // What a stroke would go to, or null. Shapes get a new layer above them; text and references can only be painted on
 // once they are layers, which the user is asked for.
 picture* PaintableTarget(const CTool& tool) {
-    constexpr uint32_t kClear = 0xFF000000;
     picture* target = get_drawing_buffer();
     if (!target) return nullptr;
     const bool shows =
@@ -226,7 +226,7 @@ picture* PaintableTarget(const CTool& tool) {
         return nullptr;
     }
     if (target->kind != CruiserKind::Shape) return target;
-    do_new_floater(false, false, kClear);
+    do_new_floater(false, false, kClearPixel);
     return get_drawing_buffer();
 }
 

@@ -123,7 +123,7 @@ bool SnapToShape::End(BrushSavePnt& p, bool snap) {
 } // namespace Tessary::Umbrane::Tools
 
 void set_preferred_snap_path() {
-    cruiser* const item = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    cruiser* const item = active_item();
     if (!item || item->kind != CruiserKind::Shape) return;
     preferred_shape = static_cast<shape*>(item);
     last_usage = TickCount();

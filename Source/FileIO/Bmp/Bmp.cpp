@@ -1,6 +1,8 @@
 #include "Source/FileIO/Bmp/Bmp.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -113,7 +115,6 @@ bool read_BMP_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& colu
 
 canvas* open_BMP(std::istream& in, const read_request& wishes) {
     constexpr int16_t kNoBmp = 144, kDamaged = 17, kReading = 113;
-    constexpr uint32_t kWhite = 0xFFFFFF; // where the file has ended
     BmpHeader header;
     if (const int16_t problem = Read(in, header) ? ProblemWith(header) : kNoBmp) return stop_alert(problem), nullptr;
     canvas* doc =
@@ -131,7 +132,7 @@ canvas* open_BMP(std::istream& in, const read_request& wishes) {
             in.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
             for (int x = 0; x < header.width; ++x)
                 pixels[static_cast<size_t>(x)] =
-                    unselected | (in ? PixelOf(bytes.data(), x, header.depth, palette) : kWhite);
+                    unselected | (in ? PixelOf(bytes.data(), x, header.depth, palette) : kWhitePixel);
             doc->color_plane->pb_put(row, 0, header.width, pixels.data());
             wk_fraction(1 - double(row) / header.height, false);
         }
@@ -145,15 +146,15 @@ canvas* open_BMP(std::istream& in, const read_request& wishes) {
 }
 
 int16_t create_Bitmap(const write_request& wishes) {
-    constexpr int16_t kEmpty = 43, kSaving = 136;
+    constexpr int16_t kSaving = 136;
     canvas& doc = wishes.doc;
     set_wait_cursor();
-    if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmpty), kWriteFailed;
+    if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmptyPictureMessage), kWriteFailed;
     BmpHeader header{.width = doc.width, .height = doc.height};
     header.image_size = static_cast<uint32_t>(header.RowSize() * size_t(doc.height));
     header.file_size = header.image_size + BmpHeader::kSize;
     header.across = header.down = RoundHalfUp(doc.resolution * kInchesPerMetre);
-    std::unique_ptr<std::ofstream> out = hsave_open(&doc, header.file_size, 'BMP ', 'KVPC');
+    std::unique_ptr<std::ofstream> out = hsave_open(&doc, header.file_size, 'BMP ', kUmbraneSignature);
     if (!out) return kWriteFailed;
 
     Write(*out, header);

@@ -24,7 +24,6 @@
 namespace {
 
 enum Message : int16_t {
-    kUntitled = 6,
     kNotCreated = 21,
     kSavingNumbered = 165,
     kNoDialog = 217,
@@ -132,8 +131,8 @@ std::pair<int, int> rows_and_columns(int cells) {
 
 bool ask_for_movie_file(FSSpec& file, OSType type, const std::string& extension) {
     Str255 prompt, name;
-    SetPascal(prompt, IndexedString(1, kNameTheMovie));
-    SetPascal(name, IndexedString(1, kUntitled) + extension);
+    SetPascal(prompt, message_text(kNameTheMovie));
+    SetPascal(name, message_text(kUntitledMessage) + extension);
     SFDirectory* folder = type == kFrameStackType ? &SavedSFState::GetInstance()->Movies : nullptr;
     if (!PSaveFileDialog(&file, prompt, name, DoUpdateEvent, nullptr, type, folder)) return false;
     const std::string path = PathFromSpec(file);
@@ -205,7 +204,7 @@ void movie_to_structured_clone() {
         return static_cast<void>(stop_alert(kGridTooLarge));
     const WaitCursor wait;
     FSSpec untitled;
-    SetPascal(untitled.name, IndexedString(1, kUntitled));
+    SetPascal(untitled.name, message_text(kUntitledMessage));
     canvas* doc = make_picture(static_cast<int16_t>(height * rows), static_cast<int16_t>(width * columns), &untitled,
                                kUnselected << 24, true);
     if (!doc) return static_cast<void>(stop_alert(kNoMemoryMessage));

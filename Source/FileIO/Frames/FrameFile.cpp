@@ -1,5 +1,7 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 
+#include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Core/Signature.h"
 #include "Source/Document/PictureCreation.h"
 
 #include <array>
@@ -7,7 +9,7 @@
 namespace {
 
 using StoredHeader = std::array<uint8_t, 20>;
-constexpr uint32_t kOutside = 0xFF000000, kLittleEndianMark = 0xFFFF;
+constexpr uint32_t kLittleEndianMark = 0xFFFF;
 constexpr uint32_t kCubeBlack = 215, kStoredBlack = 255;
 
 uint32_t GetNumber(const uint8_t* at, int size, bool big_endian) {
@@ -85,11 +87,11 @@ uint32_t unpack_pixel(PixelKind kind, uint32_t stored) {
     if (kind == PixelKind::grey) return stored * 0x010101;
     if (kind == PixelKind::fifteenBits) {
         const auto level = [&](int shift) { return 33 * (stored >> shift & 31) >> 2; };
-        return (stored >> 15 ? kOutside : 0) | level(10) << 16 | level(5) << 8 | level(0);
+        return (stored >> 15 ? kUnselectedBits : 0) | level(10) << 16 | level(5) << 8 | level(0);
     }
-    if (stored >= kCubeBlack) return kOutside;
+    if (stored >= kCubeBlack) return kUnselectedBits;
     const auto level = [&](uint32_t step) { return (5 - stored / step % 6) * 51; };
-    return kOutside | level(36) << 16 | level(6) << 8 | level(1);
+    return kUnselectedBits | level(36) << 16 | level(6) << 8 | level(1);
 }
 
 OSErr make_multiframe_file(const std::string& path, int16_t height, int16_t width, PixelKind kind) {
@@ -97,7 +99,7 @@ OSErr make_multiframe_file(const std::string& path, int16_t height, int16_t widt
     header.frame_bytes = PixelBytes(header);
     if (const OSErr error = ReplaceFileContents(path, Packed(header))) return error;
     FInfo info;
-    info.fdType = 'KVFS', info.fdCreator = 'KVPC';
+    info.fdType = 'KVFS', info.fdCreator = kUmbraneSignature;
     return SetFileInfo(path, info);
 }
 

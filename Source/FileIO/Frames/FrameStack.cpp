@@ -2,6 +2,7 @@
 
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -24,8 +25,8 @@ multiframe_file* frame_chan = nullptr;
 
 namespace {
 
-enum Message : int16_t { kDiskFull = 20, kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable };
-constexpr uint32_t kOutside = 0xFF000000, kWhite = 0xFFFFFFFF;
+enum Message : int16_t { kNoSuchSourceFrame = 265, kNoMovie = 931, kNotWritable };
+constexpr uint32_t kWhite = 0xFFFFFFFF;
 constexpr int kThumbWidth = 89, kThumbHeight = 67;
 
 // By the number of slots. Tracing paper adds the sheets to half of the current frame.
@@ -72,7 +73,7 @@ void establish_frame(multiframe_file& frames, int32_t frame, bool clear_new) {
     if (frames.has_frame(frame))
         load_frame_from_file(frames, frame, doc);
     else if (clear_new && frames.fill_new_frames)
-        fill_picture(doc, doc->paper_color | kOutside);
+        fill_picture(doc, doc->paper_color | kUnselectedBits);
     compute_frame_stack_thumbnail(frames, frames.current_slot, doc);
     for (int i = 0; i < frames.sheet_count - 1; ++i) {
         const int slot = i + (i >= frames.current_slot);
@@ -106,7 +107,7 @@ bool save_frame(multiframe_file& frames, bool with_layers) {
     canvas* doc = frames.document;
     if (doc->dirty || frames.current == frames.count() || !emptyqueue(&doc->children)) {
         if (const OSErr error = store_frame_to_file(frames, with_layers)) {
-            error == dskFulErr ? stop_alert(kDiskFull) : say_of_file(kNotWritable, frames.path.c_str());
+            error == dskFulErr ? stop_alert(kTooLargeMessage) : say_of_file(kNotWritable, frames.path.c_str());
             return false;
         }
         doc->dirty = false;

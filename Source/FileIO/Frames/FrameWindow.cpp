@@ -5,6 +5,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
+#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -28,8 +29,9 @@ constexpr int16_t kTexts = 400, kRateTitle = 230;
 constexpr uint32_t kTicksBeforeRepeat = 12;
 
 Fixed FPS_value = 25 << 16;
-int Rounded(Fixed value) { return (value + 0x8000) >> 16; }
-void fps_report_proc(int32_t value, unsigned char* text, bool) { SetPascal(text, std::to_string(Rounded(value))); }
+void fps_report_proc(int32_t value, unsigned char* text, bool) {
+    SetPascal(text, std::to_string(nearest_whole(value)));
+}
 
 class FrameWindow : public windoid_object {
 public:
@@ -200,7 +202,7 @@ Playing WhatTheUserWants() {
 
 // Once through; a movie of which nothing can be read ends.
 Playing PlayPass(multiframe_file& frames) {
-    const auto rate = static_cast<uint32_t>(Rounded(FPS_value));
+    const auto rate = static_cast<uint32_t>(nearest_whole(FPS_value));
     const uint32_t start = TickCount();
     const auto wait_for = [&](int32_t frame) {
         const uint32_t due = start + (60 * static_cast<uint32_t>(frame) + rate / 2) / rate;

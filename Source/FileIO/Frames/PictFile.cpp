@@ -3,6 +3,7 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Drawing/PackBits.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-enum Message : int16_t { kSaving = 30, kEmpty = 43, kTooWide = 219, kUnreadable = 930 };
+enum Message : int16_t { kSaving = 30, kTooWide = 219, kUnreadable = 930 };
 enum Opcode : int { kClip = 0x01, kVersion = 0x11, kDirectBits = 0x9A, kEnd = 0xFF, kHeader = 0x0C00 };
 constexpr int kVersionTwo = 0x02FF, kExtended = 0xFFFE, kTopByte = 3;
 constexpr size_t kFileHeader = 512;
@@ -70,9 +71,10 @@ int16_t save_PICT(const write_request& wishes) {
     constexpr int kWidest = 4095, kBandBytes = 262144;
     canvas& doc = wishes.doc;
     set_wait_cursor();
-    if (doc.width < 1 || doc.height < 1) return stop_alert(kEmpty), kWriteFailed;
+    if (doc.width < 1 || doc.height < 1) return stop_alert(kEmptyPictureMessage), kWriteFailed;
     if (doc.width > kWidest) return stop_alert(kTooWide), kWriteFailed;
-    std::unique_ptr<std::ofstream> file = hsave_open(&doc, int64_t{doc.width} * doc.height * 3 + 2048, 'PICT', 'KVPC');
+    std::unique_ptr<std::ofstream> file =
+        hsave_open(&doc, int64_t{doc.width} * doc.height * 3 + 2048, 'PICT', kUmbraneSignature);
     if (!file) return kWriteFailed;
 
     const ProgressScope progress(kSaving);

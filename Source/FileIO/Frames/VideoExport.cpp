@@ -90,7 +90,7 @@ OSErr add_frame_stack_to_qt_movie(FrameFile& file, MovieWriter& movie) {
 } // namespace
 
 bool frame_stack_to_qt_movie() {
-    constexpr int16_t kDiskFull = 20, kNotCreated = 21;
+    constexpr int16_t kNotCreated = 21;
     FSSpec spec;
     if (!doing_frame_stack() || !ask_for_movie_file(spec, 'MooV', ".mov") || !SettingsDialog().DoModal()) return false;
     const std::string path = PathFromSpec(spec);
@@ -98,6 +98,6 @@ bool frame_stack_to_qt_movie() {
     MovieWriter movie(path, file.Header().width, file.Header().height,
                       settings.lossless ? MovieWriter::kRunLengths : MovieWriter::kJpeg, settings.FrameDuration());
     const OSErr error = add_frame_stack_to_qt_movie(file, movie);
-    if (error) say_of_file(error == dskFulErr ? kDiskFull : kNotCreated, path.c_str());
+    if (error) say_of_file(error == dskFulErr ? kTooLargeMessage : kNotCreated, path.c_str());
     return error == noErr;
 }

@@ -2,6 +2,8 @@
 
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/FileReplacement.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
@@ -23,10 +25,8 @@
 namespace {
 
 enum Message : int16_t {
-    kNoMemory = 11,
     kDiskFull = 20,
     kNotCreated,
-    kEmpty = 43,
     kSaving = 405,
     kNoGif = 408,
     kOtherVersion,
@@ -207,13 +207,12 @@ canvas* open_GIF(std::istream& in, const read_request& wishes) {
     if (image.width > kLargestSide || image.height > kLargestSide) return stop_alert(kTooLargeFileMessage), nullptr;
     canvas* doc = make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), &wishes.file,
                                wishes.placing ? 0xFFFFFF : 0xFFFFFFFF, true);
-    if (!doc) return stop_alert(kNoMemory), nullptr;
+    if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     // What isn't transparent is selected.
-    constexpr uint32_t kUnselected = 0xFF000000;
     const bool has_clear = image.clear_index >= 0;
     for (size_t i = 0; i < image.colours.size(); ++i)
-        if (has_clear ? static_cast<int>(i) == image.clear_index : !wishes.placing) image.colours[i] |= kUnselected;
+        if (has_clear ? static_cast<int>(i) == image.clear_index : !wishes.placing) image.colours[i] |= kUnselectedBits;
     if (has_clear) has_selection = true;
     if (has_clear && !wishes.placing) gif_choice.transparent = true; // saved again, it keeps that
 
@@ -242,12 +241,13 @@ int16_t create_GIF(const write_request& wishes) {
     canvas& doc = wishes.doc;
     if (wishes.ask && !save_as_GIF_options(doc)) return kWriteCancelled;
     set_wait_cursor();
-    if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmpty), kWriteFailed;
+    if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmptyPictureMessage), kWriteFailed;
     gif_choice.transparent &= is_selection(&doc, nullptr);
     const gif_options& options = gif_choice;
     const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
-    if (!colours) return stop_alert(kNoMemory), kWriteFailed;
-    std::unique_ptr<std::ofstream> out = hsave_open(&doc, int64_t{doc.width} * doc.height + 1024, 'GIFf', 'KVPC');
+    if (!colours) return stop_alert(kNoMemoryMessage), kWriteFailed;
+    std::unique_ptr<std::ofstream> out =
+        hsave_open(&doc, int64_t{doc.width} * doc.height + 1024, 'GIFf', kUmbraneSignature);
     if (!out) return kWriteFailed;
 
     const ProgressScope progress(kSaving);

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -77,7 +78,7 @@ bool write_JPEG_pixels(std::ostream& out, canvas& doc, const jpeg_quality& wante
 int16_t create_JPEG(const write_request& wishes) {
     canvas& doc = wishes.doc;
     if (wishes.ask && !JPEG_options(doc)) return kWriteCancelled;
-    std::unique_ptr<std::ofstream> out = hsave_open(&doc, 0, 'JPEG', 'KVPC');
+    std::unique_ptr<std::ofstream> out = hsave_open(&doc, 0, 'JPEG', kUmbraneSignature);
     if (!out) return kWriteFailed;
     {
         const ProgressScope progress(kSaving);

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -31,7 +32,6 @@ int16_t convert_paths_reply = 0;
 
 namespace {
 
-constexpr uint32_t kTransparency = 0xFF000000;
 enum Message : int16_t {
     kNone = 0,
     kNoMemory = kNoMemoryMessage,
@@ -216,9 +216,9 @@ void document_reader::ReadCanvas(bool drop_selection) {
     ReadRows([&, y = 0](std::span<uint32_t> pixels) mutable {
         if (drop_selection)
             for (uint32_t& pixel : pixels)
-                pixel &= ~kTransparency;
+                pixel &= ~kTopBits;
         else if (!has_selection)
-            has_selection = std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & kTransparency; });
+            has_selection = std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & kTopBits; });
         ConvertColors(pixels);
         put_row(doc->color_plane, y++, 0, pixels);
     });
@@ -312,7 +312,7 @@ layer* document_reader::ReadLayer() {
     const Rect area{head.top, head.left, static_cast<int16_t>(bottom), static_cast<int16_t>(right)};
     layer* item = head.flags & RiffFlag::LiquidInk    ? liquid_ink_layer::Create(doc, &area)
                   : head.flags & RiffFlag::WaterColor ? water_color_layer::Create(doc, &area)
-                                                      : make_floating_picture(doc, &area, kTransparency);
+                                                      : make_floating_picture(doc, &area, kTopBits);
     if (!item) return Report(kNoMemory), nullptr;
 
     if (item->kind == CruiserKind::Layer) {
@@ -446,7 +446,7 @@ void document_reader::Insert(cruiser* item) {
     item->level = static_cast<int16_t>(parents.size());
     if (item->name[0] == 0) {
         Str255 format;
-        GetIndString(format, 1, 239);
+        GetIndString(format, kMessageList, 239);
         set_cruiser_name_to_highest_number(doc, format, item->name);
     }
     if (item->selected) set_floating_picture(doc, item);

@@ -9,6 +9,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/DocumentFile.h"
@@ -31,7 +32,6 @@
 namespace {
 
 constexpr OSType kDocumentType = 'RIFF';
-constexpr OSType kCreator = 'KVPC';
 
 bool has_wet_paint(const picture& p) {
     return p.digital_wet && !p.digital_wet->AllDry() && p.digital_wet_plane.valid();
@@ -345,7 +345,7 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!doc->color_plane.valid()) return 1;
     int64_t size = (4 * int64_t{doc->width} + 3) * doc->height + 320;
     if (!doc->uncompressed) size /= 3;
-    std::unique_ptr<std::ofstream> out = hsave_open(doc, size, kDocumentType, kCreator);
+    std::unique_ptr<std::ofstream> out = hsave_open(doc, size, kDocumentType, kUmbraneSignature);
     if (!out) return 1;
     {
         const ProgressScope progress(2);
@@ -399,13 +399,13 @@ void say_not_created(const std::string& folder, const std::string& name) {
 }
 
 bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
-    constexpr int16_t kNoRoom = 20;
     const std::string path(doc->getFullPathPOSIX().UTF8());
     std::error_code none;
     const uintmax_t old = std::filesystem::file_size(path, none);
     const int64_t needed = std::abs(size) - (none ? 0 : static_cast<int64_t>(old));
     const std::filesystem::space_info room = std::filesystem::space(doc->getPathPOSIX().UTF8(), none);
-    if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed)) return stop_alert(kNoRoom), false;
+    if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed))
+        return stop_alert(kTooLargeMessage), false;
     DeleteFile(path);
     // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.
     const std::string folder = doc->getPathPOSIX().UTF8();
@@ -413,7 +413,7 @@ bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
     const std::string name = temporary ? name_being_saved : doc->getNameOnDisk().UTF8();
     const int error = CreateFileLike(path, folder + name);
     if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = creator}) == noErr;
-    if (error == ENOSPC || error == EDQUOT) return stop_alert(kNoRoom), false;
+    if (error == ENOSPC || error == EDQUOT) return stop_alert(kTooLargeMessage), false;
     return say_not_created(folder, name), false;
 }
 
@@ -421,7 +421,7 @@ std::unique_ptr<std::ofstream> hsave_open(canvas* doc, int64_t size, OSType type
     if (!validate_file(doc, size, type, creator)) return nullptr;
     auto out = std::make_unique<std::ofstream>(doc->getFullPathPOSIX().UTF8(), std::ios::binary);
     if (out->good()) return out;
-    stop_alert(20);
+    stop_alert(kTooLargeMessage);
     return nullptr;
 }
 
@@ -431,6 +431,6 @@ bool hsave_close(canvas* doc, std::unique_ptr<std::ofstream> out) {
     out->close();
     if (written && out->good() && FlushFile(path) == noErr) return true;
     DeleteFile(path);
-    stop_alert(20);
+    stop_alert(kTooLargeMessage);
     return false;
 }

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
@@ -28,16 +29,8 @@
 
 namespace {
 
-enum Message : int16_t {
-    kNoMemory = 11,
-    kDamaged = 31,
-    kOtherMode = 33,
-    kReading = 34,
-    kZipped = 209,
-    kOtherDepth = 639
-};
+enum Message : int16_t { kDamaged = 31, kOtherMode = 33, kReading = 34, kZipped = 209, kOtherDepth = 639 };
 enum Mode : int16_t { kGrey = 1, kRgb = 3, kCmyk = 4, kMultichannel = 7 };
-constexpr uint32_t kClear = 0xFF000000;
 
 // Rows of samples as they lie in the file; packed ones have a table of their sizes.
 class Plane {
@@ -285,7 +278,7 @@ bool PsdReader::AcceptsRecords() const {
     constexpr int16_t kQuestion = 146, kLosesData = 642, kAboutMasks = 2270;
     if (std::ranges::any_of(records, &LayerRecord::is_special)) {
         Str255 text;
-        GetIndString(text, 1, kLosesData);
+        GetIndString(text, kMessageList, kLosesData);
         ParamText(text, nullptr, nullptr, nullptr);
         if (caution_alrt(kQuestion) == kStdCancelItemIndex) return false;
     }
@@ -315,7 +308,7 @@ void PsdReader::ReadDocumentRows(std::vector<Plane>& planes) {
     for (int y = 0; y < doc->height; ++y) {
         ReadRow(planes, pixels);
         for (uint32_t& pixel : pixels)
-            pixel = (pixel & ~kClear) | (wishes.placing ? 0 : kClear);
+            pixel = (pixel & ~kClearPixel) | (wishes.placing ? 0 : kClearPixel);
         doc->color_plane->pb_put(y, 0, doc->width, pixels.data());
     }
 }
@@ -365,7 +358,7 @@ void PsdReader::ReadMask(cruiser& item, const LayerRecord& r, Plane values) {
 }
 
 layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<Plane>& planes, Plane* transparency) {
-    layer* item = make_floating_picture(doc, &area, kClear);
+    layer* item = make_floating_picture(doc, &area, kClearPixel);
     if (!item) {
         damaged = true;
         return nullptr;
@@ -387,7 +380,7 @@ layer* PsdReader::ReadLayer(const LayerRecord& r, const Rect& area, std::vector<
         ReadRow(planes, pixels);
         const uint8_t* cover = transparency ? transparency->Next(pixels.size(), damaged).data() : nullptr;
         for (size_t x = 0; x < pixels.size(); ++x)
-            pixels[x] = (pixels[x] & ~kClear) | (cover ? uint32_t{255} - cover[x] : 0) << 24;
+            pixels[x] = (pixels[x] & ~kClearPixel) | (cover ? uint32_t{255} - cover[x] : 0) << 24;
         item->color_plane->pb_put(y - item->offset_v, area.left - item->offset_h, RectWidthOf(area), pixels.data());
     }
     return item;
@@ -512,8 +505,8 @@ canvas* PsdReader::Read() {
     if (!ReadPaths(static_cast<int>(height), static_cast<int>(width), paths) || !AcceptsRecords()) return nullptr;
     set_wait_cursor();
     doc = make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file,
-                       last_paper_color() | (wishes.placing ? 0 : kClear), true);
-    if (!doc) return Fail(kNoMemory);
+                       last_paper_color() | (wishes.placing ? 0 : kClearPixel), true);
+    if (!doc) return Fail(kNoMemoryMessage);
 
     if (grid) {
         global_grid_definition.spacing_x = static_cast<float>(grid->first);

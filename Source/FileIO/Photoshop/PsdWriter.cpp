@@ -4,8 +4,10 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
@@ -166,11 +168,10 @@ private:
 
 // A copy of a layer with the selection that floats on it dropped.
 layer* LayerWriter::WithWhatFloats(layer& item) {
-    constexpr uint32_t kClear = 0xFF000000;
     Rect area = item.bounds;
     for (const cruiser* above : listed<const cruiser>(item.children))
         UnionRect(&area, &above->bounds, &area);
-    layer* copy = make_floating_picture(&doc, &area, kClear);
+    layer* copy = make_floating_picture(&doc, &area, kClearPixel);
     if (!copy) return out.setstate(std::ios::failbit), nullptr;
     rendered.push_back(copy);
     copy->bounds = area;
@@ -186,7 +187,7 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
         pb_get_layer_rendered(&doc, &item, static_cast<int16_t>(y - item.offset_v),
                               static_cast<int16_t>(item.bounds.left - item.offset_h), width, pixels.data());
         for (uint32_t& pixel : pixels)
-            pixel = !item.mask_on ? pixel & ~kClear : item.mask_inverted ? pixel ^ kClear : pixel;
+            pixel = !item.mask_on ? pixel & ~kClearPixel : item.mask_inverted ? pixel ^ kClearPixel : pixel;
         copy->color_plane->pb_put(y - copy->offset_v, item.bounds.left - copy->offset_h, width, pixels.data());
     }
     for (cruiser* above : listed<cruiser>(item.children))
@@ -204,7 +205,7 @@ void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
         records.push_back({record::Layer, &item, hidden, next_id++, part});
         if (part != shadow) continue;
         constexpr int16_t kShadow = 259;
-        const std::string suffix = IndexedString(1, kShadow);
+        const std::string suffix = message_text(kShadow);
         std::string& name = records.back().name;
         name = name.substr(0, sizeof item.name - 1 - suffix.size()) + suffix;
     }
@@ -263,7 +264,7 @@ BigWriter LayerWriter::Extra(const record& r) {
         out.Int(0xFFFF).Int(0xFFFF);
 
     constexpr int16_t kBackground = 413;
-    const std::string name = r.kind == record::Background ? IndexedString(1, kBackground) : r.name;
+    const std::string name = r.kind == record::Background ? message_text(kBackground) : r.name;
     const size_t start = out.Size();
     out.Pascal(name);
     out.Zeros((start - out.Size()) % 4);
@@ -411,7 +412,8 @@ int16_t create_PhotoShop(const write_request& wishes) {
             channels.push_back(channel);
 
     const auto planes = static_cast<int64_t>(3 + !channels.empty());
-    std::unique_ptr<std::ofstream> out = hsave_open(&doc, planes * doc.width * doc.height + 2048, '8BPS', 'KVPC');
+    std::unique_ptr<std::ofstream> out =
+        hsave_open(&doc, planes * doc.width * doc.height + 2048, '8BPS', kUmbraneSignature);
     if (!out) return kWriteFailed;
     BigWriter resources;
     AddResource(resources, 1005, Resolution(doc));

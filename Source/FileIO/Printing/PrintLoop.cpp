@@ -25,7 +25,6 @@
 namespace {
 
 enum Message : int16_t {
-    kUntitled = 6,
     kCannotPrint = 89,
     kCompositeTitle = 90,
     kSeparationSetting = 190,
@@ -243,7 +242,7 @@ int16_t print_postscript(canvas& doc, PrintChoices choices) {
 
 int16_t print_separations(canvas& doc, const PrintChoices& choices) {
     bool opened = false;
-    if (!temp_separation_setup(PStr(IndexedString(1, kSeparationSetting)), &opened)) return fail(kNoMemoryMessage);
+    if (!temp_separation_setup(PStr(message_text(kSeparationSetting)), &opened)) return fail(kNoMemoryMessage);
     const int16_t result = print_postscript(doc, choices);
     temp_separation_terminate(opened);
     return result;
@@ -305,7 +304,7 @@ int16_t printloop(bool ask) {
     if (!doc) return 0;
     PrintChoices& choices = print_choices();
     choices.settings.title = doc->getNameOnDisk().UTF8();
-    if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(IndexedString(1, kUntitled));
+    if (choices.settings.title.empty()) choices.settings.title = UTF8FromMacRoman(message_text(kUntitledMessage));
     // A file is named for each document, or the next would take the place of the last.
     const bool to_file = !choices.settings.file.empty();
     choices.settings.file.clear();

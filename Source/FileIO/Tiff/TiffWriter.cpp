@@ -1,5 +1,6 @@
 #include "Source/FileIO/Tiff/TiffWriter.h"
 
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -93,16 +94,16 @@ Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
 } // namespace
 
 int16_t create_TIFF(const write_request& wishes) {
-    constexpr int16_t kEmpty = 43, kSaving = 28;
+    constexpr int16_t kSaving = 28;
     canvas& doc = wishes.doc;
     set_wait_cursor();
-    if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmpty), kWriteFailed;
+    if (doc.width <= 0 || doc.height <= 0) return stop_alert(kEmptyPictureMessage), kWriteFailed;
     user_mask* channel =
         wishes.keep_mask && !emptyqueue(&doc.user_masks) ? static_cast<user_mask*>(doc.user_masks.next) : nullptr;
     const uint32_t samples = channel ? 4 : 3;
     const Strips strips(doc, samples);
     std::unique_ptr<std::ofstream> out =
-        hsave_open(&doc, int64_t{strips.Place(0)} + int64_t{strips.row_size} * doc.height, 'TIFF', 'KVPC');
+        hsave_open(&doc, int64_t{strips.Place(0)} + int64_t{strips.row_size} * doc.height, 'TIFF', kUmbraneSignature);
     if (!out) return kWriteFailed;
 
     Head(doc, samples, strips).Write(*out);

@@ -204,3 +204,9 @@ bool CStringSubstitution::getSubstitutionIndex(const TQzStringUTF8& path, int16_
     index = found.index;
     return true;
 }
+
+std::string display_string(const std::string& stored) {
+    std::string shown;
+    CStringSubstitution::getInstance()->getDisplayString(stored, shown);
+    return shown;
+}

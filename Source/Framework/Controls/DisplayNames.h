@@ -62,3 +62,6 @@ private:
     int16_t file = -1;
     std::map<std::string, std::string> overrides;
 };
+
+// A stored name as the user sees it.
+std::string display_string(const std::string& stored);

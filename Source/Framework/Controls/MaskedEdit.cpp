@@ -1,5 +1,6 @@
 #include "Source/Framework/Controls/MaskedEdit.h"
 
+#include "Source/Core/Keys.h"
 #include "Source/Core/Qz/ByteString.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Framework/StringTable.h"
@@ -127,8 +128,8 @@ void MaskedEdit::notifyChanged() {
 }
 
 bool MaskedEdit::passesKey(int16_t character) {
-    constexpr int16_t kEnter = 3, kReturn = 13, kUp = 30, kDown = 31, kDelete = 127;
-    if (character == kEnter || character == kReturn) {
+    constexpr int16_t kUp = 30, kDown = 31;
+    if (character == kEnterCharacter || character == kReturnCharacter) {
         ClearKeyboardFocus(getWindowRef()); // which commits
         return false;
     }
@@ -137,7 +138,7 @@ bool MaskedEdit::passesKey(int16_t character) {
         publish(toFixed(std::max(range.minimum, std::min(range.maximum, next))));
         return false;
     }
-    if (character == kDelete || (character >= 0 && character <= kDown)) return true;
+    if (character == kDeleteCharacter || (character >= 0 && character <= kDown)) return true;
     return kMasks[static_cast<size_t>(range.format)].find(static_cast<char>(character)) != std::string_view::npos;
 }
 

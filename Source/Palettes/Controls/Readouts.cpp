@@ -16,13 +16,11 @@ void Print(unsigned char* text, const char* format, double number) {
     SetPascal(text, printed);
 }
 
-int Whole(int64_t value) { return static_cast<int>((value + 0x8000) >> 16); }
-
 void angle_report_proc(int32_t value, unsigned char* text, bool withUnit) {
-    PascalFromUTF8(text, std::to_string(Whole(int64_t{value} * 3754925 / 65536)) + (withUnit ? "°" : ""));
+    PascalFromUTF8(text, std::to_string(nearest_whole(int64_t{value} * 3754925 / 65536)) + (withUnit ? "°" : ""));
 }
 void exp_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", 2 * std::exp(value / kOne)); }
-void int_report_proc(int32_t value, unsigned char* text, bool) { NumToString(Whole(value), text); }
+void int_report_proc(int32_t value, unsigned char* text, bool) { NumToString(nearest_whole(value), text); }
 void resat_taper_report_proc(int32_t value, unsigned char* text, bool) { Print(text, "%.1f", std::exp(value / kOne)); }
 void exp_report_proc_2(int32_t value, unsigned char* text, bool) { Print(text, "%.2f", std::exp(value / kOne)); }
 void radius_log_report_proc(int32_t value, unsigned char* text, bool withUnit) {

@@ -1,6 +1,7 @@
 #include "Source/Palettes/Controls/Sliders.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Palettes/ControlTables.h"
@@ -406,9 +407,8 @@ void CDropDownSliderControl::mouse_down_event(const EventRecord& event) {
 }
 
 bool CDropDownSliderControl::key_down_event(const EventRecord& event) {
-    constexpr uint32_t kReturn = 13, kEscape = 27;
     const uint32_t key = Character(event);
-    if (key == kReturn || key == kEscape) return Finish(), true;
+    if (key == kReturnCharacter || key == kEscapeCharacter) return Finish(), true;
     const int steps = key == kRightArrow ? 1 : key == kLeftArrow ? -1 : Steps(event);
     if (!steps) return false;
     *record->value = Stepped(*record->value, int64_t{steps} * field->step, record->minimum, record->maximum);

@@ -1,6 +1,7 @@
 #include "Source/Palettes/Lists/DropDownList.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Core/Keys.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/NativePicture.h"
@@ -47,12 +48,6 @@ CSelectorWindow::~CSelectorWindow() {
     for (window_object* object : windows)
         if (auto* holder = dynamic_cast<selector_window_object*>(object); holder && holder->selector == this)
             holder->selector = nullptr;
-}
-
-std::string display_string(const std::string& key) {
-    std::string shown;
-    CStringSubstitution::getInstance()->getDisplayString(key, shown);
-    return shown;
 }
 
 std::vector<size_t> workspace_order(const std::vector<std::string>& keys, const std::string& className,
@@ -336,8 +331,7 @@ void CDropDownListControl::mouse_down_event(const EventRecord& event) {
 }
 
 bool CDropDownListControl::key_down_event(const EventRecord& event) {
-    constexpr uint32_t kEscape = 27;
-    if ((event.message & charCodeMask) != kEscape) return false;
+    if ((event.message & charCodeMask) != kEscapeCharacter) return false;
     CloseList();
     return true;
 }

@@ -43,7 +43,6 @@ public:
     OwnedHandle icon; // a pic, mostly of 30 by 30 pixels; may be null
     std::string key;  // the stored name of the item
 };
-std::string display_string(const std::string& key); // as the user sees it
 
 // Puts items into the order of the workspace, and takes out those that it hides.
 std::vector<size_t> workspace_order(const std::vector<std::string>& keys, const std::string& className,

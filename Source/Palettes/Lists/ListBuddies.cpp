@@ -1,6 +1,7 @@
 #include "Source/Palettes/Lists/ListBuddies.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"

@@ -55,7 +55,6 @@ void record_mask(int16_t token, const mask_entry* entry) {
     rec_fields(token, kMaskFields, &place);
 }
 
-cruiser* current_layer() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
 mask_entry* selected_entry() { return canvas::main_buffer ? canvas::main_buffer->get_selected_mask() : nullptr; }
 
 void finish_layer_command(cruiser* item, int16_t token) {
@@ -186,7 +185,7 @@ void do_copy_mask() {
 
 void do_copy_to_floater_mask() {
     const mask_entry* source = selected_entry();
-    cruiser* current = current_layer();
+    cruiser* current = active_item();
     if (!is_channel(source) || !current ||
         (current->kind != CruiserKind::Layer && current->kind != CruiserKind::WaterColor))
         return;
@@ -205,7 +204,7 @@ void do_copy_to_floater_mask() {
 }
 
 void new_layer_mask() {
-    cruiser* item = current_layer();
+    cruiser* item = active_item();
     if (!item || item->layer_mask || !new_layer_mask(item, canvas::main_buffer->bounds, 255)) return;
     if (init_other_undo(canvas::main_buffer, kUndoMaskCreated, token_new_layer_mask, false))
         open_undo_step->item = item;
@@ -213,7 +212,7 @@ void new_layer_mask() {
 }
 
 void layer_mask_delete() {
-    cruiser* item = current_layer();
+    cruiser* item = active_item();
     if (!item || !item->layer_mask) return;
     if (init_other_undo(canvas::main_buffer, kUndoMaskDeleted, token_delete_layer_mask, false)) {
         open_undo_step->item = item;
@@ -224,11 +223,11 @@ void layer_mask_delete() {
 }
 
 void layer_mask_apply() {
-    cruiser* item = current_layer();
+    cruiser* item = active_item();
     if (!item || !item->layer_mask) return;
     const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
     if (!plain && !commit_to_floater_dialog(item)) return;
-    auto* target = dynamic_cast<layer*>(current_layer());
+    auto* target = dynamic_cast<layer*>(active_item());
     if (!target || !target->layer_mask) return;
     const bool kept = init_layer_mask_undo(canvas::main_buffer, target, token_apply_layer_mask);
     apply_layer_mask(target);
@@ -238,7 +237,7 @@ void layer_mask_apply() {
 }
 
 void new_layer_mask_from_trans(cruiser* item) {
-    if (!item) item = current_layer();
+    if (!item) item = active_item();
     if (!item || item->kind != CruiserKind::Layer) return;
     canvas* doc = canvas::main_buffer;
     auto* target = static_cast<layer*>(item);

@@ -14,6 +14,7 @@
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/LayerTree.h"
@@ -229,7 +230,7 @@ struct path_body {
         const int16_t current = ::library().GetFRefNum();
         int16_t file = library == frisket_file_name ? current : open_resource_file(&*place, fsRdWrPerm, true, true);
         if (FSSpec made; file == -1 && create_resource_file(place->name, place->vRefNum, place->parID, kPathLibraryType,
-                                                            'KVPC', true, &made) == noErr)
+                                                            kUmbraneSignature, true, &made) == noErr)
             file = open_resource_file(&made, fsRdWrPerm, true, true);
         const bool there = named_resource(file, kPackedPaths, name) || add_item(file, name, data);
         if (file != current && file != -1) CloseResFile(file);
@@ -312,9 +313,10 @@ void save_frisket() {
     frisket* first =
         doc ? fri_list_traverse(doc->friskets, [](frisket& path) { return !path.has(frisket::kSelected); }) : nullptr;
     if (!first) return SysBeep(1);
-    constexpr int16_t kNameDialog = 1024, kReplace = 25, kUntitled = 6, kNotSaved = 119;
+    constexpr int16_t kNameDialog = 1024, kReplace = 25, kNotSaved = 119;
     std::string name;
-    if (NameDialog asking(kNameDialog, first->name[0] ? std::string(TextOf(first->name)) : IndexedString(1, kUntitled));
+    if (NameDialog asking(kNameDialog,
+                          first->name[0] ? std::string(TextOf(first->name)) : message_text(kUntitledMessage));
         asking.DoModal())
         name = asking.name;
     if (name.empty() || (!frisket_library_item(name).empty() && caution_alrt(kReplace) != 1)) return;

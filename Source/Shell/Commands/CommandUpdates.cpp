@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -58,7 +59,7 @@ int mixes_pigments() { return CColorMixCanvas::IsSubtractiveMode(); }
 
 // Selected pixels can become a layer, unless a wet layer is current.
 void update_float(const CMDUpdateParams& params, MenuRef menu) {
-    const cruiser* item = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    const cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk))
         enable(params, menu, false);
 }

@@ -416,8 +416,6 @@ struct StateText {
     int (*state)() = nullptr; // when the category's own value does not tell
 };
 
-cruiser* current_layer() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
-
 bool shows_grid(bool perspective) { return grid_tracing && global_grid_definition.perspective == perspective; }
 
 int set_shape_attributes() {
@@ -432,7 +430,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::MarqueeShown, 400, 12, 13,
      [] { return int{!canvas::main_buffer || canvas::main_buffer->marquee_shown}; }},
     {MenuFact::LayerLocked, 400, 44, 43,
-     [] { return current_layer() ? int{(current_layer()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
+     [] { return active_item() ? int{(active_item()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
     {MenuFact::LayerMarqueeShown, 400, 18, 17},
     {MenuFact::OnlyShapesSelected, 1, 554, 553, set_shape_attributes},
     {MenuFact::ShapeMarqueeShown, 400, 134, 133},
@@ -451,7 +449,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::ColorInfoInHSV, 400, 15, 16},
     {MenuFact::LayerMaskEnabled, 400, 209, 210,
      [] {
-         const cruiser* item = current_layer();
+         const cruiser* item = active_item();
          return item && item->layer_mask ? int{item->layer_mask->enabled} : kDoesNotApply;
      }},
     {kGoldenSectionText, 171, 2, 3, [] { return int{canvas::main_buffer && canvas::main_buffer->golden_grid.on}; }},

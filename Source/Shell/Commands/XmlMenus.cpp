@@ -1,4 +1,5 @@
 // Builds menus from the bars of the workspace's menu file.
+#include "Source/Core/Signature.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 
 #include "Platform/Basics/Resources.h"
@@ -12,7 +13,6 @@ namespace {
 
 const std::string kSeparator = "674CBA2A-9144-466F-A2F0-5569F2C59B02";
 
-constexpr OSType kItemOwner = 'KVPC';
 constexpr OSType kItemGuid = 'GUID';
 
 std::unordered_map<std::string, MENU_INFO>& menu_map() {
@@ -151,7 +151,7 @@ void UpdateContainer(const std::string& barGUID, bool enable) {
 
 const std::string* GetMenuItemGuid(MenuRef menu, int16_t item) {
     const std::string* guid = nullptr;
-    return GetMenuItemProperty(menu, item, kItemOwner, kItemGuid, sizeof guid, nullptr, &guid) ? nullptr : guid;
+    return GetMenuItemProperty(menu, item, kUmbraneSignature, kItemGuid, sizeof guid, nullptr, &guid) ? nullptr : guid;
 }
 
 void SetMenuItemGuid(MenuRef menu, int16_t item, const std::string& guid) {
@@ -159,5 +159,5 @@ void SetMenuItemGuid(MenuRef menu, int16_t item, const std::string& guid) {
     static std::set<std::string> known;
     if (!CSCKManager::GetItem(guid)) return;
     const std::string* kept = &*known.insert(guid).first;
-    SetMenuItemProperty(menu, item, kItemOwner, kItemGuid, sizeof kept, &kept);
+    SetMenuItemProperty(menu, item, kUmbraneSignature, kItemGuid, sizeof kept, &kept);
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/CanvasOps/EditFill.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
@@ -18,12 +19,12 @@
 #include "Source/strokes/StrokeLibrary.h"
 
 #include <cmath>
-#include <numbers>
 #include <cstring>
+#include <numbers>
 
 namespace {
 
-constexpr uint32_t kWhite = 0xFFFFFF, kRed = 0xFF0000;
+constexpr uint32_t kRed = 0xFF0000;
 constexpr float kLargestInCell = 7, kLargestInMainPreview = 14;
 
 // A wave around the origin, along which the pen comes down and lifts.
@@ -90,7 +91,7 @@ void fill_with_creator_checks(canvas& doc) {
 OwnedHandle paint_stroke_preview(int16_t width, int16_t height, int half_waves) {
     constexpr double kResolution = 72;
     const FSSpec nowhere;
-    canvas* doc = new_canvas(width, height, kResolution, 1, 1, 1, kWhite, &nowhere, false);
+    canvas* doc = new_canvas(width, height, kResolution, 1, 1, 1, kWhitePixel, &nowhere, false);
     if (!doc) return nullptr;
     const bool painted = playback_stroke(*doc, half_waves);
     int16_t rows = 0, columns = 0;
@@ -193,7 +194,7 @@ void BLMainPreview::calculateStroke() {
     if (!dab_)
         dab_.reset(make_new_pic(static_cast<int16_t>(RectHeightOf(area)), static_cast<int16_t>(RectWidthOf(area))));
     const bool outlined = std::exchange(show_brush, true);
-    compute_brush_preview_colors(dab_.get(), kOffscreenPass, kWhite, kDarkening);
+    compute_brush_preview_colors(dab_.get(), kOffscreenPass, kWhitePixel, kDarkening);
     show_brush = outlined;
     const PicView view(dab_.get());
     for (int v = 0; v < view.height; ++v) // a line between dab and stroke
