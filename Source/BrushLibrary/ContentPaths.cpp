@@ -1,7 +1,6 @@
 #include "Source/BrushLibrary/ContentPaths.h"
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Basics/Text.h"
 
 #include <filesystem>
 

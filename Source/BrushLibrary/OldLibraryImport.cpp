@@ -1,6 +1,5 @@
 #include "Source/BrushLibrary/OldLibraryImport.h"
 
-#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"

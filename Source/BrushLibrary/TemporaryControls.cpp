@@ -4,7 +4,6 @@
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/Controls/Sliders.h"
 #include "Source/Palettes/PackedPalettes.h"

@@ -8,7 +8,6 @@
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
-#include "Source/BrushLibrary/MethodControls.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"

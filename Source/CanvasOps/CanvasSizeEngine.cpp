@@ -3,7 +3,6 @@
 #include "Source/CanvasOps/CanvasSize.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/LayerPixels.h"

@@ -4,7 +4,6 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/CanvasSize.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"

@@ -5,7 +5,6 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/EngineViews.h"

@@ -2,7 +2,6 @@
 
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerPixels.h"

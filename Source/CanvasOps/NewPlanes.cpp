@@ -3,7 +3,6 @@
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"

@@ -6,7 +6,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/Menus.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Scale.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"

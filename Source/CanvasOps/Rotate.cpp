@@ -6,7 +6,6 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/OutlineDialog.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Dialogs/Alerts.h"

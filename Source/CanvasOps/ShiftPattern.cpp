@@ -4,7 +4,6 @@
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Paths/DrawingMode.h"

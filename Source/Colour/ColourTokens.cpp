@@ -4,7 +4,6 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
-#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"

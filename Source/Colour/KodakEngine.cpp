@@ -1,7 +1,6 @@
 #include "Source/Colour/KodakEngine.h"
 
 #include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Text.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Workspaces/ContentsManager.h"
 

@@ -1,7 +1,6 @@
 #include "Source/Colour/ManagementStyles.h"
 
 #include "Platform/Basics/Files.h"
-#include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
 
 #include <algorithm>

@@ -3,7 +3,6 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/TokenFields.h"

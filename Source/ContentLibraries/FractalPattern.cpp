@@ -1,6 +1,5 @@
 #include "Source/ContentLibraries/FractalPattern.h"
 
-#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"

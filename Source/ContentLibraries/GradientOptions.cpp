@@ -5,7 +5,6 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"

@@ -1,9 +1,7 @@
 #include "Source/ContentLibraries/HalftonePapers.h"
 
-#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/ContentLibraries/PaperLibrary.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"

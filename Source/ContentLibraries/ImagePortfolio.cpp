@@ -6,7 +6,6 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/FileTypeMap.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"

@@ -3,7 +3,6 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
-#include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/ContentLibraries/PaperGrain.h"

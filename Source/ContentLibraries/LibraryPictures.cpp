@@ -15,7 +15,6 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {

@@ -13,7 +13,6 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/ChangedSettings.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"

@@ -1,7 +1,6 @@
 #include "Source/ContentLibraries/PortfolioItems.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"

@@ -3,7 +3,6 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourSet.h"
-#include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Framework/Controls/DisplayNames.h"

@@ -1,6 +1,5 @@
 #include "Source/Core/ResourceHelpers.h"
 
-#include "Platform/Basics/Text.h"
 #include "Source/Core/Signature.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "Source/Dialogs/DialogHandler.h"
 
-#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -8,7 +7,6 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Windows/Windows.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Keys.h"
 #include "Source/Dialogs/DialogPopups.h"

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
-#include "Platform/Menus/Menus.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/Monitors.h"

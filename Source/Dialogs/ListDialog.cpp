@@ -1,6 +1,5 @@
 #include "Source/Dialogs/ListDialog.h"
 
-#include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Controls/Lists.h"
 #include "Platform/Look/Look.h"

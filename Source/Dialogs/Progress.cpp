@@ -1,7 +1,6 @@
 #include "Source/Dialogs/Progress.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"

@@ -1,12 +1,10 @@
 #include "Source/Distortion/Focus.h"
 
-#include "RIPLib/Source/PicDB/DatabaseConversion.h"
 #include "RIPLib/Source/PicDB/PixelDatabase.h"
 #include "Source/Core/Rectangles.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectDialog.h"
-#include "Source/ToneEffects/EffectSources.h"
 
 namespace {
 

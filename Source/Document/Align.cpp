@@ -1,20 +1,17 @@
 #include "Source/Document/Align.h"
 
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/strokes/StrokeUpdates.h"
 
 namespace {
 

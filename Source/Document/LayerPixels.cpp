@@ -1,6 +1,5 @@
 #include "Source/Document/LayerPixels.h"
 
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/MaskedPixels.h"

@@ -6,7 +6,6 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
-#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/ContentLibraries/CloneSettings.h"

@@ -8,7 +8,6 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
-#include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"

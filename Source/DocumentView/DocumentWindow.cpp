@@ -1,7 +1,6 @@
 #include "Source/DocumentView/DocumentWindow.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
 #include "Source/DocumentView/DragAndDrop.h"
@@ -15,7 +14,6 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLWindow.h"
 

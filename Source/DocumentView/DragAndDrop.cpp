@@ -13,7 +13,6 @@
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/PictureCreation.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"

@@ -1,10 +1,7 @@
 // What the pointer does in an edit area: cursors, presses and the clicks that only activate its window.
-#include "Platform/Basics/Text.h"
-#include "Platform/Basics/Time.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
-#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Core/Utilities.h"

@@ -14,7 +14,6 @@
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
-#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"

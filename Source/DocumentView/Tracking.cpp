@@ -2,7 +2,6 @@
 
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Windows/Windows.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/DocumentView/EditArea.h"
 
 bool track_in_area(const UmbrEditArea& area, const std::function<void(Point local)>& follow) {

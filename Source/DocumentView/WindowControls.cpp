@@ -4,7 +4,6 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Keys.h"
-#include "Source/Core/Utilities.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Zoom.h"

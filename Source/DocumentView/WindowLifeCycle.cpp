@@ -47,7 +47,6 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
-#include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLWindow.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/Workspaces/ContentsManager.h"

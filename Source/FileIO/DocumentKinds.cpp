@@ -1,11 +1,9 @@
 #include "Source/FileIO/DocumentKinds.h"
 
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/FileTypeMap.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/FileDialogs.h"
 #include "Source/FileIO/Bmp/Bmp.h"
 #include "Source/FileIO/Frames/PictFile.h"
 #include "Source/FileIO/Gif/GifFile.h"

@@ -1,7 +1,6 @@
 #include "Source/FileIO/FileTokens.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"

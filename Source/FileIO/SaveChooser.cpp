@@ -1,15 +1,12 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/DocumentDialogs.h"
 
-#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/RememberedFolders.h"
-#include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Preferences.h"
 
 #include <algorithm>

@@ -9,12 +9,10 @@
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Scripting/RectFields.h"
 #include "Source/Shapes/Shape.h"
 
 #include <istream>

@@ -2,7 +2,6 @@
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/Controls/Areas.h"
-#include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/SmallPictures.h"

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/Host.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/Progress.h"

@@ -13,7 +13,6 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Dialogs/NameDialog.h"
-#include "Source/Dialogs/NumericFields.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Scripting/Controls.h"

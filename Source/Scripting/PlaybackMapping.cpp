@@ -1,6 +1,5 @@
 // Recorded places, layers and files, found again in the present document and on this machine.
 #include "Platform/Basics/FixMath.h"
-#include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"

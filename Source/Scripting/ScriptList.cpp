@@ -3,7 +3,6 @@
 #include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Menus/Menus.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Scripting/SessionChannel.h"

@@ -1,19 +1,7 @@
 #include "Source/Selections/ColourCube.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/ResourceMap.h"
-#include "Platform/Controls/Controls.h"
-#include "Platform/Controls/Lists.h"
-#include "Platform/Menus/Menus.h"
-#include "Source/BrushLibrary/BrushFields.h"
-#include "Source/Document/LayerTree.h"
-#include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Scripting/Recording.h"
-#include "Source/Selections/SelectionState.h"
 
 namespace {
 

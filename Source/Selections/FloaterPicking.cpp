@@ -4,7 +4,6 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"

@@ -5,7 +5,6 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/LayerTree.h"

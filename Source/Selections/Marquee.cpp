@@ -1,8 +1,5 @@
 #include "Source/Selections/Marquee.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
@@ -12,14 +9,10 @@
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/Redraw.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <cstring>

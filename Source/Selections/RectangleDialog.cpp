@@ -5,15 +5,12 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Selections/SelectionCommands.h"
 
 namespace {

@@ -1,10 +1,7 @@
 #include "Source/Selections/Reselect.h"
 
-#include "Platform/Basics/CoreFoundation.h"
 #include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"

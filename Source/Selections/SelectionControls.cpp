@@ -1,6 +1,4 @@
 // The property bars of the selection tools and the paint bucket, and the card of the selection portfolio.
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Drawing/Regions.h"
@@ -14,7 +12,6 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Controls/Areas.h"
@@ -33,7 +30,6 @@
 #include "Source/Selections/Paths/PathLibrary.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/CommandTable.h"
 
 #include <numeric>
 

@@ -1,14 +1,9 @@
 #include "Source/Selections/SelectionState.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/Raster/PictureView.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Cruiser.h"
@@ -18,9 +13,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -30,7 +23,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/SelectionPath.h"
-#include "Source/Selections/SelectionCommands.h"
 
 int16_t drag_delta_x = 0;
 int16_t drag_delta_y = 0;

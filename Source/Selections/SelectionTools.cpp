@@ -1,7 +1,6 @@
 #include "Source/Selections/SelectionTools.h"
 
 #include "Platform/Events/EventQueue.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"

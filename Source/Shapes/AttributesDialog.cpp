@@ -4,12 +4,10 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Undo/UndoCommands.h"
-#include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Recording.h"
@@ -20,7 +18,6 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -1,9 +1,7 @@
 #include "Source/Shapes/PathStrings.h"
 
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
@@ -17,8 +15,6 @@
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <charconv>
 

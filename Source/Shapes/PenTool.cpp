@@ -1,7 +1,6 @@
 #include "Source/Shapes/PenTool.h"
 
 #include "Platform/Basics/FixMath.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"

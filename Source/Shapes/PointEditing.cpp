@@ -1,12 +1,10 @@
 #include "Source/Shapes/PointEditing.h"
 
 #include "Platform/Events/EventQueue.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/PathStrings.h"

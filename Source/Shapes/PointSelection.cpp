@@ -1,14 +1,12 @@
 #include "Source/Shapes/PointSelection.h"
 
 #include "Source/Core/Utilities.h"
-#include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/OutlineStroke.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -1,18 +1,12 @@
 #include "Source/Shapes/PointTokens.h"
 
-#include "Source/Core/Utilities.h"
-#include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/SessionChannel.h"
-#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointEditing.h"
-#include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "Source/Shapes/QuickCurve.h"
 
-#include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"

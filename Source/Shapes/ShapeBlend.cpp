@@ -1,6 +1,5 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
@@ -10,10 +9,8 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PointEditing.h"
-#include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeCommands.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Events/EventQueue.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"

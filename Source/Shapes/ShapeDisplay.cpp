@@ -1,14 +1,10 @@
 #include "Source/Shapes/ShapeDisplay.h"
 
-#include "Source/Core/Utilities.h"
-#include "Source/Document/Undo/UndoItems.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Fonts/TextDrawing.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
 namespace {

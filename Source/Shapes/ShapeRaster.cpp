@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/Combine/ScanLineCombine.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"

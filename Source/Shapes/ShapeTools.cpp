@@ -5,7 +5,6 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/QuickCurve.h"
-#include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Text/TextTool.h"

@@ -20,7 +20,6 @@
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <optional>
 

@@ -1,7 +1,6 @@
 // Scripts make documents, name them and save them for printers.
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
-#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/ViewTokens.h"

@@ -1,12 +1,10 @@
 #include "Source/Shell/Preferences.h"
 
-#include "Platform/Basics/Endian.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/FileIO/RememberedFolders.h"
@@ -14,7 +12,6 @@
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/SettingsRecords.h"
-#include "Source/Shell/StartUp.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 prefs_record prefs;

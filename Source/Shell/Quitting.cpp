@@ -12,7 +12,6 @@
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/Frames/FrameWindow.h"
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Framework/Controls/DisplayNames.h"

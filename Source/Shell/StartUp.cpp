@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
-#include "Platform/Menus/Menus.h"
 #include "Platform/Windows/Cursors.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Core/ByteSwappers.h"
@@ -15,7 +14,6 @@
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Shell/WindowObjects.h"
 
 ProcessSerialNumber gOurSN;
 int16_t application_rsrcid = -1;

@@ -1,6 +1,5 @@
 #include "Source/Shell/ThumbnailBrowser.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Lists.h"
 #include "Platform/Dialogs/Dialogs.h"

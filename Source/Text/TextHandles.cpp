@@ -6,7 +6,6 @@
 #include "Source/Shell/Cursors.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
-#include "Source/Text/TextPlacement.h"
 #include "Source/Text/TextTokens.h"
 #include "Source/Text/TextTool.h"
 #include "Source/Text/TextUndo.h"

@@ -1,7 +1,6 @@
 // A text as pixels, as image layers and as shapes.
 #include "Platform/Basics/Resources.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"

@@ -7,7 +7,6 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
-#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"

@@ -4,7 +4,6 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
 

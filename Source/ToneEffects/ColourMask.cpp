@@ -19,7 +19,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/AdjustSelected.h"
 #include "Source/ToneEffects/EffectDialog.h"

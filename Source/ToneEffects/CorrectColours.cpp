@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
-#include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectFrame.h"

@@ -8,7 +8,6 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Scripting/SessionChannel.h"
-#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Cursors.h"

@@ -8,7 +8,6 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectDialog.h"

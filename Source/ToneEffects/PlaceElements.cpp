@@ -1,23 +1,13 @@
 #include "Source/ToneEffects/PlaceElements.h"
 
 #include "Platform/Basics/Endian.h"
-#include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
-#include "Source/ContentLibraries/Nozzles.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NumericFields.h"
-#include "Source/Dialogs/Progress.h"
-#include "Source/Document/Undo/UndoCommands.h"
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/PaintedEffects.h"
-#include "Source/strokes/StrokeDriver.h"
 
 #include <cmath>
 

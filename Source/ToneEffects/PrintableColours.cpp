@@ -1,7 +1,6 @@
 #include "Source/ToneEffects/PrintableColours.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Scripting/TokenFields.h"

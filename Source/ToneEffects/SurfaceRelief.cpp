@@ -182,8 +182,8 @@ bool soften_long(const EffectPass& pass, const Rect& area, const surface_setting
     const struct {
         Rect area;
         int radius;
-    } passes[] = {{grown_within(area, second, first + second, p), first},
-                  {grown_within(area, second, second, p), first},
+    } passes[] = {{grown_within(area, second, first + second, p.whole()), first},
+                  {grown_within(area, second, second, p.whole()), first},
                   {grown_within(area, 0, second, p.whole()), second},
                   {area, second}};
     const EffectProgress progress(pass, kSoftening);
@@ -201,7 +201,7 @@ bool apply_surface_soften(const EffectPass& pass, const surface_settings& settin
     const int margin = soften_sidebearing(settings.soften) + 1;
     EffectPass around = pass;
     around.area = grown_within(pass.area, margin, margin, p.whole());
-    if (!store_heights(around, settings) || !soften_long(pass, grown_within(pass.area, 0, 1, p), settings.whole()))
+    if (!store_heights(around, settings) || !soften_long(pass, grown_within(pass.area, 0, 1, p.whole()), settings.whole()))
         return false;
     const bool wrap = p.wrap_on && pass.area == p.whole();
     std::vector<uint32_t> cells(pass.width());

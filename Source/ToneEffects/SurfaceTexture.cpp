@@ -3,7 +3,6 @@
 #include "Platform/Basics/Text.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/SessionChannel.h"

@@ -16,7 +16,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/VuvudAzo/BLView/BLPreviews.h"
 #include "Source/brushcontrols/WaterControls.h"
 

@@ -1,8 +1,6 @@
 // The dialog for the light on thick paint: a sphere under the same light, with a mark for each of the lights.
 #include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
-#include "Platform/Drawing/Images.h"
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Look/Look.h"
 #include "Source/Colour/ColourPicker.h"

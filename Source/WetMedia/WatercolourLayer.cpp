@@ -18,7 +18,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/FloatingSelection.h"
 #include "Source/WetMedia/WetLayer.h"
 #include "Source/strokes/StrokeTokens.h"
 

@@ -4,7 +4,6 @@
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/ScopedValue.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/MenuBar.h"

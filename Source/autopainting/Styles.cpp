@@ -1,6 +1,5 @@
 #include "Source/autopainting/Styles.h"
 
-#include "Platform/Basics/FileReplacement.h"
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"

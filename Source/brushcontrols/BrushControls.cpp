@@ -1,5 +1,4 @@
 // What the controls of the brush's settings do: a row for each line of the three tables, and the few that are special.
-#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"

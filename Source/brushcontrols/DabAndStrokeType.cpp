@@ -8,7 +8,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Palettes/Controls/PopupsAndText.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/MediaControls.h"

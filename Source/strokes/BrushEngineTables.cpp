@@ -3,7 +3,6 @@
 
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/PictureMips.h"
-#include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -25,7 +24,6 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/FileIO/Printing/Separation.h"

@@ -1,6 +1,5 @@
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
-#include "RIPLib/Source/BrushEngine/CloneStore.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"

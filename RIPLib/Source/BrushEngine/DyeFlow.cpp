@@ -1,6 +1,5 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 
-#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"

@@ -2,7 +2,6 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Time.h"
-#include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 

@@ -1,6 +1,5 @@
 #include "RIPLib/Source/BrushEngine/SpanProcedures.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
-#include "RIPLib/Source/BrushEngine/CloneStore.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/MaskVectors.h"

@@ -1,4 +1,3 @@
-#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/Raster/PictureBuffers.h"
 
 #include <cmath>

@@ -1,7 +1,6 @@
 #include "RIPLib/Source/StrokeBrushes/BitmapBrush.h"
 
 #include "RIPLib/Source/BrushEngine/Animators.h"
-#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"

@@ -1,7 +1,6 @@
 #include "RIPLib/Source/StrokeBrushes/BristleBlend.h"
 
 #include "Platform/Basics/Rounding.h"
-#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/BristleBrush.h"

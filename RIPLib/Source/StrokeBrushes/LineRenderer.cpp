@@ -1,6 +1,5 @@
 #include "RIPLib/Source/StrokeBrushes/LineRenderer.h"
 
-#include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "RIPLib/Source/StrokeBrushes/Brush.h"

@@ -1,5 +1,4 @@
 // The paint that the oil brush leaves under one quadrilateral of its stroke.
-#include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 #include "RIPLib/Source/StrokeBrushes/DabPainting.h"

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/CurrentBrush.h"
-#include "RIPLib/Source/BrushEngine/EngineContract.h"
 
 #include <numbers>
 

@@ -1,8 +1,5 @@
 #include "Source/CanvasOps/Engines/ScanLineFill.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 

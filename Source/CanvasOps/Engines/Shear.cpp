@@ -9,10 +9,6 @@
 #include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
-#include "Source/Document/Display/TileWalk.h"
-#include "Source/Palettes/SoftShadows.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 
 #include <numbers>

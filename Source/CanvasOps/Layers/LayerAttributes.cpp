@@ -2,7 +2,6 @@
 
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerPixels.h"
@@ -12,10 +11,8 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"

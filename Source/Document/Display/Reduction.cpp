@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "RIPLib/Source/Raster/EachProcessor.h"
-#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Preferences.h"

@@ -3,18 +3,14 @@
 #include <new>
 
 #include "RIPLib/Source/PicDB/TileManager.h"
-#include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Distortion/Mosaic.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
-#include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/WetMedia/DigitalWet.h"
 
 int16_t max_undo_vector = 5;
 int32_t undo_errors_in_operation = 0;

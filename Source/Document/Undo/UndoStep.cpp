@@ -1,14 +1,10 @@
 #include "Source/Document/Undo/UndoStep.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
@@ -21,8 +17,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>

@@ -6,7 +6,6 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/ContentLibraries/CapturedDab.h"
-#include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/WetMedia/WatercolourLayer.h"

@@ -1,7 +1,5 @@
 #include "Source/DocumentView/Overlays/BrushHeadWindow.h"
 
-#include "Platform/Basics/Rounding.h"
-#include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 
 namespace {

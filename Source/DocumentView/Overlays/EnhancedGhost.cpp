@@ -3,7 +3,6 @@
 #include "Platform/Drawing/CoreGraphics.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"

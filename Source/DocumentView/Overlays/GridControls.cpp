@@ -1,5 +1,4 @@
 // The cards of the golden-ratio grid, the layout grid and the perspective grid, with their presets.
-#include "Platform/Basics/Text.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"

@@ -1,6 +1,5 @@
 // The token that carries a whole grid. Playing it only keeps the grid.
 #include "Source/DocumentView/Overlays/GridOverlay.h"
-#include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 

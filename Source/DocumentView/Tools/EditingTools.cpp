@@ -1,11 +1,8 @@
 #include "Source/DocumentView/Tools/EditingTools.h"
 
-#include "Source/Colour/Dropper.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SelectingTools.h"
-#include "Source/Selections/SelectionTools.h"
 #include "Source/Shapes/ShapeTools.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Text/TextTool.h"
 
 using Tessary::Umbrane::Tools::CTool;

@@ -1,7 +1,5 @@
 #include "Source/DocumentView/Tools/PenEnds.h"
 
-#include "Platform/Basics/Text.h"
-#include "RIPLib/Source/BrushEngine/BrushState.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/VariantSelection.h"

@@ -18,7 +18,6 @@
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Shell/StartUp.h"
 
 #include <sstream>
 

@@ -14,7 +14,6 @@
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
-#include "Source/FileIO/OpenAndSave.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 

@@ -1,13 +1,9 @@
 #include "Source/FileIO/Jpeg/JpegOptions.h"
 #include "Source/Core/ResourceHelpers.h"
 
-#include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Source/Dialogs/DialogHandler.h"
-#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/FileIO/ExportPreview.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
 #include "Source/Shell/Cursors.h"

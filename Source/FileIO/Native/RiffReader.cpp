@@ -1,7 +1,6 @@
 #include "Source/FileIO/Native/RiffReader.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"

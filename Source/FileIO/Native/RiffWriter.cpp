@@ -4,7 +4,6 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Dialogs/Dialogs.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"

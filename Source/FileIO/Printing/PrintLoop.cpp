@@ -1,6 +1,5 @@
 #include "Source/FileIO/Printing/PrintLoop.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"

@@ -1,6 +1,5 @@
 #include "Source/FileIO/Printing/PrintSettings.h"
 
-#include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Source/Core/ResourceHelpers.h"

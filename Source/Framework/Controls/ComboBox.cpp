@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Shell/StartUp.h"
 

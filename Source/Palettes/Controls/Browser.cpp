@@ -1,6 +1,5 @@
 #include "Source/Palettes/Controls/Browser.h"
 
-#include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 
 static std::vector<browser_object*> browsers;

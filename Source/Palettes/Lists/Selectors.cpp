@@ -4,7 +4,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/ControlNames.h"
-#include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/MenuBar.h"
 

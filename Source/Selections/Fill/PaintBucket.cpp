@@ -1,7 +1,5 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
@@ -11,7 +9,6 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/DocEvent.h"

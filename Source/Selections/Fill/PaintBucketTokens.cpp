@@ -1,19 +1,12 @@
 // The paint bucket in scripts, also in its older forms.
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/FixMath.h"
-#include "Platform/Basics/ResourceMap.h"
-#include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
 #include "Source/ContentLibraries/Gradients.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -29,7 +22,6 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Paths/PathTokens.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <cstddef>

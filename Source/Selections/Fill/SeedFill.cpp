@@ -1,24 +1,13 @@
 #include "Source/Selections/Fill/SeedFill.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Files.h"
-#include "Platform/Basics/ResourceMap.h"
-#include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/Engines/ScanLineFill.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/LayerTree.h"
-#include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Selections/ColourCube.h"
-#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Workspaces/ContentDigests.h"
 
 namespace {
 

@@ -1,7 +1,5 @@
 #include "Source/Selections/Masks/ChannelList.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Dialogs/Dialogs.h"
@@ -14,13 +12,10 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
-#include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -31,11 +26,9 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Masks/MaskCombination.h"
 #include "Source/Selections/Masks/MaskCommands.h"
-#include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/ToneEffects/Lights.h"
 #include "Source/autopainting/ColourMatch.h"
 
 #include <cstddef>

@@ -1,8 +1,5 @@
 #include "Source/Selections/Masks/Channels.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
 #include "Platform/Drawing/Regions.h"
@@ -18,16 +15,11 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/SelectionState.h"
 
 #include <algorithm>
 #include <new>

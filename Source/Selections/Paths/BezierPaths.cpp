@@ -1,13 +1,6 @@
 #include "Source/Selections/Paths/BezierPaths.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Platform/Basics/Files.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
-#include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Shapes/Flattening.h"

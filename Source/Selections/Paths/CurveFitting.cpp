@@ -1,13 +1,6 @@
 // Fitting curves to the polygon of a selection path.
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Rounding.h"
-#include "Platform/Controls/Controls.h"
-#include "Source/Document/LayerTree.h"
-#include "Source/Document/Undo/UndoPool.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"

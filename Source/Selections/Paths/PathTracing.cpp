@@ -1,27 +1,18 @@
 #include "Source/Selections/Paths/PathTracing.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Text.h"
-#include "Platform/Controls/Lists.h"
 #include "Platform/Drawing/Regions.h"
-#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Scripting/Recording.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/autopainting/ColourMatch.h"
 
 #include <deque>
 

@@ -1,13 +1,7 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 
-#include "Platform/Basics/Companion.h"
-#include "Platform/Basics/CoreFoundation.h"
-#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Framework/Controls/BackgroundWindow.h"
-#include "Source/Palettes/PaletteDrawing.h"
-#include "Source/Palettes/SoftShadows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"

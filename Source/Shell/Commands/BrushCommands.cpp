@@ -9,7 +9,6 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CapturedDab.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"

@@ -5,7 +5,6 @@
 #include "Source/Colour/Mixer/MixerPad.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/Lists/ListBuddies.h"

@@ -1,7 +1,6 @@
 // The dialog in which a menu item is chosen for a custom palette. While it is up, menus only note what is chosen.
 #include "Platform/Basics/Text.h"
 #include "Source/Dialogs/DialogHandler.h"
-#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CustomPalettes.h"

@@ -3,7 +3,6 @@
 #include "Source/Shell/Commands/Shortcuts.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Platform/Basics/Text.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <algorithm>

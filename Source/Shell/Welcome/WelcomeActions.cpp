@@ -7,8 +7,6 @@
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/PreferenceDialogs.h"
