@@ -1,6 +1,7 @@
 #include "Source/Shapes/CurveDrag.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Source/CanvasOps/Engines/RootSolvers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -29,9 +30,13 @@ bool move_curve_fixed_wing(fixed_pair bare, fixed_pair& wing, fixed_pair end, do
     if (cross(u, w) == 0) return false;
     const double alpha = cross(u, d) / cross(u, w), beta = cross(w, d) / cross(w, u);
     // 3s² - 2s³ rises from 0 to 1, so it has one root there at most.
-    const double level = t * t * (3 - 2 * t) + beta;
-    if (level <= 0 || level >= 1) return false;
-    const double s = 0.5 - std::sin(std::asin(1 - 2 * level) / 3);
+    double roots[3] = {}, imaginary[2];
+    if (solve_cubic(2, -3, 0, t * t * (3 - 2 * t) + beta, &roots[0], &roots[1], &roots[2], &imaginary[0],
+                    &imaginary[1]) != 3)
+        return false;
+    const double* root = std::ranges::find_if(roots, [](double s) { return s > 0 && s < 1; });
+    const double s = root == std::end(roots) ? 0 : RoundHalfUp(*root * kFixedOne) / double{kFixedOne};
+    if (s <= 0 || s >= 1) return false;
     wing = end - fixed(w * ((alpha + 3 * t * t * (t - 1)) / (3 * s * s * (s - 1))));
     return true;
 }

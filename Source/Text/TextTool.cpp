@@ -80,8 +80,7 @@ text_cruiser* create_text_layer(canvas* doc, const Fixed* where) {
     text_cruiser* item = new_text(where, doc);
     if (const CText* last = selected_text(doc)) last->RedrawFloater();
     delete_empty_text_floater(doc);
-    deselect_floater(doc, false);
-    deselect_all_floaters(doc);
+    deselect_all_items();
     begin_item_edit(token_text_create);
     insqueue(doc->children.prev, item);
     add_undo_insert(item, nullptr);

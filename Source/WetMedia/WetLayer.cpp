@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
@@ -36,10 +37,7 @@ bool set_up_wet_layer(layer& item, canvas* doc, const Rect* r, std::span<const w
 // The brush creator's pad has no list of layers, so it makes do with one of each kind.
 static cruiser* layer_of_scratch_pad(canvas* doc, int16_t kind) {
     const UmbrEditArea* area = doc->GetEditArea();
-    if (!area || !area->vuvudAzo) return nullptr;
-    for (queue* link = doc->children.next; link != &doc->children; link = link->next)
-        if (auto* item = static_cast<cruiser*>(link); item->kind == kind) return item;
-    return nullptr;
+    return area && area->vuvudAzo ? find_layer(doc, kind, nullptr) : nullptr;
 }
 
 void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t token, int16_t name, bool first,

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/LayerTree.h"
@@ -67,19 +68,14 @@ namespace {
 
 bool align_to_path = false;
 
-bool has_path(canvas* document) {
-    CruiserIterator items(&document->children, false, true);
-    while (const cruiser* item = items.next_item())
-        if (item->kind == CruiserKind::Shape) return true;
-    return false;
-}
-
 } // namespace
 
 bool get_toggle_to_path() { return align_to_path; }
 
 bool can_align_to_path() {
-    if (canvas::main_buffer && has_path(canvas::main_buffer) && !get_draw_style_brush_value()) return true;
+    if (canvas::main_buffer && find_layer(canvas::main_buffer, CruiserKind::Shape, nullptr) &&
+        !get_draw_style_brush_value())
+        return true;
     align_to_path = false;
     update_bool_dispatcher(UpdateCategory::AlignToPath, false, false);
     return false;

@@ -21,6 +21,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/Masks/Channels.h"
@@ -209,7 +210,7 @@ void deselect_all_items() {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     deselect_floater(doc, false);
-    clear_all_selected(doc);
+    deselect_all_floaters(doc);
     mask_list_reset();
     flo_reset(true);
 }

@@ -1,6 +1,7 @@
 #include "Source/DocumentView/Tools/SnapToShape.h"
 
 #include "Platform/Basics/Time.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shapes/Flattening.h"
@@ -37,28 +38,17 @@ fixed_pair GetClosestPointBezier(const control_point& from, const control_point&
     return closest;
 }
 
-// From the top down.
-std::vector<shape*> shapes_of_document() {
-    static std::vector<shape*> found;
-    if (canvas::main_buffer)
-        for_all_floaters_in_group(canvas::main_buffer, [](cruiser* item) {
-            if (item->kind == CruiserKind::Shape) found.push_back(static_cast<shape*>(item));
-        });
-    std::ranges::reverse(found);
-    return std::exchange(found, {});
+bool still_prefers_shape(const fixed_pair& pen) {
+    if (last_usage + kPreferredTicks < TickCount()) return false;
+    const auto goes_on = [](auto, cruiser* item, auto, auto) { return item != preferred_shape; };
+    return flo_list_traverse_deep(canvas::main_buffer, goes_on).stopped_at &&
+           IsShapeInDistance(preferred_shape, pen, shapes_preferences.snap_distance, shapes_preferences.snap_hidden);
 }
 
 void SetSnapShape(const BrushSavePnt& p) {
-    const std::vector<shape*> shapes = shapes_of_document();
-    const auto is_near = [&](shape* item) {
-        return IsShapeInDistance(item, fixed_pair{p.x, p.y}, shapes_preferences.snap_distance,
-                                 shapes_preferences.snap_hidden);
-    };
-    if (last_usage + kPreferredTicks < TickCount() || !std::ranges::count(shapes, preferred_shape) ||
-        !is_near(preferred_shape)) {
-        const auto near = std::ranges::find_if(shapes, is_near);
-        preferred_shape = near == shapes.end() ? nullptr : *near;
-    }
+    const fixed_pair pen{p.x, p.y};
+    if (!still_prefers_shape(pen))
+        preferred_shape = static_cast<shape*>(find_layer(canvas::main_buffer, CruiserKind::Shape, pen));
     snap_shape = preferred_shape;
     last_usage = TickCount();
     current_segment = -1;

@@ -23,15 +23,7 @@
 
 namespace {
 
-enum Message : int16_t {
-    kDiskFull = 20,
-    kNotCreated,
-    kSaving = 405,
-    kNoGif = 408,
-    kOtherVersion,
-    kDamaged,
-    kAnimation = 1924
-};
+enum Message : int16_t { kNotCreated = 21, kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged, kAnimation = 1924 };
 enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
 
@@ -270,6 +262,6 @@ int16_t create_GIF_animation() {
     const std::string path = PathFromSpec(file);
     const OSErr error = write_animation(path, frames);
     return_to_frame(frames, frames.current);
-    if (error) return say_of_file(error == dskFulErr ? kDiskFull : kNotCreated, path.c_str()), kWriteFailed;
+    if (error) return say_of_file(error == dskFulErr ? kTooLargeMessage : kNotCreated, path.c_str()), kWriteFailed;
     return kWritten;
 }
