@@ -201,8 +201,7 @@ bool apply_surface_soften(const EffectPass& pass, const surface_settings& settin
     const int margin = soften_sidebearing(settings.soften) + 1;
     EffectPass around = pass;
     around.area = grown_within(pass.area, margin, margin, p.whole());
-    if (!store_heights(around, settings) ||
-        !soften_long(pass, grown_within(pass.area, 0, 1, p.whole()), settings.whole()))
+    if (!store_heights(around, settings) || !soften_long(pass, grown_within(pass.area, 0, 1, p.whole()), settings))
         return false;
     const bool wrap = p.wrap_on && pass.area == p.whole();
     std::vector<uint32_t> cells(pass.width());

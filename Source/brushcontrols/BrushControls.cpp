@@ -1,5 +1,6 @@
 // What the controls of the brush's settings do: a row for each line of the three tables, and the few that are special.
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"

@@ -3,11 +3,8 @@
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
-#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Document/LayerTree.h"
-#include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -60,31 +57,6 @@ void toggle_use_clone_color() {
     set_clone_sample(!bdef.clone_sample);
     dim_brush_controls();
     rec_short_parameter_change(parameter_clone_sample_check_box, bdef.clone_sample);
-}
-
-// --- Strokes along a path
-
-namespace {
-
-bool align_to_path = false;
-
-} // namespace
-
-bool get_toggle_to_path() { return align_to_path; }
-
-bool can_align_to_path() {
-    if (canvas::main_buffer && find_layer(canvas::main_buffer, CruiserKind::Shape, nullptr) &&
-        !get_draw_style_brush_value())
-        return true;
-    align_to_path = false;
-    update_bool_dispatcher(UpdateCategory::AlignToPath, false, false);
-    return false;
-}
-
-void toggle_align_to_path() {
-    align_to_path = !align_to_path;
-    update_bool_dispatcher(UpdateCategory::AlignToPath,
-                           align_to_path && CToolSelector::GetCurrentTool()->IsBrushingTool(), false);
 }
 
 // --- Scripts

@@ -1,4 +1,4 @@
-// Colours that vary along a stroke, colour from the clone source, and strokes that follow a path.
+// Colours that vary along a stroke, and colour from the clone source.
 #pragma once
 
 #include "Platform/Basics/Types.h"
@@ -10,8 +10,3 @@ void set_clone_sample(bool on); // the brush takes its colour from the clone sou
 void toggle_use_clone_color();  // by the user: recorded
 // Dims the chosen colours, which have no use while a brush clones.
 void show_colors_cloned(bool cloned);
-
-// Whether strokes can follow a path: the document has one and strokes are freehand. Turns the option off otherwise.
-bool can_align_to_path();
-bool get_toggle_to_path();
-void toggle_align_to_path();

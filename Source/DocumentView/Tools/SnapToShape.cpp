@@ -4,12 +4,15 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/DocumentView/Tools/BrushTool.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/Flattening.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Preferences.h"
 
 namespace {
 
+bool align_to_path = false;
 constexpr uint32_t kPreferredTicks = 300;
 
 shape* snap_shape = nullptr;      // of this stroke
@@ -117,4 +120,22 @@ void set_preferred_snap_path() {
     if (!item || item->kind != CruiserKind::Shape) return;
     preferred_shape = static_cast<shape*>(item);
     last_usage = TickCount();
+}
+
+bool get_toggle_to_path() { return align_to_path; }
+
+bool can_align_to_path() {
+    if (canvas::main_buffer && find_layer(canvas::main_buffer, CruiserKind::Shape, nullptr) &&
+        !get_draw_style_brush_value())
+        return true;
+    align_to_path = false;
+    update_bool_dispatcher(UpdateCategory::AlignToPath, false, false);
+    return false;
+}
+
+void toggle_align_to_path() {
+    align_to_path = !align_to_path;
+    update_bool_dispatcher(UpdateCategory::AlignToPath,
+                           align_to_path && Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->IsBrushingTool(),
+                           false);
 }

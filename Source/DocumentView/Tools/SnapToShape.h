@@ -16,3 +16,8 @@ struct SnapToShape {
 } // namespace Tessary::Umbrane::Tools
 
 void set_preferred_snap_path(); // the current layer, when it is a shape
+
+// Whether strokes can follow a path: the document has one and strokes are freehand. Turns the option off otherwise.
+bool can_align_to_path();
+bool get_toggle_to_path();
+void toggle_align_to_path();

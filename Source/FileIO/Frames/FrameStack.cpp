@@ -1,8 +1,8 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
-#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Compositing/LayerStack.h"

@@ -23,7 +23,8 @@
 
 namespace {
 
-enum Message : int16_t { kNotCreated = 21, kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged, kAnimation = 1924 };
+constexpr int16_t kNotCreated = 21;
+enum Message : int16_t { kSaving = 405, kNoGif = 408, kOtherVersion, kDamaged, kAnimation = 1924 };
 enum Block : uint8_t { kExtension = 0x21, kImage = 0x2C, kEnd = 0x3B, kGraphicControl = 0xF9, kApplication = 0xFF };
 enum Flag : uint8_t { kHasColours = 0x80, kInterlaced = 0x40 };
 

@@ -12,6 +12,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
+#include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Vocabulary.h"
