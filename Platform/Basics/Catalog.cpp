@@ -188,24 +188,6 @@ OSErr FSMakeFSRefUnicode(const FSRef* parent, uint32_t nameLength, const UniChar
     return path.empty() ? bdNamErr : RefFromPath(path, ref);
 }
 
-OSErr FSCompareFSRefs(const FSRef* a, const FSRef* b) {
-    const std::string first = PathFromRef(*a);
-    return !first.empty() && first == PathFromRef(*b) ? noErr : errFSBadFSRef;
-}
-
-OSErr FSResolveAliasFile(FSRef* ref, Boolean, Boolean* isFolder, Boolean* wasAliased) {
-    const std::string path = PathFromRef(*ref);
-    std::error_code error;
-    *wasAliased = std::filesystem::is_symlink(path, error);
-    if (*wasAliased) {
-        const std::string target = std::filesystem::canonical(path, error).string();
-        if (error) return fnfErr;
-        if (const OSErr result = RefFromPath(target, ref)) return result;
-    }
-    *isFolder = std::filesystem::is_directory(path, error);
-    return path.empty() || error ? fnfErr : noErr;
-}
-
 OSErr FSCreateFileUnicode(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t whichInfo,
                           const FSCatalogInfo* info, FSRef* newRef, FSSpec* newSpec) {
     const std::string path = ChildPath(parent, nameLength, name);
@@ -216,34 +198,6 @@ OSErr FSCreateFileUnicode(const FSRef* parent, uint32_t nameLength, const UniCha
         return error;
     if (newSpec) SpecFromPath(path, newSpec);
     return newRef ? RefFromPath(path, newRef) : noErr;
-}
-
-OSErr FSCreateDirectoryUnicode(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t,
-                               const FSCatalogInfo*, FSRef* newRef, FSSpec* newSpec, uint32_t* newDirID) {
-    const std::string path = ChildPath(parent, nameLength, name);
-    if (path.empty()) return bdNamErr;
-    if (mkdir(path.c_str(), 0777) != 0) return ErrorFromSystem(errno);
-    if (newDirID) *newDirID = NodeNumber(path);
-    if (newSpec) SpecFromPath(path, newSpec);
-    return newRef ? RefFromPath(path, newRef) : noErr;
-}
-
-OSErr FSDeleteObject(const FSRef* ref) {
-    const std::string path = PathFromRef(*ref);
-    return path.empty() ? errFSBadFSRef : DeleteFile(path);
-}
-
-OSErr FSRenameUnicode(const FSRef* ref, uint32_t nameLength, const UniChar* name, uint32_t, FSRef* newRef) {
-    const std::string path = PathFromRef(*ref);
-    if (path.empty()) return errFSBadFSRef;
-    FSRef parent;
-    RefFromPath(path.substr(0, std::max<size_t>(path.rfind('/'), 1)), &parent);
-    const std::string target = ChildPath(&parent, nameLength, name);
-    if (target.empty()) return bdNamErr;
-    struct stat found {};
-    if (target != path && lstat(target.c_str(), &found) == 0) return dupFNErr;
-    const OSErr error = target == path ? noErr : MoveFile(path, target);
-    return error == noErr && newRef ? RefFromPath(target, newRef) : error;
 }
 
 // --- Types and dates ---
@@ -287,9 +241,6 @@ OSErr FSpGetFInfo(const FSSpec* spec, FInfo* info) { return GetFileInfo(PathFrom
 OSErr FSpSetFInfo(const FSSpec* spec, const FInfo* info) { return SetFileInfo(PathFromSpec(*spec), *info); }
 OSErr HGetFInfo(int16_t vRefNum, int32_t dirID, ConstStr255Param name, FInfo* info) {
     return GetFileInfo(PathFromParts(vRefNum, dirID, name), info);
-}
-OSErr HSetFInfo(int16_t vRefNum, int32_t dirID, ConstStr255Param name, const FInfo* info) {
-    return SetFileInfo(PathFromParts(vRefNum, dirID, name), *info);
 }
 
 OSErr FSGetCatalogInfo(const FSRef* ref, uint32_t, FSCatalogInfo* info, HFSUniStr255* name, FSSpec* spec,
@@ -347,36 +298,3 @@ struct FSFolderIterator {
     std::vector<FolderEntry> entries;
     size_t next = 0;
 };
-
-OSErr FSOpenIterator(const FSRef* container, uint32_t, FSIterator* iterator) {
-    auto walk = std::make_unique<FSFolderIterator>();
-    walk->folder = PathFromRef(*container);
-    if (walk->folder.empty()) return errFSBadFSRef;
-    if (const OSErr error = ListFolder(walk->folder, &walk->entries)) return error;
-    if (walk->folder == "/") walk->folder.clear();
-    *iterator = walk.release();
-    return noErr;
-}
-
-OSErr FSGetCatalogInfoBulk(FSIterator iterator, uint32_t maximum, uint32_t* actual, Boolean* containerChanged, uint32_t,
-                           FSCatalogInfo* infos, FSRef* refs, FSSpec* specs, HFSUniStr255* names) {
-    if (containerChanged) *containerChanged = false;
-    *actual = 0;
-    while (*actual < maximum && iterator->next < iterator->entries.size()) {
-        const std::string& name = iterator->entries[iterator->next++].name;
-        const std::string path = iterator->folder + '/' + name;
-        FSRef ref;
-        if (RefFromPath(path, &ref) != noErr) continue; // gone since the folder was read
-        if (infos && FillCatalogInfo(path, &infos[*actual]) != noErr) continue;
-        if (refs) refs[*actual] = ref;
-        if (specs) SpecFromPath(path, &specs[*actual]);
-        if (names) names[*actual] = UnicodeName(name);
-        ++*actual;
-    }
-    return *actual < maximum ? errFSNoMoreItems : noErr;
-}
-
-OSErr FSCloseIterator(FSIterator iterator) {
-    delete iterator;
-    return noErr;
-}

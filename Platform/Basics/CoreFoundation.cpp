@@ -122,15 +122,6 @@ bool Encode(char32_t c, CFStringEncoding encoding, std::string* out) {
     }
 }
 
-// What two texts are compared by.
-std::u16string Comparable(std::u16string_view text, uint32_t options) {
-    std::u16string out = options & kCFCompareNonliteral ? DecomposeAccents(text) : std::u16string(text);
-    if (options & kCFCompareCaseInsensitive)
-        for (char16_t& c : out)
-            c = static_cast<char16_t>(ToLower(c));
-    return out;
-}
-
 } // namespace
 
 // --- Counting ---
@@ -142,7 +133,6 @@ CFTypeRef CFRetain(CFTypeRef object) {
 void CFRelease(CFTypeRef object) {
     if (object && --object->holders_ == 0) delete object;
 }
-CFIndex CFGetRetainCount(CFTypeRef object) { return object ? object->holders_ : 0; }
 
 // --- Strings ---
 
@@ -158,20 +148,10 @@ CFStringRef CFStringCreateWithCString(CFAllocatorRef, const char* text, CFString
     return CFStringCreateWithBytes(nullptr, reinterpret_cast<const uint8_t*>(text),
                                    static_cast<CFIndex>(std::strlen(text)), encoding, false);
 }
-CFStringRef CFStringCreateWithPascalString(CFAllocatorRef, ConstStr255Param text, CFStringEncoding encoding) {
-    return CFStringCreateWithBytes(nullptr, text + 1, text[0], encoding, false);
-}
 CFStringRef CFStringCreateWithCharacters(CFAllocatorRef, const UniChar* characters, CFIndex count) {
     return new CFString({characters, static_cast<size_t>(count)});
 }
 CFStringRef CFStringCreateWithUTF8(std::string_view text) { return new CFString(UTF16FromUTF8(text)); }
-CFStringRef CFStringCreateCopy(CFAllocatorRef, CFStringRef string) {
-    return new CFString(std::u16string(TextIn(string)));
-}
-CFMutableStringRef CFStringCreateMutable(CFAllocatorRef, CFIndex) { return new CFString; }
-CFMutableStringRef CFStringCreateMutableCopy(CFAllocatorRef, CFIndex, CFStringRef string) {
-    return new CFString(std::u16string(TextIn(string)));
-}
 CFStringRef CFSTR(const char* text) {
     static auto& constants = *new std::map<std::string, CFStringRef>; // usable until the very end
     CFStringRef& constant = constants[text];
@@ -180,10 +160,6 @@ CFStringRef CFSTR(const char* text) {
 }
 
 CFIndex CFStringGetLength(CFStringRef string) { return static_cast<CFIndex>(TextIn(string).size()); }
-UniChar CFStringGetCharacterAtIndex(CFStringRef string, CFIndex index) {
-    const std::u16string_view one = Part(string, {index, 1});
-    return one.empty() ? UniChar{0} : one[0];
-}
 void CFStringGetCharacters(CFStringRef string, CFRange range, UniChar* buffer) {
     std::ranges::copy(Part(string, range), buffer);
 }
@@ -213,144 +189,9 @@ CFIndex CFStringGetBytes(CFStringRef string, CFRange range, CFStringEncoding enc
     return static_cast<CFIndex>(at);
 }
 
-Boolean CFStringGetCString(CFStringRef string, char* buffer, CFIndex bufferSize, CFStringEncoding encoding) {
-    CFIndex used = 0;
-    const CFIndex length = CFStringGetLength(string);
-    if (bufferSize < 1) return false;
-    const bool whole = CFStringGetBytes(string, {0, length}, encoding, 0, false, reinterpret_cast<uint8_t*>(buffer),
-                                        bufferSize - 1, &used) == length;
-    buffer[whole ? used : 0] = 0;
-    return whole;
-}
-
-Boolean CFStringGetPascalString(CFStringRef string, unsigned char* buffer, CFIndex bufferSize,
-                                CFStringEncoding encoding) {
-    CFIndex used = 0;
-    const CFIndex length = CFStringGetLength(string);
-    if (bufferSize < 1) return false;
-    const bool whole = CFStringGetBytes(string, {0, length}, encoding, 0, false, buffer + 1,
-                                        std::min(bufferSize - 1, 255), &used) == length;
-    buffer[0] = static_cast<unsigned char>(whole ? used : 0);
-    return whole;
-}
-
-CFIndex CFStringGetMaximumSizeForEncoding(CFIndex length, CFStringEncoding encoding) {
-    WideForm form;
-    return IsWide(encoding, &form) ? length * form.unitSize : encoding == kCFStringEncodingUTF8 ? length * 3 : length;
-}
-
-CFComparisonResult CFStringCompare(CFStringRef a, CFStringRef b, uint32_t options) {
-    const int order = Comparable(TextIn(a), options).compare(Comparable(TextIn(b), options));
-    return order < 0 ? kCFCompareLessThan : order > 0 ? kCFCompareGreaterThan : kCFCompareEqualTo;
-}
-
-Boolean CFStringFindWithOptions(CFStringRef string, CFStringRef find, CFRange range, uint32_t options, CFRange* found) {
-    const std::u16string_view text = Part(string, range), wanted = TextIn(find);
-    if (wanted.empty() || text.empty()) return false;
-    const std::u16string target = Comparable(wanted, options);
-    // Accents may stand apart on one side, so an equal part can be shorter or longer than the wanted text.
-    const size_t longest = options & kCFCompareNonliteral ? wanted.size() * 3 : wanted.size();
-    const auto lengthAt = [&](size_t start) -> size_t {
-        for (size_t length = 1; length <= std::min(longest, text.size() - start); ++length) {
-            if (!(options & kCFCompareNonliteral)) length = std::min(longest, text.size() - start);
-            const size_t end = start + length;
-            const bool cutsLetter =
-                (options & kCFCompareNonliteral) && end < text.size() && text[end] >= 0x300 && text[end] < 0x346;
-            if (!cutsLetter && Comparable(text.substr(start, length), options) == target) return length;
-        }
-        return 0;
-    };
-    const bool backwards = options & kCFCompareBackwards;
-    for (size_t i = 0; i < text.size(); ++i) {
-        const size_t start = backwards ? text.size() - 1 - i : i;
-        if (const size_t length = lengthAt(start)) {
-            if (found)
-                *found = {std::max(range.location, 0) + static_cast<CFIndex>(start), static_cast<CFIndex>(length)};
-            return true;
-        }
-        if (options & kCFCompareAnchored && !backwards) break;
-    }
-    return false;
-}
-
-CFRange CFStringFind(CFStringRef string, CFStringRef find, uint32_t options) {
-    CFRange found{kCFNotFound, 0};
-    CFStringFindWithOptions(string, find, {0, CFStringGetLength(string)}, options, &found);
-    return found;
-}
-
-void CFStringAppend(CFMutableStringRef string, CFStringRef appended) {
-    string->text += std::u16string(TextIn(appended));
-}
-void CFStringAppendCString(CFMutableStringRef string, const char* text, CFStringEncoding encoding) {
-    std::u16string decoded;
-    if (Decode(text, encoding, &decoded)) string->text += decoded;
-}
-void CFStringAppendCharacters(CFMutableStringRef string, const UniChar* characters, CFIndex count) {
-    string->text.append(characters, static_cast<size_t>(count));
-}
-void CFStringInsert(CFMutableStringRef string, CFIndex index, CFStringRef inserted) {
-    const auto at = std::clamp<size_t>(static_cast<size_t>(std::max(index, 0)), 0, string->text.size());
-    string->text.insert(at, std::u16string(TextIn(inserted)));
-}
-void CFStringDelete(CFMutableStringRef string, CFRange range) {
-    const std::u16string_view part = Part(string, range);
-    string->text.erase(static_cast<size_t>(part.data() - string->text.data()), part.size());
-}
-void CFStringReplaceAll(CFMutableStringRef string, CFStringRef replacement) {
-    string->text = std::u16string(TextIn(replacement));
-}
-
-CFIndex CFStringFindAndReplace(CFMutableStringRef string, CFStringRef find, CFStringRef replacement, CFRange range,
-                               uint32_t options) {
-    CFIndex count = 0;
-    CFRange found;
-    const std::u16string with(TextIn(replacement));
-    while (CFStringFindWithOptions(string, find, range, options & ~kCFCompareBackwards, &found)) {
-        string->text.replace(static_cast<size_t>(found.location), static_cast<size_t>(found.length), with);
-        const CFIndex next = found.location + static_cast<CFIndex>(with.size());
-        range.length -= found.location + found.length - range.location;
-        range.location = next;
-        ++count;
-    }
-    return count;
-}
-
-void CFStringUppercase(CFMutableStringRef string, CFLocaleRef) {
-    std::u16string upper;
-    for (const char16_t c : string->text) {
-        if (c == u'ß') {
-            upper += u"SS";
-        } else {
-            upper += static_cast<char16_t>(ToUpper(c));
-        }
-    }
-    string->text = std::move(upper);
-}
-
 std::string UTF8FromCFString(CFStringRef string) { return UTF8FromUTF16(TextIn(string)); }
 
 // --- Lists, numbers, truth values ---
-
-CFArrayRef CFArrayCreate(const std::vector<CFTypeRef>& values) {
-    auto* array = new CFArray;
-    for (const CFTypeRef value : values)
-        array->values.push_back(CFRetain(value));
-    return array;
-}
-CFIndex CFArrayGetCount(CFArrayRef array) { return array ? static_cast<CFIndex>(array->values.size()) : 0; }
-CFTypeRef CFArrayGetValueAtIndex(CFArrayRef array, CFIndex index) {
-    return index >= 0 && index < CFArrayGetCount(array) ? array->values[static_cast<size_t>(index)] : nullptr;
-}
-
-CFNumberRef CFNumberCreate(CFAllocatorRef, int32_t type, const void* value) {
-    auto* number = new CFNumber;
-    number->isReal = type == kCFNumberDoubleType;
-    if (type == kCFNumberShortType) number->whole = *static_cast<const int16_t*>(value);
-    if (type == kCFNumberIntType) number->whole = *static_cast<const int32_t*>(value);
-    if (number->isReal) number->real = *static_cast<const double*>(value);
-    return number;
-}
 
 Boolean CFNumberGetValue(CFNumberRef number, int32_t type, void* value) {
     if (!number) return false;
@@ -368,16 +209,6 @@ Boolean CFNumberGetValue(CFNumberRef number, int32_t type, void* value) {
     return whole == static_cast<int32_t>(whole);
 }
 
-CFBooleanRef CFBooleanTrue() {
-    static const CFBooleanRef value = new CFBoolean(true);
-    return value;
-}
-CFBooleanRef CFBooleanFalse() {
-    static const CFBooleanRef value = new CFBoolean(false);
-    return value;
-}
-Boolean CFBooleanGetValue(CFBooleanRef boolean) { return boolean && boolean->value; }
-
 Boolean CFEqual(CFTypeRef a, CFTypeRef b) {
     if (a == b || !a || !b) return a == b;
     if (const auto* x = dynamic_cast<CFStringRef>(a))
@@ -391,9 +222,4 @@ Boolean CFEqual(CFTypeRef a, CFTypeRef b) {
     if (const auto* x = dynamic_cast<CFArrayRef>(a))
         if (const auto* y = dynamic_cast<CFArrayRef>(b)) return std::ranges::equal(x->values, y->values, CFEqual);
     return false;
-}
-
-CFLocaleRef CFLocaleCopyCurrent() { return new CFLocale; }
-CFTypeRef CFLocaleGetValue(CFLocaleRef, int32_t key) {
-    return key == kCFLocaleDecimalSeparator ? CFSTR(std::string(1, DecimalSeparator()).c_str()) : nullptr;
 }

@@ -24,7 +24,6 @@ struct CFRange {
     CFIndex length = 0;
 };
 constexpr CFRange CFRangeMake(CFIndex location, CFIndex length) { return {location, length}; }
-inline constexpr CFIndex kCFNotFound = -1;
 
 class CFObject {
 public:
@@ -44,7 +43,6 @@ private:
 using CFTypeRef = const CFObject*;
 CFTypeRef CFRetain(CFTypeRef object);
 void CFRelease(CFTypeRef object); // null is fine
-CFIndex CFGetRetainCount(CFTypeRef object);
 
 // Their insides stand here for the conversion to CFTypeRef; read and change them through the calls below.
 class CFString final : public CFObject {
@@ -84,13 +82,10 @@ public:
     void* library = nullptr;
 };
 using CFStringRef = const CFString*;
-using CFMutableStringRef = CFString*;
 using CFURLRef = const CFURL*;
 using CFArrayRef = const CFArray*;
 using CFMutableArrayRef = CFArray*;
 using CFNumberRef = const CFNumber*;
-using CFBooleanRef = const CFBoolean*;
-using CFLocaleRef = const CFLocale*;
 using CFBundleRef = CFBundle*;
 // All of these are CFObjects first, which callers that don't see their classes can't tell.
 template <class Kind>
@@ -131,37 +126,14 @@ enum CFComparisonResult : int32_t { kCFCompareLessThan = -1, kCFCompareEqualTo =
 CFStringRef CFStringCreateWithBytes(CFAllocatorRef, const uint8_t* bytes, CFIndex count, CFStringEncoding encoding,
                                     Boolean hasByteOrderMark);
 CFStringRef CFStringCreateWithCString(CFAllocatorRef, const char* text, CFStringEncoding encoding);
-CFStringRef CFStringCreateWithPascalString(CFAllocatorRef, ConstStr255Param text, CFStringEncoding encoding);
 CFStringRef CFStringCreateWithCharacters(CFAllocatorRef, const UniChar* characters, CFIndex count);
-CFStringRef CFStringCreateCopy(CFAllocatorRef, CFStringRef string);
-CFMutableStringRef CFStringCreateMutable(CFAllocatorRef, CFIndex maxLength);
-CFMutableStringRef CFStringCreateMutableCopy(CFAllocatorRef, CFIndex maxLength, CFStringRef string);
 CFStringRef CFSTR(const char* text); // a constant in UTF-8, never released
 
 CFIndex CFStringGetLength(CFStringRef string); // in UTF-16 units, as all positions
-UniChar CFStringGetCharacterAtIndex(CFStringRef string, CFIndex index);
 void CFStringGetCharacters(CFStringRef string, CFRange range, UniChar* buffer);
 // Converts as many units as fit. What the encoding lacks becomes `lossByte`; with 0 the conversion ends there.
 CFIndex CFStringGetBytes(CFStringRef string, CFRange range, CFStringEncoding encoding, uint8_t lossByte,
                          Boolean withByteOrderMark, uint8_t* buffer, CFIndex bufferSize, CFIndex* usedBytes);
-Boolean CFStringGetCString(CFStringRef string, char* buffer, CFIndex bufferSize, CFStringEncoding encoding);
-Boolean CFStringGetPascalString(CFStringRef string, unsigned char* buffer, CFIndex bufferSize,
-                                CFStringEncoding encoding);
-CFIndex CFStringGetMaximumSizeForEncoding(CFIndex length, CFStringEncoding encoding);
-
-CFComparisonResult CFStringCompare(CFStringRef a, CFStringRef b, uint32_t options);
-Boolean CFStringFindWithOptions(CFStringRef string, CFStringRef find, CFRange range, uint32_t options, CFRange* found);
-CFRange CFStringFind(CFStringRef string, CFStringRef find, uint32_t options);
-
-void CFStringAppend(CFMutableStringRef string, CFStringRef appended);
-void CFStringAppendCString(CFMutableStringRef string, const char* text, CFStringEncoding encoding);
-void CFStringAppendCharacters(CFMutableStringRef string, const UniChar* characters, CFIndex count);
-void CFStringInsert(CFMutableStringRef string, CFIndex index, CFStringRef inserted);
-void CFStringDelete(CFMutableStringRef string, CFRange range);
-void CFStringReplaceAll(CFMutableStringRef string, CFStringRef replacement);
-CFIndex CFStringFindAndReplace(CFMutableStringRef string, CFStringRef find, CFStringRef replacement, CFRange range,
-                               uint32_t options);
-void CFStringUppercase(CFMutableStringRef string, CFLocaleRef locale);
 
 // Plain C++ forms.
 std::string UTF8FromCFString(CFStringRef string);
@@ -169,51 +141,27 @@ CFStringRef CFStringCreateWithUTF8(std::string_view text);
 
 // --- Lists, numbers, truth values, the user's locale ---
 
-CFArrayRef CFArrayCreate(const std::vector<CFTypeRef>& values); // holds each
-CFIndex CFArrayGetCount(CFArrayRef array);
-CFTypeRef CFArrayGetValueAtIndex(CFArrayRef array, CFIndex index);
 inline constexpr int32_t kCFNumberShortType = 8;
-inline constexpr int32_t kCFNumberIntType = 9;
 inline constexpr int32_t kCFNumberDoubleType = 13;
-CFNumberRef CFNumberCreate(CFAllocatorRef, int32_t type, const void* value);
 Boolean CFNumberGetValue(CFNumberRef number, int32_t type, void* value); // false when it does not fit
-CFBooleanRef CFBooleanTrue();
-CFBooleanRef CFBooleanFalse();
-Boolean CFBooleanGetValue(CFBooleanRef boolean);
 Boolean CFEqual(CFTypeRef a, CFTypeRef b);
-
-inline constexpr int32_t kCFLocaleDecimalSeparator = 1;
-CFLocaleRef CFLocaleCopyCurrent();
-CFTypeRef CFLocaleGetValue(CFLocaleRef locale, int32_t key); // a string that the locale owns
 
 // --- Addresses ---
 
 enum CFURLPathStyle : int32_t { kCFURLPOSIXPathStyle = 0, kCFURLHFSPathStyle = 1 };
-CFURLRef CFURLCreateWithBytes(CFAllocatorRef, const uint8_t* bytes, CFIndex count, CFStringEncoding encoding,
-                              CFURLRef base);
 CFURLRef CFURLCreateWithFileSystemPath(CFAllocatorRef, CFStringRef path, CFURLPathStyle style, Boolean isDirectory);
-CFURLRef CFURLCreateWithFileSystemPathRelativeToBase(CFAllocatorRef, CFStringRef path, CFURLPathStyle style,
-                                                     Boolean isDirectory, CFURLRef base);
-CFURLRef CFURLCreateCopyAppendingPathComponent(CFAllocatorRef, CFURLRef url, CFStringRef name, Boolean isDirectory);
 CFURLRef CFURLCreateFromFSRef(CFAllocatorRef, const FSRef* ref);
 Boolean CFURLGetFSRef(CFURLRef url, FSRef* ref); // false when there is no such file
-CFStringRef CFURLCopyFileSystemPath(CFURLRef url, CFURLPathStyle style);
-CFStringRef CFURLGetString(CFURLRef url); // "file:///...", with escapes; owned by the url
-std::string PathFromURL(CFURLRef url);    // empty for an address that is not a file
+CFStringRef CFURLGetString(CFURLRef url);        // "file:///...", with escapes; owned by the url
+std::string PathFromURL(CFURLRef url);           // empty for an address that is not a file
 
 // --- Bundles ---
 
 // Null when the program's folder holds no Resources.
 CFBundleRef CFBundleGetMainBundle();
-CFBundleRef CFBundleCreate(CFAllocatorRef, CFURLRef url); // a shared object in the PlugIns folder, or null
-CFURLRef CFBundleCopyBundleURL(CFBundleRef bundle);       // the folder named above
+CFURLRef CFBundleCopyBundleURL(CFBundleRef bundle); // the folder named above
 CFURLRef CFBundleCopyExecutableURL(CFBundleRef bundle);
 CFURLRef CFBundleCopyResourcesDirectoryURL(CFBundleRef bundle);
-CFURLRef CFBundleCopyBuiltInPlugInsURL(CFBundleRef bundle);
-CFURLRef CFBundleCopyResourceURL(CFBundleRef bundle, CFStringRef name, CFStringRef type, CFStringRef subfolder);
-CFTypeRef CFBundleGetValueForInfoDictionaryKey(CFBundleRef bundle, CFStringRef key);
-Boolean CFBundleLoadExecutable(CFBundleRef bundle);
-void* CFBundleGetFunctionPointerForName(CFBundleRef bundle, CFStringRef name);
 
 // The path of a shipped file; empty when it is missing. For code that needs no bundle.
 std::string ShippedFile(std::string_view name);

@@ -313,25 +313,7 @@ OSErr WithPath(const std::string& path, Operation operation) {
 
 } // namespace
 
-OSErr FSpCreate(const FSSpec* spec, OSType creator, OSType fileType, int16_t) {
-    return WithPath(PathFromSpec(*spec), [&](const auto& path) { return CreateFile(path, creator, fileType); });
-}
 OSErr FSpDelete(const FSSpec* spec) { return WithPath(PathFromSpec(*spec), DeleteFile); }
-
-OSErr FSpRename(const FSSpec* spec, ConstStr255Param newName) {
-    return WithPath(PathFromSpec(*spec), [&](const std::string& path) {
-        const std::string name = FileNameFromMacRoman(TextOf(newName));
-        if (name.empty()) return bdNamErr;
-        const std::string target = Join(FolderOf(path), name);
-        return Exists(target) ? dupFNErr : MoveFile(path, target);
-    });
-}
-
-OSErr FSpExchangeFiles(const FSSpec* a, const FSSpec* b) {
-    return WithPath(PathFromSpec(*a), [&](const auto& first) {
-        return WithPath(PathFromSpec(*b), [&](const auto& second) { return ExchangeFiles(first, second); });
-    });
-}
 
 OSErr FSpDirCreate(const FSSpec* spec, int16_t, int32_t* createdDirID) {
     return WithPath(PathFromSpec(*spec), [&](const std::string& path) {
@@ -339,14 +321,6 @@ OSErr FSpDirCreate(const FSSpec* spec, int16_t, int32_t* createdDirID) {
         *createdDirID = static_cast<int32_t>(NodeNumber(path));
         return noErr;
     });
-}
-
-OSErr HCreate(int16_t vRefNum, int32_t dirID, ConstStr255Param name, OSType creator, OSType fileType) {
-    return WithPath(PathFromParts(vRefNum, dirID, name),
-                    [&](const auto& path) { return CreateFile(path, creator, fileType); });
-}
-OSErr HDelete(int16_t vRefNum, int32_t dirID, ConstStr255Param name) {
-    return name && name[0] ? WithPath(PathFromParts(vRefNum, dirID, name), DeleteFile) : bdNamErr;
 }
 
 OSErr HGetVol(unsigned char* volumeName, int16_t* vRefNum, int32_t* dirID) {
@@ -358,14 +332,4 @@ OSErr HGetVol(unsigned char* volumeName, int16_t* vRefNum, int32_t* dirID) {
     VolumeInfo info;
     if (error == noErr && volumeName && GetVolumeInfo(volume, &info) == noErr) PascalFromUTF8(volumeName, info.name);
     return error;
-}
-
-OSErr HSetVol(ConstStr255Param, int16_t vRefNum, int32_t dirID) {
-    int16_t volume;
-    int32_t folder;
-    const std::string path = FolderFromNumbers(vRefNum, dirID);
-    if (path.empty()) return dirNFErr;
-    if (const OSErr error = FolderFromPath(path, &volume, &folder)) return error;
-    TheDefaultFolder() = {volume, folder};
-    return noErr;
 }

@@ -32,7 +32,6 @@ inline constexpr OSErr permErr = -54;
 inline constexpr OSErr wrPermErr = -61; // opened for reading only
 inline constexpr OSErr dirNFErr = -120;
 inline constexpr OSErr errFSBadFSRef = -1401;
-inline constexpr OSErr errFSNoMoreItems = -1417;
 inline constexpr OSErr notAFileErr = -1302;
 
 inline constexpr int8_t fsCurPerm = 0;
@@ -76,8 +75,6 @@ OSErr FSpMakeFSRef(const FSSpec* spec, FSRef* ref);
 OSErr FSMakeFSRefUnicode(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t encoding, FSRef* ref);
 OSStatus FSPathMakeRef(const uint8_t* path, FSRef* ref, Boolean* isDirectory);
 OSStatus FSRefMakePath(const FSRef* ref, uint8_t* path, uint32_t maxPathSize); // refuses a path that does not fit
-OSErr FSCompareFSRefs(const FSRef* a, const FSRef* b);                         // noErr when they name the same thing
-OSErr FSResolveAliasFile(FSRef* ref, Boolean resolveChains, Boolean* isFolder, Boolean* wasAliased);
 
 // Plain C++ forms of the same. An empty path means that the folder or the name is no good.
 std::string PathFromSpec(const FSSpec& spec);
@@ -109,19 +106,10 @@ OSErr FlushFile(const std::string& path); // until its contents are on the disk
 // Written beside the file, flushed and renamed over it: a crash leaves the old or the new contents whole.
 OSErr ReplaceFileContents(const std::string& path, std::span<const uint8_t> contents);
 
-OSErr FSpCreate(const FSSpec* spec, OSType creator, OSType fileType, int16_t scriptTag);
 OSErr FSpDelete(const FSSpec* spec);
-OSErr FSpRename(const FSSpec* spec, ConstStr255Param newName);
-OSErr FSpExchangeFiles(const FSSpec* a, const FSSpec* b);
 OSErr FSpDirCreate(const FSSpec* spec, int16_t scriptTag, int32_t* createdDirID);
-OSErr HCreate(int16_t vRefNum, int32_t dirID, ConstStr255Param name, OSType creator, OSType fileType);
-OSErr HDelete(int16_t vRefNum, int32_t dirID, ConstStr255Param name);
 OSErr FSCreateFileUnicode(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t whichInfo,
                           const struct FSCatalogInfo* info, FSRef* newRef, FSSpec* newSpec);
-OSErr FSCreateDirectoryUnicode(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t whichInfo,
-                               const struct FSCatalogInfo* info, FSRef* newRef, FSSpec* newSpec, uint32_t* newDirID);
-OSErr FSDeleteObject(const FSRef* ref); // fBsyErr for a folder that is not empty
-OSErr FSRenameUnicode(const FSRef* ref, uint32_t nameLength, const UniChar* name, uint32_t encoding, FSRef* newRef);
 
 // --- Open files ---
 
@@ -131,8 +119,6 @@ OSErr HOpenDF(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t perm
 inline OSErr HOpen(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t permission, int16_t* refNum) {
     return HOpenDF(vRefNum, dirID, name, permission, refNum);
 }
-OSErr FSOpenFork(const FSRef* ref, uint32_t forkNameLength, const UniChar* forkName, int8_t permission,
-                 int16_t* refNum);
 OSErr OpenFile(const std::string& path, int8_t permission, int16_t* refNum);
 OSErr FSCloseFork(int16_t refNum);
 inline OSErr FSClose(int16_t refNum) { return FSCloseFork(refNum); }
@@ -141,17 +127,11 @@ OSErr FSReadFork(int16_t refNum, uint16_t positionMode, int64_t positionOffset, 
                  uint32_t* actual);
 OSErr FSWriteFork(int16_t refNum, uint16_t positionMode, int64_t positionOffset, uint32_t count, const void* buffer,
                   uint32_t* actual);
-OSErr FSRead(int16_t refNum, int32_t* count, void* buffer);
-OSErr FSWrite(int16_t refNum, int32_t* count, const void* buffer);
 OSErr FSGetForkPosition(int16_t refNum, int64_t* position);
 OSErr FSSetForkPosition(int16_t refNum, uint16_t positionMode, int64_t positionOffset); // eofErr beyond the end
 OSErr FSGetForkSize(int16_t refNum, int64_t* size);
 OSErr FSFlushFork(int16_t refNum); // returns when the contents are on the disk
 OSErr FSSetForkSize(int16_t refNum, uint16_t positionMode, int64_t positionOffset);
-OSErr GetEOF(int16_t refNum, int32_t* size); // at most 0x7FFFFFFF
-OSErr SetEOF(int16_t refNum, int32_t size);
-OSErr GetFPos(int16_t refNum, int32_t* position);
-OSErr SetFPos(int16_t refNum, uint16_t positionMode, int32_t positionOffset);
 OSErr AllocateFork(int16_t refNum, int64_t bytes); // reserves room, so that later writes cannot fail
 
 // --- What is known of a file ---
@@ -172,7 +152,6 @@ inline constexpr uint16_t kIsAlias = 0x8000;
 OSErr FSpGetFInfo(const FSSpec* spec, FInfo* info);
 OSErr FSpSetFInfo(const FSSpec* spec, const FInfo* info);
 OSErr HGetFInfo(int16_t vRefNum, int32_t dirID, ConstStr255Param name, FInfo* info);
-OSErr HSetFInfo(int16_t vRefNum, int32_t dirID, ConstStr255Param name, const FInfo* info);
 OSErr GetFileInfo(const std::string& path, FInfo* info);
 OSErr SetFileInfo(const std::string& path, const FInfo& info);
 
@@ -221,13 +200,7 @@ struct FolderEntry {
 OSErr ListFolder(const std::string& path, std::vector<FolderEntry>* entries);
 
 struct FSFolderIterator;
-using FSIterator = FSFolderIterator*;
 inline constexpr uint32_t kFSIterateFlat = 0;
-OSErr FSOpenIterator(const FSRef* container, uint32_t flags, FSIterator* iterator);
-// errFSNoMoreItems with the last items, as many as there were.
-OSErr FSGetCatalogInfoBulk(FSIterator iterator, uint32_t maximum, uint32_t* actual, Boolean* containerChanged,
-                           uint32_t whichInfo, FSCatalogInfo* infos, FSRef* refs, FSSpec* specs, HFSUniStr255* names);
-OSErr FSCloseIterator(FSIterator iterator);
 
 inline constexpr OSType kTemporaryFolderType = 'temp';
 inline constexpr OSType kDocumentsFolderType = 'docs';
@@ -245,7 +218,6 @@ std::string FolderPath(OSType folderType, bool create = true); // without a '/' 
 
 // The default folder, in which names without one are looked up.
 OSErr HGetVol(unsigned char* volumeName, int16_t* vRefNum, int32_t* dirID);
-OSErr HSetVol(ConstStr255Param volumeName, int16_t vRefNum, int32_t dirID);
 
 // --- Volumes ---
 
@@ -296,17 +268,5 @@ using FCBPBRec = ParamBlockRec;
 OSErr PBReadSync(ParamBlockRec* block);
 OSErr PBWriteSync(ParamBlockRec* block);
 OSErr PBSetEOFSync(ParamBlockRec* block);
-OSErr PBAllocateSync(ParamBlockRec* block);
 OSErr PBCloseSync(ParamBlockRec* block);
 OSErr PBFlushVolSync(ParamBlockRec* block);
-OSErr PBHCreateSync(ParamBlockRec* block);
-OSErr PBHDeleteSync(ParamBlockRec* block);
-OSErr PBHOpenDFSync(ParamBlockRec* block);
-OSErr PBHGetFInfoSync(ParamBlockRec* block);
-OSErr PBHSetFInfoSync(ParamBlockRec* block);
-OSErr PBMakeFSRefSync(ParamBlockRec* block, FSRef* ref);
-OSErr PBGetCatInfoSync(ParamBlockRec* block); // index 1.. walks the folder, -1 gives the folder itself
-OSErr PBGetFCBInfoSync(ParamBlockRec* block); // of an open file: name, volume, folder in ioFlParID
-OSErr PBHGetVInfoSync(ParamBlockRec* block);
-OSErr PBXGetVolInfoSync(ParamBlockRec* block);
-OSErr PBHGetVolParmsSync(ParamBlockRec* block);

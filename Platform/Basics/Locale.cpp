@@ -92,21 +92,6 @@ char DecimalSeparator() {
     return separator;
 }
 
-Handle GetIntlResource(int16_t id) {
-    static const Handle numberFormat = [] {
-        Handle record = NewHandleClear(16);
-        if (record) **record = DecimalSeparator();
-        return record;
-    }();
-    return id == 0 ? numberFormat : nullptr;
-}
-
-OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t, int16_t, ConstStr255Param, TextEncoding* encoding) {
-    if (script != smRoman && script != smSystemScript && script != smCurrentScript) return kTextUnsupportedEncodingErr;
-    *encoding = kTextEncodingMacRoman;
-    return noErr;
-}
-
 void DateString(uint32_t seconds, DateForm, unsigned char* out, Handle) {
     DateTimeRec date;
     SecondsToDate(seconds, &date);

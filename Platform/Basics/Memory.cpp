@@ -107,7 +107,6 @@ void DisposePtr(Ptr block) {
 int32_t GetPtrSize(Ptr block) { return block ? (reinterpret_cast<BlockHead*>(block) - 1)->size : 0; }
 
 OSErr MemError() { return lastError; }
-int32_t FreeMem() { return 0x40000000; }
 
 int8_t HGetState(Handle handle) { return handle && MasterOf(handle)->letGo ? kHandleIsResourceMask : 0; }
 

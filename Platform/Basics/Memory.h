@@ -25,8 +25,7 @@ Ptr NewPtrClear(int32_t size);
 void DisposePtr(Ptr block);
 int32_t GetPtrSize(Ptr block);
 
-OSErr MemError();  // of the last call above
-int32_t FreeMem(); // large and never negative
+OSErr MemError(); // of the last call above
 
 // Bit 0x20 tells a handle that belongs to a resource file.
 inline constexpr int8_t kHandleIsResourceMask = 0x20;

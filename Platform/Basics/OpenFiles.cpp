@@ -138,9 +138,6 @@ OSErr FSpOpenDF(const FSSpec* spec, int8_t permission, int16_t* refNum) {
 OSErr HOpenDF(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t permission, int16_t* refNum) {
     return OpenFile(PathFromParts(vRefNum, dirID, name), permission, refNum);
 }
-OSErr FSOpenFork(const FSRef* ref, uint32_t forkNameLength, const UniChar*, int8_t permission, int16_t* refNum) {
-    return forkNameLength ? eofErr : OpenFile(PathFromRef(*ref), permission, refNum);
-}
 
 OSErr FSCloseFork(int16_t refNum) {
     if (!ForkOf(refNum)) return rfNumErr;
@@ -189,22 +186,6 @@ OSErr FSWriteFork(int16_t refNum, uint16_t positionMode, int64_t positionOffset,
     }
     fork->position = place + done;
     if (actual) *actual = done;
-    return error;
-}
-
-OSErr FSRead(int16_t refNum, int32_t* count, void* buffer) {
-    if (*count < 0) return paramErr;
-    uint32_t actual = 0;
-    const OSErr error = FSReadFork(refNum, fsAtMark, 0, static_cast<uint32_t>(*count), buffer, &actual);
-    *count = static_cast<int32_t>(actual);
-    return error;
-}
-
-OSErr FSWrite(int16_t refNum, int32_t* count, const void* buffer) {
-    if (*count < 0) return paramErr;
-    uint32_t actual = 0;
-    const OSErr error = FSWriteFork(refNum, fsAtMark, 0, static_cast<uint32_t>(*count), buffer, &actual);
-    *count = static_cast<int32_t>(actual);
     return error;
 }
 
@@ -263,21 +244,4 @@ OSErr AllocateFork(int16_t refNum, int64_t bytes) {
     if (const OSErr error = SizeOf(*fork, &size)) return error;
     if (fallocate(fork->file, FALLOC_FL_KEEP_SIZE, size, bytes) == 0 || errno == EOPNOTSUPP) return noErr;
     return ErrorFromSystem(errno);
-}
-
-OSErr GetEOF(int16_t refNum, int32_t* size) {
-    int64_t whole = 0;
-    const OSErr error = FSGetForkSize(refNum, &whole);
-    *size = static_cast<int32_t>(std::min<int64_t>(whole, INT32_MAX));
-    return error;
-}
-OSErr SetEOF(int16_t refNum, int32_t size) { return FSSetForkSize(refNum, fsFromStart, size); }
-OSErr GetFPos(int16_t refNum, int32_t* position) {
-    int64_t whole = 0;
-    const OSErr error = FSGetForkPosition(refNum, &whole);
-    *position = static_cast<int32_t>(std::min<int64_t>(whole, INT32_MAX));
-    return error;
-}
-OSErr SetFPos(int16_t refNum, uint16_t positionMode, int32_t positionOffset) {
-    return FSSetForkPosition(refNum, positionMode, positionOffset);
 }

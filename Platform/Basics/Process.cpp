@@ -99,14 +99,6 @@ OSErr GetProcessInformation(const ProcessSerialNumber* process, ProcessInfoRec* 
     return noErr;
 }
 
-OSStatus CopyProcessName(const ProcessSerialNumber* process, CFStringRef* name) {
-    if (process->lowLongOfPSN != kOwnProcess) return procNotFound;
-    *name = CFStringCreateWithUTF8("Umbrane");
-    return noErr;
-}
-
-void ExitToShell() { _exit(0); }
-
 OSStatus LSOpenCFURLRef(CFURLRef url, CFURLRef* launched) {
     if (launched) *launched = nullptr;
     const std::string path = PathFromURL(url);

@@ -32,9 +32,7 @@ struct ProcessInfoRec {
 OSErr GetCurrentProcess(ProcessSerialNumber* process);
 OSErr GetNextProcess(ProcessSerialNumber* process); // procNotFound ends the walk
 OSErr GetProcessInformation(const ProcessSerialNumber* process, ProcessInfoRec* info);
-OSStatus CopyProcessName(const ProcessSerialNumber* process, CFStringRef* name);
 inline OSErr SetFrontProcess(const ProcessSerialNumber*) { return noErr; }
-[[noreturn]] void ExitToShell(); // at once, without shut-down work
 
 // Opens a web address or a file with the user's program for it. Addresses other than http and https are refused.
 OSStatus LSOpenCFURLRef(CFURLRef url, CFURLRef* launched);

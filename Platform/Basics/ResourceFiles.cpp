@@ -318,12 +318,6 @@ OSErr ResError() { return The().error; }
 void FSpCreateResFile(const FSSpec* spec, OSType creator, OSType fileType, int16_t) {
     Result(CreateMap(PathFromSpec(*spec), fileType, creator, false));
 }
-void HCreateResFile(int16_t vRefNum, int32_t dirID, ConstStr255Param name) {
-    Result(CreateMap(PathFromParts(vRefNum, dirID, name), 0, 0, false));
-}
-int16_t HOpenResFile(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t permission) {
-    return Open(PathFromParts(vRefNum, dirID, name), permission, false);
-}
 int16_t FSpOpenResFile(const FSSpec* spec, int8_t permission) { return Open(PathFromSpec(*spec), permission, false); }
 int16_t FSOpenResFile(const FSRef* ref, int8_t permission) { return Open(PathFromRef(*ref), permission, false); }
 
@@ -370,10 +364,6 @@ OSErr FSCreateResourceFile(const FSRef* parent, uint32_t nameLength, const UniCh
                             typed ? info->finderInfo.fdCreator : 0, forkNameLength == 0));
 }
 
-OSErr FSCreateResourceFork(const FSRef* ref, uint32_t forkNameLength, const UniChar*, uint32_t) {
-    return Result(CreateMap(PathFromRef(*ref), 0, 0, forkNameLength == 0));
-}
-
 OSErr FSOpenResourceFile(const FSRef* ref, uint32_t forkNameLength, const UniChar*, int8_t permission,
                          int16_t* refNum) {
     *refNum = Open(PathFromRef(*ref), permission, forkNameLength == 0);
@@ -386,19 +376,6 @@ void UseResFile(int16_t refNum) {
     ResourceFile* file = refNum == 0 && !The().chain.empty() ? The().chain.front().get() : FileOf(refNum);
     if (file) The().current = file;
     Result(file ? noErr : resFNotFound);
-}
-
-OSErr InsertResourceFile(int16_t refNum, int16_t above) {
-    auto& chain = The().chain;
-    const auto place = [&](int16_t number) {
-        return std::ranges::find_if(chain, [&](const auto& file) { return file->refNum == number; });
-    };
-    if (refNum == above || place(refNum) == chain.end() || (above != -1 && place(above) == chain.end()))
-        return Result(resFNotFound);
-    std::unique_ptr<ResourceFile> file = std::move(*place(refNum));
-    std::erase(chain, nullptr);
-    chain.insert(above == -1 ? chain.end() : std::next(place(above)), std::move(file));
-    return Result(noErr);
 }
 
 ResUpdateScope::ResUpdateScope() { ++The().heldBack; }

@@ -138,9 +138,6 @@ Handle GetResource(ResType type, int16_t id) {
     return Deliver(SearchChain([&](ResourceFile* file) { return FindID(file, type, id); }));
 }
 Handle Get1Resource(ResType type, int16_t id) { return Deliver(FindID(The().current, type, id)); }
-Handle GetNamedResource(ResType type, ConstStr255Param name) {
-    return Deliver(SearchChain([&](ResourceFile* file) { return FindName(file, type, name); }));
-}
 Handle Get1NamedResource(ResType type, ConstStr255Param name) { return Deliver(FindName(The().current, type, name)); }
 Handle GetIndResource(ResType type, int16_t index) {
     int left = index;
@@ -189,17 +186,6 @@ void LoadResource(Handle handle) {
 int32_t GetResourceSizeOnDisk(Handle handle) {
     const Resource* resource = ResourceOf(handle);
     return resource ? static_cast<int32_t>(std::min<uint32_t>(resource->stored.length, INT32_MAX)) : 0;
-}
-
-void ReadPartialResource(Handle handle, int32_t offset, void* buffer, int32_t count) {
-    const Resource* resource = ResourceOf(handle);
-    if (!resource) return;
-    if (offset < 0 || count < 0) {
-        Result(paramErr);
-        return;
-    }
-    Result(ReadStored(*resource, static_cast<uint32_t>(offset),
-                      std::span(static_cast<uint8_t*>(buffer), static_cast<size_t>(count))));
 }
 
 void GetResInfo(Handle handle, int16_t* id, ResType* type, unsigned char* name) {
@@ -336,5 +322,3 @@ void GetIndString(unsigned char* out, int16_t listID, int16_t index) {
         in.Pascal();
     SetPascal(out, in.Pascal());
 }
-
-Handle GetString(int16_t id) { return GetResource('STR ', id); }

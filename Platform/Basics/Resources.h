@@ -26,9 +26,7 @@ OSErr ResError(); // of the last call of this header
 
 // Files. A reference number is above 0, -1 stands for "no file". An opened file becomes the current one and heads the
 // chain; one that is open already gives its number again. Permissions are fsRdPerm and so on; see Files.h.
-void HCreateResFile(int16_t vRefNum, int32_t dirID, ConstStr255Param name);
 void FSpCreateResFile(const FSSpec* spec, OSType creator, OSType fileType, int16_t scriptTag);
-int16_t HOpenResFile(int16_t vRefNum, int32_t dirID, ConstStr255Param name, int8_t permission);
 int16_t FSpOpenResFile(const FSSpec* spec, int8_t permission);
 int16_t FSOpenResFile(const FSRef* ref, int8_t permission);
 void CloseResFile(int16_t refNum); // writes what changed; handles still attached to the file die
@@ -38,19 +36,15 @@ void UpdateResFile(int16_t refNum);
 OSErr FSCreateResourceFile(const FSRef* parent, uint32_t nameLength, const UniChar* name, uint32_t whichInfo,
                            const FSCatalogInfo* info, uint32_t forkNameLength, const UniChar* forkName, FSRef* newRef,
                            FSSpec* newSpec);
-OSErr FSCreateResourceFork(const FSRef* ref, uint32_t forkNameLength, const UniChar* forkName, uint32_t flags);
 OSErr FSOpenResourceFile(const FSRef* ref, uint32_t forkNameLength, const UniChar* forkName, int8_t permission,
                          int16_t* refNum);
 
 int16_t CurResFile();
 void UseResFile(int16_t refNum); // a number that is not open leaves the current file; 0 is the first one opened
-// Moves an open file to just above another in the chain; above all when `above` is -1.
-OSErr InsertResourceFile(int16_t refNum, int16_t above);
 
 // Look-ups give the same handle for the same resource, so changes made in memory are seen by all. Null when missing.
 Handle GetResource(ResType type, int16_t id);
 Handle Get1Resource(ResType type, int16_t id);
-Handle GetNamedResource(ResType type, ConstStr255Param name); // without regard to case
 Handle Get1NamedResource(ResType type, ConstStr255Param name);
 Handle GetIndResource(ResType type, int16_t index); // from 1, in the order of the file
 Handle Get1IndResource(ResType type, int16_t index);
@@ -64,7 +58,6 @@ void SetResLoad(Boolean load);
 Boolean LMGetResLoad();
 void LoadResource(Handle resource);
 int32_t GetResourceSizeOnDisk(Handle resource);
-void ReadPartialResource(Handle resource, int32_t offset, void* buffer, int32_t count);
 
 void GetResInfo(Handle resource, int16_t* id, ResType* type, unsigned char* name); // null for what is not wanted
 void SetResInfo(Handle resource, int16_t id, ConstStr255Param name);               // a null name keeps the old one
@@ -84,7 +77,6 @@ void ReleaseResource(Handle resource); // frees the memory; the file keeps the r
 
 // Strings of 'STR#' and 'STR ' resources; empty when missing.
 void GetIndString(unsigned char* out, int16_t listID, int16_t index);
-Handle GetString(int16_t id);
 
 // Turns a record in place from stored to native order or back, as `currentlyNative` tells.
 using CoreEndianFlipProc = OSStatus (*)(OSType dataDomain, OSType dataType, int16_t id, void* data, uint32_t dataSize,

@@ -266,12 +266,6 @@ void SetPascal(unsigned char* out, std::string_view text, size_t capacity) {
 
 void c2pstrcpy(unsigned char* out, const char* text) { SetPascal(out, text); }
 
-void p2cstrcpy(char* out, ConstStr255Param text) {
-    const size_t length = text[0];
-    std::memmove(out, text + 1, length);
-    out[length] = 0;
-}
-
 void NumToString(int32_t number, unsigned char* out) { SetPascal(out, std::to_string(number)); }
 
 void StringToNum(ConstStr255Param text, int32_t* number) {

@@ -53,7 +53,6 @@ private:
 };
 
 void c2pstrcpy(unsigned char* out, const char* text); // both may be the same place; at most 255 characters
-void p2cstrcpy(char* out, ConstStr255Param text);
 
 void NumToString(int32_t number, unsigned char* out);
 void StringToNum(ConstStr255Param text, int32_t* number); // skips blanks, reads what it can
@@ -68,9 +67,7 @@ bool NameSortsBefore(std::string_view a, std::string_view b);
 // --- Text encodings ---
 
 using TextEncoding = uint32_t;
-inline constexpr TextEncoding kTextEncodingMacRoman = 0;
 inline constexpr TextEncoding kTextEncodingUnknown = 0xFFFF; // stands for the system's, Mac Roman
-inline constexpr OSErr kTextUnsupportedEncodingErr = -8738;
 
 void PascalFromUnicode(const UniChar* text, size_t length, unsigned char* out); // cut at 255 bytes, '?' where it has to
 std::u16string UnicodeFromPascal(ConstStr255Param text);
@@ -86,11 +83,8 @@ inline int32_t GetScriptManagerVariable(int16_t) { return smRoman; }
 inline int32_t GetScriptVariable(int16_t, int16_t) { return 2; } // bit 1: single bytes
 inline void KeyScript(int16_t) {}
 inline int16_t CharacterByteType(const char*, int16_t, int16_t) { return 0; }
-OSStatus UpgradeScriptInfoToTextEncoding(int16_t script, int16_t language, int16_t region, ConstStr255Param fontName,
-                                         TextEncoding* encoding);
 
-char DecimalSeparator();            // of the user's locale, for what is shown and typed; files always use '.'
-Handle GetIntlResource(int16_t id); // id 0: its first byte is the decimal separator. Owned by the layer
+char DecimalSeparator(); // of the user's locale, for what is shown and typed; files always use '.'
 
 enum DateForm : int8_t { shortDate = 0, longDate = 1, abbrevDate = 2 };
 void DateString(uint32_t seconds, DateForm form, unsigned char* out, Handle intlResource);

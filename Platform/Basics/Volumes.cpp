@@ -74,43 +74,6 @@ std::string UserFolder(const std::string& home, const std::string& key, const st
     return home + '/' + standard;
 }
 
-void FillVolume(ParamBlockRec* block, const VolumeInfo& info) {
-    block->ioVRefNum = info.vRefNum;
-    block->ioVAtrb = info.readOnly ? kVolumeLocked | kHardwareLocked : 0;
-    block->vMAttrib = info.network ? kNetworkVolume : 0;
-    block->ioVTotalBytes = info.totalBytes;
-    block->ioVFreeBytes = info.freeBytes;
-    if (block->ioNamePtr) PascalFromUTF8(block->ioNamePtr, info.name, kVolumeNameSize);
-}
-
-// By index, or by a name that ends with a colon, or by number.
-OSErr FindVolume(ParamBlockRec* block) {
-    if (block->ioFDirIndex > 0) {
-        const std::vector<VolumeInfo> volumes = MountedVolumes();
-        if (static_cast<size_t>(block->ioFDirIndex) > volumes.size()) return nsvErr;
-        FillVolume(block, volumes[static_cast<size_t>(block->ioFDirIndex) - 1]);
-        return noErr;
-    }
-    const std::string name = block->ioFDirIndex < 0 && block->ioNamePtr ? UTF8FromPascal(block->ioNamePtr) : "";
-    if (!name.empty()) {
-        const std::string wanted = name.substr(0, name.find(':'));
-        for (const VolumeInfo& volume : MountedVolumes())
-            if (volume.name == wanted) {
-                FillVolume(block, volume);
-                return noErr;
-            }
-        return nsvErr;
-    }
-    VolumeInfo info;
-    const OSErr error = GetVolumeInfo(block->ioVRefNum, &info);
-    if (error == noErr) FillVolume(block, info);
-    return error;
-}
-
-std::string PathOf(const ParamBlockRec& block) {
-    return PathFromParts(block.ioVRefNum, block.ioDirID, block.ioNamePtr);
-}
-
 } // namespace
 
 // --- Standard folders ---
@@ -218,67 +181,5 @@ OSErr PBWriteSync(ParamBlockRec* block) {
 OSErr PBSetEOFSync(ParamBlockRec* block) {
     return block->ioResult = FSSetForkSize(block->ioRefNum, fsFromStart, block->ioMisc);
 }
-OSErr PBAllocateSync(ParamBlockRec* block) {
-    block->ioResult = AllocateFork(block->ioRefNum, block->ioReqCount);
-    block->ioActCount = block->ioResult == noErr ? block->ioReqCount : 0;
-    return block->ioResult;
-}
 OSErr PBCloseSync(ParamBlockRec* block) { return block->ioResult = FSCloseFork(block->ioRefNum); }
 OSErr PBFlushVolSync(ParamBlockRec* block) { return block->ioResult = FlushVol(nullptr, block->ioVRefNum); }
-
-OSErr PBHCreateSync(ParamBlockRec* block) {
-    return block->ioResult = HCreate(block->ioVRefNum, block->ioDirID, block->ioNamePtr, 0, 0);
-}
-OSErr PBHDeleteSync(ParamBlockRec* block) {
-    return block->ioResult = HDelete(block->ioVRefNum, block->ioDirID, block->ioNamePtr);
-}
-OSErr PBHOpenDFSync(ParamBlockRec* block) {
-    return block->ioResult = OpenFile(PathOf(*block), block->ioPermssn, &block->ioRefNum);
-}
-OSErr PBHGetFInfoSync(ParamBlockRec* block) {
-    return block->ioResult = GetFileInfo(PathOf(*block), &block->ioFlFndrInfo);
-}
-OSErr PBHSetFInfoSync(ParamBlockRec* block) {
-    return block->ioResult = SetFileInfo(PathOf(*block), block->ioFlFndrInfo);
-}
-OSErr PBMakeFSRefSync(ParamBlockRec* block, FSRef* ref) { return block->ioResult = RefFromPath(PathOf(*block), ref); }
-
-OSErr PBGetCatInfoSync(ParamBlockRec* block) {
-    std::string path =
-        block->ioFDirIndex == 0 ? PathOf(*block) : PathFromParts(block->ioVRefNum, block->ioDirID, nullptr);
-    if (path.empty()) return block->ioResult = dirNFErr;
-    if (block->ioFDirIndex > 0) {
-        std::vector<FolderEntry> entries;
-        if (const OSErr error = ListFolder(path, &entries)) return block->ioResult = error;
-        if (static_cast<size_t>(block->ioFDirIndex) > entries.size()) return block->ioResult = fnfErr;
-        path += '/' + entries[static_cast<size_t>(block->ioFDirIndex) - 1].name;
-    }
-    FSRef ref;
-    FSCatalogInfo info;
-    FSSpec spec;
-    if (const OSErr error = RefFromPath(path, &ref)) return block->ioResult = error;
-    if (const OSErr error = FSGetCatalogInfo(&ref, kFSCatInfoGettableInfo, &info, nullptr, &spec, nullptr))
-        return block->ioResult = error;
-    const bool isFolder = info.nodeFlags & kFSNodeIsDirectoryMask;
-    block->ioFlAttrib = static_cast<uint8_t>((isFolder ? kFolderAttribute : 0) | (info.nodeFlags & kFSNodeLockedMask));
-    block->ioFlFndrInfo = info.finderInfo;
-    block->ioFlParID = static_cast<int32_t>(info.parentDirID);
-    if (isFolder) block->ioDirID = static_cast<int32_t>(info.nodeID);
-    if (block->ioNamePtr && block->ioFDirIndex != 0) SetPascal(block->ioNamePtr, TextOf(spec.name));
-    return block->ioResult = noErr;
-}
-
-OSErr PBGetFCBInfoSync(ParamBlockRec* block) {
-    const std::string path = PathOfOpenFile(block->ioRefNum);
-    if (path.empty()) return block->ioResult = rfNumErr;
-    FSSpec spec;
-    SpecFromPath(path, &spec);
-    block->ioVRefNum = spec.vRefNum;
-    block->ioFlParID = spec.parID;
-    if (block->ioNamePtr) SetPascal(block->ioNamePtr, TextOf(spec.name));
-    return block->ioResult = noErr;
-}
-
-OSErr PBHGetVInfoSync(ParamBlockRec* block) { return block->ioResult = FindVolume(block); }
-OSErr PBXGetVolInfoSync(ParamBlockRec* block) { return block->ioResult = FindVolume(block); }
-OSErr PBHGetVolParmsSync(ParamBlockRec* block) { return block->ioResult = FindVolume(block); }

@@ -56,20 +56,6 @@ void SizeControl(ControlRef control, int16_t width, int16_t height) {
     SetControlBounds(control, &place);
 }
 
-OSStatus GetBestControlRect(ControlRef control, Rect* bounds, int16_t* baseline) {
-    int width = RectWidthOf(control->bounds), height = RectHeightOf(control->bounds);
-    control->bestSize(&width, &height);
-    SetRect(bounds, control->bounds.left, control->bounds.top, control->bounds.left + width,
-            control->bounds.top + height);
-    if (baseline) *baseline = static_cast<int16_t>(Look::baselineIn(*bounds, control->font) - bounds->bottom);
-    return noErr;
-}
-
-OSStatus GetControlRegion(ControlRef control, ControlPartCode, RgnHandle region) {
-    region->setRect(control->bounds);
-    return noErr;
-}
-
 OSStatus SetControlVisibility(ControlRef control, bool visible, bool draw) {
     if (control->visible == visible) return noErr;
     const ControlWork work;
@@ -131,7 +117,6 @@ int16_t GetControlHilite(ControlRef control) { return control->active ? control-
 int32_t GetControl32BitValue(ControlRef control) { return control->value; }
 int32_t GetControl32BitMinimum(ControlRef control) { return control->minimum; }
 int32_t GetControl32BitMaximum(ControlRef control) { return control->maximum; }
-int32_t GetControlViewSize(ControlRef control) { return control->viewSize; }
 
 void SetControl32BitValue(ControlRef control, int32_t value) {
     value = std::clamp(value, control->minimum, std::max(control->minimum, control->maximum));
@@ -213,11 +198,6 @@ void* GetControlReference(ControlRef control) { return control->reference; }
 void SetControlReference(ControlRef control, void* reference) { control->reference = reference; }
 void SetControlAction(ControlRef control, ControlActionUPP action) { control->action = action; }
 
-OSStatus GetControlFeatures(ControlRef control, uint32_t* features) {
-    *features = control->features;
-    return noErr;
-}
-
 OSStatus SetControlData(ControlRef control, ControlPartCode part, OSType tag, size_t size, const void* data) {
     const OSStatus status = control->setData(part, tag, size, data);
     if (status != errDataNotSupported) return status;
@@ -261,11 +241,4 @@ OSStatus GetControlData(ControlRef control, ControlPartCode part, OSType tag, si
         return CopyControlData(&string, sizeof string, size, data, actualSize);
     }
     return errDataNotSupported;
-}
-
-int32_t SendControlMessage(ControlRef control, int16_t message, void*) {
-    if (message != kControlMsgSetUpBackground) return 0;
-    const RGBColor ground = Look::rgb(WindowGround(control->window));
-    RGBBackColor(&ground);
-    return 1;
 }

@@ -115,14 +115,6 @@ OSStatus CreateUserPaneControl(WindowRef window, const Rect* bounds, uint32_t fe
 
 // Classes of the program's own controls, by name, with the handlers that every control of the class gets.
 struct ControlClass;
-using ToolboxObjectClassRef = ControlClass*;
-OSStatus RegisterToolboxObjectClass(CFStringRef name, size_t count, const EventTypeSpec* types, EventHandlerUPP handler,
-                                    void* data, ToolboxObjectClassRef* objectClass);
-struct ControlDefSpec {
-    ToolboxObjectClassRef classRef = nullptr;
-};
-OSStatus CreateCustomControl(WindowRef window, const Rect* bounds, const ControlDefSpec* definition, void* initData,
-                             ControlRef* control);
 
 // By classic procedure id.
 enum : int16_t {
@@ -162,9 +154,6 @@ Rect* GetControlBounds(ControlRef control, Rect* bounds);
 void SetControlBounds(ControlRef control, const Rect* bounds);
 void MoveControl(ControlRef control, int16_t left, int16_t top);
 void SizeControl(ControlRef control, int16_t width, int16_t height);
-// The size that suits the control's text; the baseline counts from its bottom.
-OSStatus GetBestControlRect(ControlRef control, Rect* bounds, int16_t* baseline);
-OSStatus GetControlRegion(ControlRef control, ControlPartCode part, RgnHandle region);
 
 void ShowControl(ControlRef control);
 void HideControl(ControlRef control);
@@ -192,7 +181,6 @@ void SetControl32BitMinimum(ControlRef control, int32_t minimum);
 int32_t GetControl32BitMaximum(ControlRef control);
 void SetControl32BitMaximum(ControlRef control, int32_t maximum);
 // How much of the range a scroll bar shows at once: the thumb's length.
-int32_t GetControlViewSize(ControlRef control);
 void SetControlViewSize(ControlRef control, int32_t viewSize);
 
 StringPtr GetControlTitle(ControlRef control, Str255 title);
@@ -205,7 +193,6 @@ void SetControlAction(ControlRef control, ControlActionUPP action);
 void SetControlPopupMenuHandle(ControlRef control, MenuRef menu);
 MenuRef GetControlPopupMenuHandle(ControlRef control);
 OSStatus SetBevelButtonContentInfo(ControlRef control, const ControlButtonContentInfo* content);
-OSStatus GetControlFeatures(ControlRef control, uint32_t* features);
 
 // --- Data by tag
 
@@ -262,10 +249,6 @@ inline constexpr uint16_t kControlSizeMini = 3;
 OSStatus SetControlData(ControlRef control, ControlPartCode part, OSType tag, size_t size, const void* data);
 OSStatus GetControlData(ControlRef control, ControlPartCode part, OSType tag, size_t size, void* data,
                         size_t* actualSize);
-
-inline constexpr int16_t kControlMsgSetUpBackground = 23;
-// The only message that does something: it makes the port's background the one on which the control stands.
-int32_t SendControlMessage(ControlRef control, int16_t message, void* parameter);
 
 // --- Drawing, clicks and keys
 

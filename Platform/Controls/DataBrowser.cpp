@@ -445,12 +445,6 @@ OSStatus SetDataBrowserTableViewRowHeight(ControlRef browser, uint16_t height) {
     return change(browser, [&](Browser& one) { one.rowHeight = std::max<int>(height, 1); });
 }
 
-OSStatus SetDataBrowserTableViewItemRowHeight(ControlRef browser, DataBrowserItemID item, uint16_t height) {
-    return change(browser, [&](Browser& one) {
-        if (const int index = one.indexOf(item); index >= 0) one.rows[index].height = height;
-    });
-}
-
 OSStatus SetDataBrowserListViewDisclosureColumn(ControlRef browser, DataBrowserPropertyID column, bool) {
     return change(browser, [&](Browser& one) { one.disclosure = column; });
 }
@@ -508,11 +502,6 @@ OSStatus RemoveDataBrowserItems(ControlRef control, DataBrowserItemID container,
     });
 }
 
-OSStatus UpdateDataBrowserItems(ControlRef control, DataBrowserItemID, uint32_t, const DataBrowserItemID*,
-                                DataBrowserPropertyID, DataBrowserPropertyID) {
-    return change(control, [](Browser&) {});
-}
-
 OSStatus SetDataBrowserSelectedItems(ControlRef control, uint32_t count, const DataBrowserItemID* items,
                                      uint32_t operation) {
     Browser* browser = browserOf(control);
@@ -527,12 +516,6 @@ OSStatus SetDataBrowserSelectedItems(ControlRef control, uint32_t count, const D
     browser->assign(wanted);
     if (!wanted.empty() && browser->indexOf(wanted[0]) >= 0) browser->reveal(browser->indexOf(wanted[0]));
     return noErr;
-}
-
-bool IsDataBrowserItemSelected(ControlRef control, DataBrowserItemID item) {
-    const Browser* browser = browserOf(control);
-    const int index = browser ? browser->indexOf(item) : -1;
-    return index >= 0 && browser->rows[index].selected;
 }
 
 std::vector<DataBrowserItemID> SelectedDataBrowserItems(ControlRef control) {

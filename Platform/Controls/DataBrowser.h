@@ -78,7 +78,6 @@ OSStatus AddDataBrowserListViewColumn(ControlRef browser, const DataBrowserListV
                                       uint32_t position);
 OSStatus SetDataBrowserTableViewNamedColumnWidth(ControlRef browser, DataBrowserPropertyID column, uint16_t width);
 OSStatus SetDataBrowserTableViewRowHeight(ControlRef browser, uint16_t height);
-OSStatus SetDataBrowserTableViewItemRowHeight(ControlRef browser, DataBrowserItemID item, uint16_t height);
 // The column with the triangles that open a row's own rows.
 OSStatus SetDataBrowserListViewDisclosureColumn(ControlRef browser, DataBrowserPropertyID column, bool expandable);
 OSStatus SetDataBrowserHasScrollBars(ControlRef browser, bool horizontal, bool vertical);
@@ -90,9 +89,6 @@ OSStatus AddDataBrowserItems(ControlRef browser, DataBrowserItemID container, ui
 // Without a list: all. Notifications may arrive meanwhile.
 OSStatus RemoveDataBrowserItems(ControlRef browser, DataBrowserItemID container, uint32_t count,
                                 const DataBrowserItemID* items, DataBrowserPropertyID sortProperty);
-OSStatus UpdateDataBrowserItems(ControlRef browser, DataBrowserItemID container, uint32_t count,
-                                const DataBrowserItemID* items, DataBrowserPropertyID sortProperty,
-                                DataBrowserPropertyID property);
 enum : uint32_t {
     kDataBrowserItemsAdd = 0,
     kDataBrowserItemsAssign = 1,
@@ -101,7 +97,6 @@ enum : uint32_t {
 };
 OSStatus SetDataBrowserSelectedItems(ControlRef browser, uint32_t count, const DataBrowserItemID* items,
                                      uint32_t operation);
-bool IsDataBrowserItemSelected(ControlRef browser, DataBrowserItemID item);
 // From top to bottom.
 std::vector<DataBrowserItemID> SelectedDataBrowserItems(ControlRef browser);
 // Several rows may be selected; else one at a time.

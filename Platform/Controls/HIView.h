@@ -16,12 +16,4 @@ using HIRect = CGRect;
 OSStatus HIObjectCreate(CFStringRef className, EventRef initialise, HIObjectRef* object);
 OSStatus HIViewAddSubview(HIViewRef parent, HIViewRef child);
 OSStatus HIViewSetFrame(HIViewRef view, const HIRect* frame); // in the parent's coordinates
-OSStatus HIViewGetFrame(HIViewRef view, HIRect* frame);
-OSStatus HIViewGetBounds(HIViewRef view, HIRect* bounds);
 OSStatus HIViewSetVisible(HIViewRef view, bool visible);
-// One draw event follows when the program next waits.
-OSStatus HIViewSetNeedsDisplay(HIViewRef view, bool needsDisplay);
-// Draws a view that needs it at once.
-OSStatus HIViewRender(HIViewRef view);
-// Upright in a view's context.
-OSStatus HIViewDrawCGImage(CGContextRef context, const HIRect* area, CGImageRef image);

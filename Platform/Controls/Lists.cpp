@@ -274,20 +274,6 @@ int16_t LAddRow(int16_t count, int16_t beforeRow, ListHandle handle) {
     return static_cast<int16_t>(at);
 }
 
-int16_t LAddColumn(int16_t count, int16_t beforeColumn, ListHandle handle) {
-    List& list = listOf(handle);
-    const int at = std::clamp<int>(beforeColumn, list.dataBounds.left, list.dataBounds.right);
-    changeRows(list, [&] {
-        const int columns = list.columns();
-        for (int row = list.rows() - 1; row >= 0; --row) {
-            const size_t first = static_cast<size_t>(row) * columns + (at - list.dataBounds.left);
-            list.entries.insert(list.entries.begin() + first, std::max<int>(count, 0), {});
-        }
-        list.dataBounds.right = static_cast<int16_t>(list.dataBounds.right + std::max<int>(count, 0));
-    });
-    return static_cast<int16_t>(at);
-}
-
 void LDelRow(int16_t count, int16_t fromRow, ListHandle handle) {
     List& list = listOf(handle);
     const int first = count == 0 ? 0 : std::clamp<int>(fromRow - list.dataBounds.top, 0, list.rows());
@@ -308,32 +294,6 @@ void LSetCell(const void* data, int16_t length, Cell cell, ListHandle handle) {
     drawArea(list, Region(placeOf(list, cell)));
 }
 
-void LGetCell(void* data, int16_t* length, Cell cell, ListHandle handle) {
-    const Entry* entry = listOf(handle).entry(cell);
-    const size_t room = std::max<int16_t>(*length, 0);
-    *length = entry ? static_cast<int16_t>(std::min(room, entry->bytes.size())) : int16_t{0};
-    if (*length > 0) std::memcpy(data, entry->bytes.data(), *length);
-}
-
-void LCellSize(Point size, ListHandle handle) {
-    changeRows(listOf(handle), [&] { (*handle)->cellSize = size; });
-}
-
-void LSize(int16_t width, int16_t height, ListHandle handle) {
-    List& list = listOf(handle);
-    SetRect(&list.rView, list.rView.left, list.rView.top, list.rView.left + width, list.rView.top + height);
-    if (list.vScroll) {
-        MoveControl(list.vScroll, list.rView.right, list.rView.top);
-        SizeControl(list.vScroll, Look::kScrollBarWidth, height);
-    }
-    if (list.hScroll) {
-        MoveControl(list.hScroll, list.rView.left, list.rView.bottom);
-        SizeControl(list.hScroll, width, Look::kScrollBarWidth);
-    }
-    settle(list);
-    drawAll(list);
-}
-
 // --- Selection
 
 void LSetSelect(bool wanted, Cell cell, ListHandle handle) {
@@ -348,18 +308,6 @@ bool LGetSelect(bool next, Cell* cell, ListHandle handle) {
     if (!next) return entry && entry->selected;
     for (size_t i = entry ? entry - list.entries.data() : list.entries.size(); i < list.entries.size(); ++i) {
         if (!list.entries[i].selected) continue;
-        *cell = list.cellOf(i);
-        return true;
-    }
-    return false;
-}
-
-bool LSearch(const void* data, int16_t length, void*, Cell* cell, ListHandle handle) {
-    List& list = listOf(handle);
-    const std::string_view wanted(static_cast<const char*>(data), std::max<int16_t>(length, 0));
-    const Entry* entry = list.entry(*cell);
-    for (size_t i = entry ? entry - list.entries.data() : list.entries.size(); i < list.entries.size(); ++i) {
-        if (list.entries[i].bytes.size() != wanted.size() || !startsWith(list.entries[i].bytes, wanted)) continue;
         *cell = list.cellOf(i);
         return true;
     }
@@ -411,8 +359,6 @@ bool LClick(Point local, uint16_t modifiers, ListHandle handle) {
     }
     return isDouble;
 }
-
-Cell LLastClick(ListHandle handle) { return listOf(handle).lastClick; }
 
 bool LKey(const EventRecord& event, ListHandle handle) {
     List& list = listOf(handle);
@@ -473,26 +419,11 @@ void LAutoScroll(ListHandle handle) {
     scrollTo(list, column, row);
 }
 
-void LActivate(bool active, ListHandle handle) {
-    List& list = listOf(handle);
-    if (list.lActive == active) return;
-    list.lActive = active;
-    for (ControlRef bar : {list.vScroll, list.hScroll}) {
-        if (bar) active ? ActivateControl(bar) : DeactivateControl(bar);
-    }
-    drawAll(list);
-}
-
 void LSetDrawingMode(bool drawIt, ListHandle handle) {
     List& list = listOf(handle);
     const bool begins = drawIt && !list.drawing;
     list.drawing = drawIt;
     if (begins) drawAll(list);
-}
-
-void LDraw(Cell cell, ListHandle handle) {
-    List& list = listOf(handle);
-    drawArea(list, Region(placeOf(list, cell)));
 }
 
 void LUpdate(RgnHandle area, ListHandle handle) {

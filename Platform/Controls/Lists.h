@@ -61,32 +61,21 @@ ListHandle LNew(const Rect* view, const ListBounds* data, Point cellSize, ListDe
 void LDispose(ListHandle list);
 
 int16_t LAddRow(int16_t count, int16_t beforeRow, ListHandle list);
-int16_t LAddColumn(int16_t count, int16_t beforeColumn, ListHandle list);
 // A count of 0 takes all rows.
 void LDelRow(int16_t count, int16_t fromRow, ListHandle list);
 void LSetCell(const void* data, int16_t length, Cell cell, ListHandle list);
-// In: room in `data`; out: bytes copied.
-void LGetCell(void* data, int16_t* length, Cell cell, ListHandle list);
-void LCellSize(Point size, ListHandle list);
-void LSize(int16_t width, int16_t height, ListHandle list);
 
 void LSetSelect(bool select, Cell cell, ListHandle list);
 // With `next` the first selected cell from `cell` on, else whether `cell` itself is selected.
 bool LGetSelect(bool next, Cell* cell, ListHandle list);
-// The first cell from `cell` on that holds these bytes, without regard to case.
-bool LSearch(const void* data, int16_t length, void* compare, Cell* cell, ListHandle list);
 
 // Tracks the pointer in cells and scroll bars until release; true for a double click.
 bool LClick(Point local, uint16_t modifiers, ListHandle list);
-// The cell last clicked.
-Cell LLastClick(ListHandle list);
 // Arrows, page keys, home, end and the first letters of a text choose cells; false for other keys.
 bool LKey(const EventRecord& event, ListHandle list);
 
 void LRect(Rect* area, Cell cell, ListHandle list);
 void LScroll(int16_t columns, int16_t rows, ListHandle list);
 void LAutoScroll(ListHandle list);
-void LActivate(bool active, ListHandle list);
 void LSetDrawingMode(bool drawIt, ListHandle list);
-void LDraw(Cell cell, ListHandle list);
 void LUpdate(RgnHandle area, ListHandle list);

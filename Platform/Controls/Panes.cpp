@@ -89,11 +89,6 @@ struct CustomControl : Control {
     bool showsGround() const override { return false; }
 };
 
-std::map<std::string, ControlClass>& classes() {
-    static std::map<std::string, ControlClass> registered;
-    return registered;
-}
-
 } // namespace
 
 void DrawImageInWindow(WindowRef window, const Rect& area, CGImageRef image, bool dimmed) {
@@ -124,22 +119,6 @@ OSStatus CreatePictureControl(WindowRef window, const Rect* bounds, const Contro
 
 OSStatus CreateUserPaneControl(WindowRef window, const Rect* bounds, uint32_t features, ControlRef* control) {
     return MakeControl<UserPane>(control, window, bounds, features);
-}
-
-OSStatus RegisterToolboxObjectClass(CFStringRef name, size_t count, const EventTypeSpec* types, EventHandlerUPP handler,
-                                    void* data, ToolboxObjectClassRef* objectClass) {
-    const auto [entry, isNew] =
-        classes().try_emplace(UTF8FromCFString(name), ControlClass{{types, types + count}, handler, data});
-    *objectClass = &entry->second;
-    return isNew ? noErr : paramErr;
-}
-
-OSStatus CreateCustomControl(WindowRef window, const Rect* bounds, const ControlDefSpec* definition, void*,
-                             ControlRef* control) {
-    if (!definition || !definition->classRef) return paramErr;
-    if (const OSStatus status = MakeControl<CustomControl>(control, window, bounds); status != noErr) return status;
-    const ControlClass& made = *definition->classRef;
-    return InstallControlEventHandler(*control, made.handler, made.types.size(), made.types.data(), made.data, nullptr);
 }
 
 ControlRef NewControl(WindowRef window, const Rect* bounds, ConstStr255Param title, bool visible, int16_t value,
@@ -262,38 +241,4 @@ OSStatus HIViewSetFrame(HIViewRef view, const HIRect* frame) {
     return noErr;
 }
 
-OSStatus HIViewGetFrame(HIViewRef view, HIRect* frame) {
-    const Point origin = originOf(view);
-    const Rect& b = view->bounds;
-    *frame = CGRectMake(b.left - origin.h, b.top - origin.v, RectWidthOf(b), RectHeightOf(b));
-    return noErr;
-}
-
-OSStatus HIViewGetBounds(HIViewRef view, HIRect* bounds) {
-    *bounds = CGRectMake(0, 0, RectWidthOf(view->bounds), RectHeightOf(view->bounds));
-    return noErr;
-}
-
 OSStatus HIViewSetVisible(HIViewRef view, bool visible) { return SetControlVisibility(view, visible, true); }
-
-OSStatus HIViewSetNeedsDisplay(HIViewRef view, bool needsDisplay) {
-    if (!view->isShown()) return noErr;
-    return needsDisplay ? InvalWindowRect(view->window, &view->bounds) : ValidWindowRect(view->window, &view->bounds);
-}
-
-OSStatus HIViewRender(HIViewRef view) {
-    if (!view->isShown()) return noErr;
-    ValidWindowRect(view->window, &view->bounds);
-    RedrawWindowArea(view->window, view->bounds);
-    return noErr;
-}
-
-OSStatus HIViewDrawCGImage(CGContextRef context, const HIRect* area, CGImageRef image) {
-    if (!context || !image) return paramErr;
-    CGContextSaveGState(context);
-    CGContextTranslateCTM(context, area->origin.x, area->origin.y + area->size.height);
-    CGContextScaleCTM(context, 1, -1);
-    CGContextDrawImage(context, CGRectMake(0, 0, area->size.width, area->size.height), image);
-    CGContextRestoreGState(context);
-    return noErr;
-}

@@ -171,7 +171,6 @@ DialogItemIndex runSign(int16_t alertID, ModalFilterUPP filter, Look::Sign sign)
 
 } // namespace
 
-DialogItemIndex Alert(int16_t alertID, ModalFilterUPP filter) { return runResource(alertID, filter, nullptr); }
 DialogItemIndex StopAlert(int16_t alertID, ModalFilterUPP filter) { return runSign(alertID, filter, Look::Sign::stop); }
 DialogItemIndex NoteAlert(int16_t alertID, ModalFilterUPP filter) { return runSign(alertID, filter, Look::Sign::note); }
 DialogItemIndex CautionAlert(int16_t alertID, ModalFilterUPP filter) {

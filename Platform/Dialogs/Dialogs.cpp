@@ -327,15 +327,6 @@ void AppendDITL(DialogRef dialog, Handle items, int16_t method) {
     DrawDialog(dialog);
 }
 
-void ShortenDITL(DialogRef dialog, int16_t count) {
-    for (; count > 0 && !dialog->items.empty(); --count) {
-        const Rect area = dialog->items.back().control->bounds;
-        DisposeControl(dialog->items.back().control);
-        dialog->items.pop_back();
-        RedrawWindowArea(dialog->window, area);
-    }
-}
-
 void GetDialogItem(DialogRef dialog, DialogItemIndex number, int16_t* kind, Handle* handle, Rect* area) {
     const Item* item = dialog ? dialog->item(number) : nullptr;
     if (kind) *kind = item ? item->kind : 0;
@@ -447,18 +438,9 @@ DialogItemIndex GetDialogKeyboardFocusItem(DialogRef dialog) {
     return number > 0 && kindOf(*dialog->item(number)) == kEditTextDialogItem ? number : DialogItemIndex{-1};
 }
 
-TEHandle GetDialogTextEditHandle(DialogRef dialog) {
-    ControlRef focus = nullptr;
-    TEHandle record = nullptr;
-    GetKeyboardFocus(dialog->window, &focus);
-    if (focus) GetControlData(focus, 0, kControlEditTextTEHandleTag, sizeof record, &record, nullptr);
-    return record;
-}
-
 // --- Drawing
 
 void DrawDialog(DialogRef dialog) { DrawControls(dialog->window); }
-void UpdateDialog(DialogRef dialog, RgnHandle area) { UpdateControls(dialog->window, area); }
 
 // --- What the event code asks
 

@@ -51,7 +51,6 @@ void ParamTextUTF8(int index, const std::string& text);
 // A text with ^0 to ^3 replaced by those of ParamText, as dialogs show theirs; UTF-8.
 std::string SubstituteParamText(const std::string& text);
 // An empty rectangle in the loaded resource is centred; any other place is taken as it stands.
-DialogItemIndex Alert(int16_t alertID, ModalFilterUPP filter);
 DialogItemIndex StopAlert(int16_t alertID, ModalFilterUPP filter);
 DialogItemIndex NoteAlert(int16_t alertID, ModalFilterUPP filter);
 DialogItemIndex CautionAlert(int16_t alertID, ModalFilterUPP filter);
@@ -82,7 +81,6 @@ inline constexpr int16_t appendDITLRight = 1;
 inline constexpr int16_t appendDITLBottom = 2;
 // Adds copies of the items and grows the window where the method says so.
 void AppendDITL(DialogRef dialog, Handle items, int16_t method);
-void ShortenDITL(DialogRef dialog, int16_t count);
 
 // The handle is the control of a control item, the procedure of a user item, the text of a text item. Items out of
 // range give kind 0, null and an empty rectangle.
@@ -110,8 +108,6 @@ void SelectItemText(Handle item);
 // Gives an edit item the focus; 0 to 32767 selects everything.
 void SelectDialogItemText(DialogRef dialog, DialogItemIndex item, int16_t start, int16_t end);
 DialogItemIndex GetDialogKeyboardFocusItem(DialogRef dialog); // -1 for none
-// The record of the edit item with the focus; null without one.
-TEHandle GetDialogTextEditHandle(DialogRef dialog);
 
 // --- Events
 
@@ -125,4 +121,3 @@ bool DialogSelect(const EventRecord* event, DialogRef* dialog, DialogItemIndex* 
 bool StdFilterProc(DialogRef dialog, EventRecord* event, DialogItemIndex* item);
 
 void DrawDialog(DialogRef dialog);
-void UpdateDialog(DialogRef dialog, RgnHandle area);

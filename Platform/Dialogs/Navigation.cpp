@@ -636,12 +636,6 @@ OSErr NavPutFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* opti
     return choose(chooser, location, chooser.options.savedFileName, reply);
 }
 
-OSErr NavChooseFolder(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
-                      NavObjectFilterUPP filter, void* data) {
-    NavChooser chooser(Purpose::folder, options ? *options : NavDialogOptions(), event, nullptr, filter, nullptr, data);
-    return choose(chooser, location, {}, reply);
-}
-
 DialogRef NavGetDialog(NavContext context) { return context->dialog; }
 
 OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void* parameter) {

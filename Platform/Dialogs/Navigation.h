@@ -140,8 +140,6 @@ OSErr NavGetFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* opti
 // Asks before an existing file is replaced.
 OSErr NavPutFile(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event, OSType fileType,
                  OSType fileCreator, void* data);
-OSErr NavChooseFolder(AEDesc* location, NavReplyRecord* reply, NavDialogOptions* options, NavEventUPP event,
-                      NavObjectFilterUPP filter, void* data);
 
 // --- What the procedure may ask of a running chooser
 

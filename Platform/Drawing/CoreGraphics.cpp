@@ -77,15 +77,6 @@ std::shared_ptr<const ClipMask> maskOf(const Region& region) {
 
 } // namespace
 
-uint32_t Unweighted(uint32_t color) {
-    uint32_t a = color >> 24;
-    if (a == 255 || a == 0) return a ? color : 0;
-    uint32_t result = a << 24;
-    for (int shift = 0; shift < 24; shift += 8)
-        result |= std::min(255u, ((color >> shift & 0xFF) * 255 + a / 2) / a) << shift;
-    return result;
-}
-
 Affine Affine::after(const Affine& in) const {
     return {a * in.a + c * in.b, b * in.a + d * in.b,        a * in.c + c * in.d,
             b * in.c + d * in.d, a * in.tx + c * in.ty + tx, b * in.tx + d * in.ty + ty};
@@ -179,30 +170,19 @@ void CGContextRestoreGState(CGContextRef context) {
 void CGContextTranslateCTM(CGContextRef context, CGFloat x, CGFloat y) {
     context->state.transform = context->state.transform.after({1, 0, 0, 1, x, y});
 }
-void CGContextScaleCTM(CGContextRef context, CGFloat x, CGFloat y) {
-    context->state.transform = context->state.transform.after({x, 0, 0, y, 0, 0});
-}
 void CGContextRotateCTM(CGContextRef context, CGFloat angle) {
     float c = std::cos(angle), s = std::sin(angle);
     context->state.transform = context->state.transform.after({c, s, -s, c, 0, 0});
 }
 void CGContextSetLineWidth(CGContextRef context, CGFloat width) { context->state.lineWidth = width; }
-void CGContextSetLineCap(CGContextRef context, CGLineCap cap) { context->state.cap = cap; }
 void CGContextSetLineJoin(CGContextRef context, CGLineJoin join) { context->state.join = join; }
 void CGContextSetAlpha(CGContextRef context, CGFloat alpha) { context->state.alpha = std::clamp(alpha, 0.f, 1.f); }
-void CGContextSetShouldAntialias(CGContextRef context, bool smooth) { context->state.smooth = smooth; }
-void CGContextSetInterpolationQuality(CGContextRef context, CGInterpolationQuality quality) {
-    context->state.quality = quality;
-}
 
 CGColorSpaceRef CGColorSpaceCreateDeviceRGB() {
     static const CGColorSpace screen;
     return &screen;
 }
-CGColorSpaceRef CGColorSpaceCreateWithName(const char*) { return CGColorSpaceCreateDeviceRGB(); }
 void CGColorSpaceRelease(CGColorSpaceRef) {}
-void CGContextSetFillColorSpace(CGContextRef, CGColorSpaceRef) {}
-void CGContextSetStrokeColorSpace(CGContextRef, CGColorSpaceRef) {}
 void CGContextSetFillColor(CGContextRef context, const CGFloat* components) {
     context->state.fill = colorOf(components);
 }
@@ -296,20 +276,10 @@ void CGContextClearRect(CGContextRef context, CGRect rect) {
                  });
 }
 
-void CGContextStrokeRect(CGContextRef context, CGRect rect) {
-    CGContextBeginPath(context);
-    CGContextAddRect(context, rect);
-    CGContextStrokePath(context);
-}
 void CGContextFillEllipseInRect(CGContextRef context, CGRect rect) {
     CGContextBeginPath(context);
     CGContextAddEllipseInRect(context, rect);
     CGContextFillPath(context);
-}
-void CGContextStrokeEllipseInRect(CGContextRef context, CGRect rect) {
-    CGContextBeginPath(context);
-    CGContextAddEllipseInRect(context, rect);
-    CGContextStrokePath(context);
 }
 void CGContextStrokeLineSegments(CGContextRef context, const CGPoint* points, size_t count) {
     CGContextBeginPath(context);

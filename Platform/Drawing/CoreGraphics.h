@@ -55,36 +55,28 @@ void FlipContext(CGContextRef context);
 
 inline constexpr uint32_t kCGImageAlphaPremultipliedFirst = 2;
 inline constexpr uint32_t kCGImageAlphaFirst = 4;
-inline constexpr uint32_t kCGImageAlphaNoneSkipFirst = 6;
 
 // ---- State. The current path is not part of it.
 
 void CGContextSaveGState(CGContextRef context);
 void CGContextRestoreGState(CGContextRef context);
 void CGContextTranslateCTM(CGContextRef context, CGFloat x, CGFloat y);
-void CGContextScaleCTM(CGContextRef context, CGFloat x, CGFloat y);
 void CGContextRotateCTM(CGContextRef context, CGFloat angle);
 void CGContextSetLineWidth(CGContextRef context, CGFloat width);
 enum CGLineCap { kCGLineCapButt, kCGLineCapRound, kCGLineCapSquare };
 enum CGLineJoin { kCGLineJoinMiter, kCGLineJoinRound, kCGLineJoinBevel };
-void CGContextSetLineCap(CGContextRef context, CGLineCap cap);
 void CGContextSetLineJoin(CGContextRef context, CGLineJoin join);
 void CGContextSetAlpha(CGContextRef context, CGFloat alpha);
-void CGContextSetShouldAntialias(CGContextRef context, bool smooth);
 enum CGInterpolationQuality {
     kCGInterpolationDefault,
     kCGInterpolationNone,
     kCGInterpolationLow,
     kCGInterpolationHigh
 };
-void CGContextSetInterpolationQuality(CGContextRef context, CGInterpolationQuality quality);
 
 // All colour spaces are the screen's red, green and blue.
 CGColorSpaceRef CGColorSpaceCreateDeviceRGB();
-CGColorSpaceRef CGColorSpaceCreateWithName(const char* name);
 void CGColorSpaceRelease(CGColorSpaceRef space);
-void CGContextSetFillColorSpace(CGContextRef context, CGColorSpaceRef space);
-void CGContextSetStrokeColorSpace(CGContextRef context, CGColorSpaceRef space);
 // Red, green, blue, alpha from 0 to 1.
 void CGContextSetFillColor(CGContextRef context, const CGFloat* components);
 void CGContextSetStrokeColor(CGContextRef context, const CGFloat* components);
@@ -96,17 +88,12 @@ void CGContextSetRGBStrokeColor(CGContextRef context, CGFloat red, CGFloat green
 void CGContextBeginPath(CGContextRef context);
 void CGContextMoveToPoint(CGContextRef context, CGFloat x, CGFloat y);
 void CGContextAddLineToPoint(CGContextRef context, CGFloat x, CGFloat y);
-void CGContextAddQuadCurveToPoint(CGContextRef context, CGFloat cx, CGFloat cy, CGFloat x, CGFloat y);
-void CGContextAddCurveToPoint(CGContextRef context, CGFloat cx1, CGFloat cy1, CGFloat cx2, CGFloat cy2, CGFloat x,
-                              CGFloat y);
 void CGContextAddRect(CGContextRef context, CGRect rect);
 void CGContextAddEllipseInRect(CGContextRef context, CGRect rect);
 void CGContextAddRoundRect(CGContextRef context, CGRect rect, CGFloat radius);
 // Radians from the x axis, counter-clockwise with y upwards. A line joins the current point to the start.
 void CGContextAddArc(CGContextRef context, CGFloat x, CGFloat y, CGFloat radius, CGFloat startAngle, CGFloat endAngle,
                      int clockwise);
-// A corner of the given radius at the first point, on the way to the second.
-void CGContextAddArcToPoint(CGContextRef context, CGFloat x1, CGFloat y1, CGFloat x2, CGFloat y2, CGFloat radius);
 void CGContextClosePath(CGContextRef context);
 
 // ---- Drawing. Fills, strokes and clips empty the path.
@@ -115,25 +102,18 @@ void CGContextFillPath(CGContextRef context);
 void CGContextEOFillPath(CGContextRef context);
 void CGContextStrokePath(CGContextRef context);
 void CGContextFillRect(CGContextRef context, CGRect rect);
-void CGContextStrokeRect(CGContextRef context, CGRect rect);
 void CGContextClearRect(CGContextRef context, CGRect rect);
 void CGContextFillEllipseInRect(CGContextRef context, CGRect rect);
-void CGContextStrokeEllipseInRect(CGContextRef context, CGRect rect);
 // Pairs of points, one segment each.
 void CGContextStrokeLineSegments(CGContextRef context, const CGPoint* points, size_t count);
 
 void CGContextClip(CGContextRef context);
 void CGContextEOClip(CGContextRef context);
 void CGContextClipToRect(CGContextRef context, CGRect rect);
-// Weighted by the image's alpha.
-void CGContextClipToMask(CGContextRef context, CGRect rect, CGImageRef mask);
 
 // ---- Images
 
 // Counted references to pixels that don't change.
-CGImageRef CGImageCreate(size_t width, size_t height, size_t bitsPerComponent, size_t bitsPerPixel, size_t rowBytes,
-                         CGColorSpaceRef space, uint32_t bitmapInfo, CGDataProviderRef provider, const CGFloat* decode,
-                         bool interpolate, int intent);
 CGImageRef CGImageCreateCopy(CGImageRef image);
 // Null when the data is of another kind or damaged.
 CGImageRef CGImageCreateWithPNGDataProvider(CGDataProviderRef provider, const CGFloat* decode, bool interpolate,
@@ -148,10 +128,7 @@ size_t CGImageGetWidth(CGImageRef image);
 size_t CGImageGetHeight(CGImageRef image);
 void CGContextDrawImage(CGContextRef context, CGRect rect, CGImageRef image);
 
-CGDataProviderRef CGDataProviderCreateWithURL(CFURLRef address); // null when the file cannot be read
 CGDataProviderRef CGDataProviderCreateWithFilename(const char* path);
-CGDataProviderRef CGDataProviderCreateWithData(void* info, const void* data, size_t size,
-                                               void (*release)(void* info, const void* data, size_t size));
 void CGDataProviderRelease(CGDataProviderRef provider);
 
 // ---- Gradients

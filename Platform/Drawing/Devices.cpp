@@ -68,8 +68,6 @@ void DisposePixMap(PixMapHandle map) {
     delete map;
 }
 
-bool LockPixels(PixMapHandle map) { return map && (*map)->baseAddr; }
-void UnlockPixels(PixMapHandle) {}
 Ptr GetPixBaseAddr(PixMapHandle map) { return (*map)->baseAddr; }
 int32_t GetPixRowBytes(PixMapHandle map) { return (*map)->rowBytes; }
 
@@ -87,8 +85,6 @@ uint32_t GetCTSeed() {
     static uint32_t seed = 1024; // below are the seeds of standard tables
     return ++seed;
 }
-
-void MakeITable(CTabHandle, Handle, int16_t) {}
 
 // ---- Offscreen worlds
 

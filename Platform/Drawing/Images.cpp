@@ -109,16 +109,6 @@ std::optional<ImagePixels> ReadImageFile(const std::string& path) {
     return data ? DecodeImage(*data) : std::nullopt;
 }
 
-bool ReadImageSize(const std::string& path, int* width, int* height) {
-    QImageReader reader(QString::fromStdString(path));
-    reader.setDecideFormatFromContent(true);
-    QSize size = reader.size();
-    if (!size.isValid()) return false;
-    *width = size.width();
-    *height = size.height();
-    return true;
-}
-
 static std::vector<uint8_t> encode(const ImagePixels& image, const char* format, int quality = -1) {
     QImage picture(reinterpret_cast<const uchar*>(image.pixels.data()), image.width, image.height, image.width * 4,
                    image.hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
@@ -142,65 +132,9 @@ std::vector<uint8_t> EncodePNG(const ImagePixels& image) { return encode(image, 
 bool WritePNG(const std::string& path, const ImagePixels& image) { return write(path, EncodePNG(image)); }
 bool WriteJPEG(const std::string& path, const ImagePixels& image) { return write(path, encode(image, "JPEG", 100)); }
 
-bool WritePortPNG(const std::string& path, CGrafPtr port) {
-    const PixMap& map = MapOf(*port);
-    ImagePixels image;
-    image.width = RectWidthOf(map.bounds);
-    image.height = RectHeightOf(map.bounds);
-    for (int v = map.bounds.top; v < map.bounds.bottom; ++v)
-        for (int h = map.bounds.left; h < map.bounds.right; ++h)
-            image.pixels.push_back(InOrder(*PixelAt(map, h, v), map.order) | 0xFF000000);
-    return WritePNG(path, image);
-}
-
 // ---- Importer
 
 struct GraphicsImporter {
     ImagePixels image;
     CGrafPtr port = nullptr;
 };
-
-OSErr GetGraphicsImporterForFile(const FSSpec* file, GraphicsImportComponent* importer) {
-    *importer = nullptr;
-    std::optional<ImagePixels> image = ReadImageFile(PathFromSpec(*file));
-    if (!image || image->width > 32767 || image->height > 32767) return paramErr;
-    *importer = new GraphicsImporter{std::move(*image), nullptr};
-    return noErr;
-}
-
-OSErr GraphicsImportGetNaturalBounds(GraphicsImportComponent importer, Rect* bounds) {
-    SetRect(bounds, 0, 0, importer->image.width, importer->image.height);
-    return noErr;
-}
-
-OSErr GraphicsImportGetImageDescription(GraphicsImportComponent importer, ImageDescriptionHandle* description) {
-    ImageDescription record;
-    record.width = static_cast<int16_t>(importer->image.width);
-    record.height = static_cast<int16_t>(importer->image.height);
-    record.hRes = record.vRes = static_cast<Fixed>(std::lround(importer->image.dotsPerInch * kFixedOne));
-    return PtrToHand(&record, reinterpret_cast<Handle*>(description), sizeof record);
-}
-
-OSErr GraphicsImportSetGWorld(GraphicsImportComponent importer, CGrafPtr port, GDHandle) {
-    importer->port = port;
-    return noErr;
-}
-
-OSErr GraphicsImportDraw(GraphicsImportComponent importer) {
-    PortGuard guard(importer->port ? importer->port : &CurrentPort());
-    ImagePixels& image = importer->image;
-    PixMap map;
-    GraphicsImportGetNaturalBounds(importer, &map.bounds);
-    map.rowBytes = image.width * 4;
-    map.baseAddr = reinterpret_cast<Ptr>(image.pixels.data());
-    PenGuard colors;
-    ForeColor(blackColor);
-    BackColor(whiteColor);
-    CopyBits(&map, GetPortBitMapForCopyBits(&CurrentPort()), &map.bounds, &map.bounds, srcCopy, nullptr);
-    return noErr;
-}
-
-OSErr CloseComponent(GraphicsImportComponent importer) {
-    delete importer;
-    return noErr;
-}

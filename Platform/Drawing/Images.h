@@ -23,32 +23,13 @@ struct ImagePixels {
 // PNG, JPEG, BMP, GIF, TIFF and PICT, told by their first bytes. Nothing for damaged or foreign data.
 std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data);
 std::optional<ImagePixels> ReadImageFile(const std::string& path);
-// The size without decoding the pixels.
-bool ReadImageSize(const std::string& path, int* width, int* height);
 
 std::vector<uint8_t> EncodePNG(const ImagePixels& image);
 bool WritePNG(const std::string& path, const ImagePixels& image);
 bool WriteJPEG(const std::string& path, const ImagePixels& image); // at full quality
-// The port's pixels, opaque.
-bool WritePortPNG(const std::string& path, CGrafPtr port);
 
 // The same through an importer, which draws the picture at its own size with its alpha in the top bytes.
 struct GraphicsImporter;
-using GraphicsImportComponent = GraphicsImporter*;
-struct ImageDescription {
-    int16_t width = 0;
-    int16_t height = 0;
-    Fixed hRes = 72 << 16;
-    Fixed vRes = 72 << 16;
-};
-using ImageDescriptionHandle = ImageDescription**;
-OSErr GetGraphicsImporterForFile(const FSSpec* file, GraphicsImportComponent* importer);
-OSErr GraphicsImportGetNaturalBounds(GraphicsImportComponent importer, Rect* bounds);
-// A handle that the caller disposes of.
-OSErr GraphicsImportGetImageDescription(GraphicsImportComponent importer, ImageDescriptionHandle* description);
-OSErr GraphicsImportSetGWorld(GraphicsImportComponent importer, CGrafPtr port, GDHandle device);
-OSErr GraphicsImportDraw(GraphicsImportComponent importer);
-OSErr CloseComponent(GraphicsImportComponent importer);
 
 // ---- Stored drawings
 

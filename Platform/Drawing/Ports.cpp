@@ -143,17 +143,10 @@ const PixMap& MapOf(const GrafPort& port) { return MapOf(const_cast<GrafPort&>(p
 void GetPort(GrafPtr* port) { *port = currentPort; }
 void SetPort(GrafPtr port) { currentPort = port; }
 
-bool QDSwapPort(CGrafPtr port, CGrafPtr* previous) {
-    GetPort(previous);
-    SetPort(port);
-    return port != *previous;
-}
-
 Rect* GetPortBounds(CGrafPtr port, Rect* bounds) {
     *bounds = port->portRect;
     return bounds;
 }
-void SetPortBounds(CGrafPtr port, const Rect* bounds) { port->portRect = *bounds; }
 PixMapHandle GetPortPixMap(CGrafPtr port) {
     MapOf(*port);
     return port->portPixMap;
@@ -163,29 +156,6 @@ const BitMap* GetPortBitMapForCopyBits(CGrafPtr port) { return &MapOf(*port); }
 RgnHandle GetPortVisibleRegion(CGrafPtr port, RgnHandle region) {
     *region = port->visible;
     return region;
-}
-void SetPortVisibleRegion(CGrafPtr port, RgnHandle region) { port->visible = *region; }
-RgnHandle GetPortClipRegion(CGrafPtr port, RgnHandle region) {
-    *region = port->clip;
-    return region;
-}
-void SetPortClipRegion(CGrafPtr port, RgnHandle region) { port->clip = *region; }
-bool IsPortOffscreen(CGrafPtr port) { return !port->onScreen; }
-
-void SetPortPix(PixMapHandle map) { CurrentPort().portPixMap = map; }
-
-void PortSize(int width, int height) {
-    GrafPort& port = CurrentPort();
-    SetRect(&port.portRect, port.portRect.left, port.portRect.top, port.portRect.left + width,
-            port.portRect.top + height);
-}
-
-void SetOrigin(int h, int v) {
-    GrafPort& port = CurrentPort();
-    int dh = h - port.portRect.left, dv = v - port.portRect.top;
-    OffsetRect(&port.portRect, dh, dv);
-    OffsetRect(&MapOf(port).bounds, dh, dv);
-    port.visible.offset(dh, dv);
 }
 
 void GetClip(RgnHandle region) { *region = CurrentPort().clip; }
@@ -206,8 +176,6 @@ void LocalToGlobal(Point* point) {
 
 void RGBForeColor(const RGBColor* color) { CurrentPort().foreground = *color; }
 void RGBBackColor(const RGBColor* color) { CurrentPort().background = *color; }
-void GetForeColor(RGBColor* color) { *color = CurrentPort().foreground; }
-void GetBackColor(RGBColor* color) { *color = CurrentPort().background; }
 
 static RGBColor classicColor(int32_t color) {
     switch (color) {
@@ -267,30 +235,7 @@ void PenPat(const Pattern* pattern) {
     CurrentPort().pnPat = *pattern;
     CurrentPort().pnPixPat = nullptr;
 }
-void PenPixPat(PixPatHandle pattern) { CurrentPort().pnPixPat = pattern; }
-void BackPat(const Pattern* pattern) { CurrentPort().bkPat = *pattern; }
 void GetPen(Point* location) { *location = CurrentPort().pnLoc; }
 
-void GetPenState(PenState* state) {
-    const GrafPort& port = CurrentPort();
-    *state = {port.pnLoc, port.pnSize, port.pnMode, port.pnPat};
-}
-
-void SetPenState(const PenState* state) {
-    GrafPort& port = CurrentPort();
-    port.pnLoc = state->pnLoc;
-    port.pnSize = state->pnSize;
-    port.pnMode = state->pnMode;
-    port.pnPat = state->pnPat;
-    port.pnPixPat = nullptr;
-}
-
 Pattern* GetQDGlobalsBlack(Pattern* pattern) { return &(*pattern = kBlack); }
-Pattern* GetQDGlobalsWhite(Pattern* pattern) { return &(*pattern = {}); }
 Pattern* GetQDGlobalsGray(Pattern* pattern) { return &(*pattern = {{0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55}}); }
-Pattern* GetQDGlobalsLightGray(Pattern* pattern) {
-    return &(*pattern = {{0x88, 0x22, 0x88, 0x22, 0x88, 0x22, 0x88, 0x22}});
-}
-Pattern* GetQDGlobalsDarkGray(Pattern* pattern) {
-    return &(*pattern = {{0x77, 0xDD, 0x77, 0xDD, 0x77, 0xDD, 0x77, 0xDD}});
-}

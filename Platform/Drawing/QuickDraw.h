@@ -67,8 +67,6 @@ using PixMapHandle = PixMap**;
 PixMapHandle NewPixMap();
 // Frees the record and its table, never the pixels.
 void DisposePixMap(PixMapHandle map);
-bool LockPixels(PixMapHandle map);
-void UnlockPixels(PixMapHandle map);
 Ptr GetPixBaseAddr(PixMapHandle map);
 int32_t GetPixRowBytes(PixMapHandle map);
 
@@ -86,13 +84,7 @@ struct PixPat {
 using PixPatHandle = PixPat**;
 
 Pattern* GetQDGlobalsBlack(Pattern* pattern);
-Pattern* GetQDGlobalsWhite(Pattern* pattern);
 Pattern* GetQDGlobalsGray(Pattern* pattern);
-Pattern* GetQDGlobalsLightGray(Pattern* pattern);
-Pattern* GetQDGlobalsDarkGray(Pattern* pattern);
-// A 'ppat' resource; null when missing.
-PixPatHandle GetPixPat(int16_t id);
-void DisposePixPat(PixPatHandle pattern);
 // Pattern `index`, counted from 1, of a 'PAT#' resource; all zero when missing.
 void GetIndPattern(Pattern* pattern, int16_t listID, int16_t index);
 
@@ -187,21 +179,12 @@ CGrafPtr CreateNewPort();
 
 void GetPort(GrafPtr* port);
 void SetPort(GrafPtr port);
-bool QDSwapPort(CGrafPtr port, CGrafPtr* previous);
 Rect* GetPortBounds(CGrafPtr port, Rect* bounds);
-void SetPortBounds(CGrafPtr port, const Rect* bounds);
 PixMapHandle GetPortPixMap(CGrafPtr port);
 const BitMap* GetPortBitMapForCopyBits(CGrafPtr port);
 RgnHandle GetPortVisibleRegion(CGrafPtr port, RgnHandle region);
-void SetPortVisibleRegion(CGrafPtr port, RgnHandle region);
-RgnHandle GetPortClipRegion(CGrafPtr port, RgnHandle region);
-void SetPortClipRegion(CGrafPtr port, RgnHandle region);
-bool IsPortOffscreen(CGrafPtr port);
 
 // These change the current port.
-void SetPortPix(PixMapHandle map);
-void PortSize(int width, int height);
-void SetOrigin(int h, int v);
 void GetClip(RgnHandle region);
 void SetClip(RgnHandle region);
 void ClipRect(const Rect* rect);
@@ -210,8 +193,6 @@ void LocalToGlobal(Point* point);
 
 void RGBForeColor(const RGBColor* color);
 void RGBBackColor(const RGBColor* color);
-void GetForeColor(RGBColor* color);
-void GetBackColor(RGBColor* color);
 enum ClassicColor : int32_t { blackColor = 33, whiteColor = 30, redColor = 205, greenColor = 341, blueColor = 409 };
 void ForeColor(int32_t classicColor);
 void BackColor(int32_t classicColor);
@@ -272,18 +253,12 @@ void PenNormal();
 void PenSize(int width, int height);
 void PenMode(int mode);
 void PenPat(const Pattern* pattern);
-void PenPixPat(PixPatHandle pattern);
-void BackPat(const Pattern* pattern);
 void GetPen(Point* location);
-void GetPenState(PenState* state);
-void SetPenState(const PenState* state);
 void MoveTo(int h, int v);
 void Move(int dh, int dv);
 // Both end points are drawn; the pen hangs down and right of the line.
 void LineTo(int h, int v);
 void Line(int dh, int dv);
-void SetCPixel(int h, int v, const RGBColor* color);
-void GetCPixel(int h, int v, RGBColor* color);
 
 // ---- Shapes. Frames lie inside; paint uses the pen's pattern and mode, erase the background, fill a pattern.
 
@@ -291,17 +266,12 @@ void FrameRect(const Rect* rect);
 void PaintRect(const Rect* rect);
 void EraseRect(const Rect* rect);
 void InvertRect(const Rect* rect);
-void FillRect(const Rect* rect, const Pattern* pattern);
 
 void FrameOval(const Rect* rect);
 void PaintOval(const Rect* rect);
-void EraseOval(const Rect* rect);
-void InvertOval(const Rect* rect);
 void FillOval(const Rect* rect, const Pattern* pattern);
 
 void FrameRoundRect(const Rect* rect, int ovalWidth, int ovalHeight);
-void PaintRoundRect(const Rect* rect, int ovalWidth, int ovalHeight);
-void EraseRoundRect(const Rect* rect, int ovalWidth, int ovalHeight);
 
 // Degrees, clockwise from the top.
 void FrameArc(const Rect* rect, int startAngle, int arcAngle);
@@ -311,15 +281,7 @@ struct Polygon {
     std::vector<Point> points;
 };
 using PolyHandle = Polygon*;
-// Lines up to ClosePoly are collected and not drawn.
-PolyHandle OpenPoly();
-void ClosePoly();
-void KillPoly(PolyHandle polygon);
-void OffsetPoly(PolyHandle polygon, int dh, int dv);
 void FramePoly(PolyHandle polygon);
-void PaintPoly(PolyHandle polygon);
-void ErasePoly(PolyHandle polygon);
-void FillPoly(PolyHandle polygon, const Pattern* pattern);
 
 // Lines and frames up to CloseRgn become the outline of a region and are not drawn.
 void OpenRgn();
@@ -344,13 +306,10 @@ void TextFont(int font);
 void TextSize(int size);
 void TextFace(int styleBits);
 void TextMode(int mode);
-void DrawChar(int character);
 void DrawString(ConstStr255Param text);
 void DrawText(const void* text, int first, int count);
 int16_t CharWidth(int character);
 int16_t StringWidth(ConstStr255Param text);
-int16_t TextWidth(const void* text, int first, int count);
-void GetFontInfo(FontInfo* info);
 // The same for UTF-8.
 void DrawTextUTF8(std::string_view text);
 int16_t TextWidthUTF8(std::string_view text);
@@ -394,8 +353,6 @@ void SetGDevice(GDHandle device);
 GDHandle NewGDevice(int16_t refNum, int32_t mode);
 void DisposeGDevice(GDHandle device);
 bool TestDeviceAttribute(GDHandle device, int attribute);
-// Direct devices need no inverse table; kept for indexed maps.
-void MakeITable(CTabHandle colors, Handle inverse, int16_t resolution);
 // The desktop: the region of all screens, without the menu bar. Owned by the layer.
 RgnHandle GetGrayRgn();
 

@@ -229,7 +229,6 @@ Region operator^(const Region& a, const Region& b) {
 RgnHandle NewRgn() { return new Region; }
 void DisposeRgn(RgnHandle region) { delete region; }
 void CopyRgn(RgnHandle source, RgnHandle destination) { *destination = *source; }
-void SetEmptyRgn(RgnHandle region) { region->clear(); }
 
 void SetRectRgn(RgnHandle region, int left, int top, int right, int bottom) {
     Rect r;
@@ -251,14 +250,9 @@ void InsetRgn(RgnHandle region, int dh, int dv) {
 }
 
 void SectRgn(RgnHandle a, RgnHandle b, RgnHandle result) { *result = *a & *b; }
-void UnionRgn(RgnHandle a, RgnHandle b, RgnHandle result) { *result = *a | *b; }
 void DiffRgn(RgnHandle a, RgnHandle b, RgnHandle result) { *result = *a - *b; }
-void XorRgn(RgnHandle a, RgnHandle b, RgnHandle result) { *result = *a ^ *b; }
 bool EmptyRgn(RgnHandle region) { return region->empty(); }
-bool EqualRgn(RgnHandle a, RgnHandle b) { return *a == *b; }
 bool PtInRgn(Point point, RgnHandle region) { return region->contains(point); }
-bool RectInRgn(const Rect* rect, RgnHandle region) { return region->touches(*rect); }
-bool IsRegionRectangular(RgnHandle region) { return region->isRect(); }
 
 Rect* GetRegionBounds(RgnHandle region, Rect* bounds) {
     *bounds = region->bounds();

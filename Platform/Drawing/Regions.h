@@ -44,22 +44,15 @@ using RgnHandle = Region*;
 RgnHandle NewRgn();
 void DisposeRgn(RgnHandle region);
 void CopyRgn(RgnHandle source, RgnHandle destination);
-void SetEmptyRgn(RgnHandle region);
 void SetRectRgn(RgnHandle region, int left, int top, int right, int bottom);
 void RectRgn(RgnHandle region, const Rect* rect);
 void OffsetRgn(RgnHandle region, int dh, int dv);
 void InsetRgn(RgnHandle region, int dh, int dv);
 // The result may be one of the sources.
 void SectRgn(RgnHandle a, RgnHandle b, RgnHandle result);
-void UnionRgn(RgnHandle a, RgnHandle b, RgnHandle result);
 void DiffRgn(RgnHandle a, RgnHandle b, RgnHandle result);
-void XorRgn(RgnHandle a, RgnHandle b, RgnHandle result);
 bool EmptyRgn(RgnHandle region);
-bool EqualRgn(RgnHandle a, RgnHandle b);
 bool PtInRgn(Point point, RgnHandle region);
-// True when they share a pixel.
-bool RectInRgn(const Rect* rect, RgnHandle region);
-bool IsRegionRectangular(RgnHandle region);
 Rect* GetRegionBounds(RgnHandle region, Rect* bounds);
 
 void SetPt(Point* point, int h, int v);

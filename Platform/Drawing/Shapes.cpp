@@ -4,9 +4,8 @@
 
 namespace {
 
-// Lines and frames that OpenPoly and OpenRgn collect instead of drawing them.
+// Lines and frames that OpenRgn collects instead of drawing them.
 struct OutlineCollector {
-    Polygon* polygon = nullptr; // null: for a region
     std::vector<std::vector<Point>> contours;
     Region shapes;
 };
@@ -14,7 +13,7 @@ std::unique_ptr<OutlineCollector> outline;
 
 // A frame drawn while a region is collected adds its shape to the region.
 void frame(const Region& shape, const Region& border) {
-    if (outline && !outline->polygon)
+    if (outline)
         outline->shapes = outline->shapes ^ shape;
     else
         PaintRegion(CurrentPort(), border, Ink::OfPen(CurrentPort()));
@@ -28,7 +27,6 @@ void fill(const Region& region, const Pattern& pattern) {
 }
 
 Region ovalOf(const Rect& r) { return RoundRectRegion(r, RectWidthOf(r), RectHeightOf(r)); }
-Region insideOf(PolyHandle polygon) { return PolygonRegion(std::span(&polygon->points, 1)); }
 
 } // namespace
 
@@ -42,33 +40,11 @@ void LineTo(int h, int v) {
     SetPt(&port.pnLoc, h, v);
     if (!outline) {
         PaintRegion(port, LineRegion(from, port.pnLoc, port.pnSize), Ink::OfPen(port));
-    } else if (outline->polygon) {
-        auto& points = outline->polygon->points;
-        if (points.empty()) points.push_back(from);
-        points.push_back(port.pnLoc);
     } else {
         auto& contours = outline->contours;
         if (contours.empty() || contours.back().back() != from) contours.push_back({from});
         contours.back().push_back(port.pnLoc);
     }
-}
-
-void SetCPixel(int h, int v, const RGBColor* color) {
-    GrafPort& port = CurrentPort();
-    RGBColor saved = std::exchange(port.foreground, *color);
-    Rect pixel;
-    SetRect(&pixel, h, v, h + 1, v + 1);
-    Pattern black;
-    PaintRects(port, std::span(&pixel, 1), Ink::OfPattern(port, *GetQDGlobalsBlack(&black)));
-    port.foreground = saved;
-}
-
-void GetCPixel(int h, int v, RGBColor* color) {
-    const PixMap& map = MapOf(CurrentPort());
-    Point at;
-    SetPt(&at, h, v);
-    bool there = map.baseAddr && map.pixelSize == 32 && PtInRect(at, &map.bounds);
-    *color = there ? ColorOf(InOrder(*PixelAt(map, at.h, at.v), map.order)) : RGBColor{0xFFFF, 0xFFFF, 0xFFFF};
 }
 
 void FrameRect(const Rect* rect) {
@@ -80,23 +56,14 @@ void FrameRect(const Rect* rect) {
 void PaintRect(const Rect* rect) { paint(Region(*rect)); }
 void EraseRect(const Rect* rect) { erase(Region(*rect)); }
 void InvertRect(const Rect* rect) { invert(Region(*rect)); }
-void FillRect(const Rect* rect, const Pattern* pattern) { fill(Region(*rect), *pattern); }
 
 void FrameOval(const Rect* rect) { FrameRoundRect(rect, RectWidthOf(*rect), RectHeightOf(*rect)); }
 void PaintOval(const Rect* rect) { paint(ovalOf(*rect)); }
-void EraseOval(const Rect* rect) { erase(ovalOf(*rect)); }
-void InvertOval(const Rect* rect) { invert(ovalOf(*rect)); }
 void FillOval(const Rect* rect, const Pattern* pattern) { fill(ovalOf(*rect), *pattern); }
 
 void FrameRoundRect(const Rect* rect, int ovalWidth, int ovalHeight) {
     frame(RoundRectRegion(*rect, ovalWidth, ovalHeight),
           RoundRectFrame(*rect, ovalWidth, ovalHeight, CurrentPort().pnSize));
-}
-void PaintRoundRect(const Rect* rect, int ovalWidth, int ovalHeight) {
-    paint(RoundRectRegion(*rect, ovalWidth, ovalHeight));
-}
-void EraseRoundRect(const Rect* rect, int ovalWidth, int ovalHeight) {
-    erase(RoundRectRegion(*rect, ovalWidth, ovalHeight));
 }
 
 void FrameArc(const Rect* rect, int startAngle, int arcAngle) {
@@ -107,19 +74,6 @@ void PaintArc(const Rect* rect, int startAngle, int arcAngle) {
     paint(ovalOf(*rect) & SectorRegion(*rect, startAngle, arcAngle));
 }
 
-PolyHandle OpenPoly() {
-    outline = std::make_unique<OutlineCollector>();
-    outline->polygon = new Polygon;
-    return outline->polygon;
-}
-void ClosePoly() { outline.reset(); }
-void KillPoly(PolyHandle polygon) { delete polygon; }
-
-void OffsetPoly(PolyHandle polygon, int dh, int dv) {
-    for (Point& p : polygon->points)
-        SetPt(&p, p.h + dh, p.v + dv);
-}
-
 void FramePoly(PolyHandle polygon) {
     const auto& points = polygon->points;
     if (points.empty()) return;
@@ -127,14 +81,11 @@ void FramePoly(PolyHandle polygon) {
     for (size_t i = 1; i < points.size(); ++i)
         LineTo(points[i].h, points[i].v);
 }
-void PaintPoly(PolyHandle polygon) { paint(insideOf(polygon)); }
-void ErasePoly(PolyHandle polygon) { erase(insideOf(polygon)); }
-void FillPoly(PolyHandle polygon, const Pattern* pattern) { fill(insideOf(polygon), *pattern); }
 
 void OpenRgn() { outline = std::make_unique<OutlineCollector>(); }
 
 void CloseRgn(RgnHandle region) {
-    if (!outline || outline->polygon) return;
+    if (!outline) return;
     *region = PolygonRegion(outline->contours) ^ outline->shapes;
     outline.reset();
 }

@@ -79,4 +79,3 @@ inline uint32_t Weighted(uint32_t color) {
         result |= ((color >> shift & 0xFF) * a + 127) / 255 << shift;
     return result;
 }
-uint32_t Unweighted(uint32_t color);

@@ -26,15 +26,7 @@ static CGDataProviderRef providerOf(const std::string& path) {
 }
 
 CGDataProviderRef CGDataProviderCreateWithFilename(const char* path) { return providerOf(path); }
-CGDataProviderRef CGDataProviderCreateWithURL(CFURLRef address) { return providerOf(PathFromURL(address)); }
 
-CGDataProviderRef CGDataProviderCreateWithData(void* info, const void* data, size_t size,
-                                               void (*release)(void* info, const void* data, size_t size)) {
-    auto bytes = static_cast<const uint8_t*>(data);
-    auto provider = new CGDataProvider{{}, {bytes, bytes + size}};
-    if (release) release(info, data, size);
-    return provider;
-}
 void CGDataProviderRelease(CGDataProviderRef provider) { delete provider; }
 
 // ---- Images
@@ -58,22 +50,6 @@ CGImageRef CGImageFromPixels(const uint32_t* pixels, size_t width, size_t height
         }
     image->hasAlpha = alphas != 0xFF000000;
     return image;
-}
-
-CGImageRef CGImageCreate(size_t width, size_t height, size_t bitsPerComponent, size_t bitsPerPixel, size_t rowBytes,
-                         CGColorSpaceRef, uint32_t bitmapInfo, CGDataProviderRef provider, const CGFloat*, bool, int) {
-    if (!provider || bitsPerComponent != 8 || bitsPerPixel != 32 || width == 0 || height == 0 || width > 32767 ||
-        height > 32767 || rowBytes < width * 4 || provider->bytes.size() < (height - 1) * rowBytes + width * 4)
-        return nullptr;
-    std::vector<uint32_t> pixels(width * height);
-    for (size_t y = 0; y < height; ++y)
-        for (size_t x = 0; x < width; ++x) {
-            const uint8_t* b = &provider->bytes[y * rowBytes + x * 4]; // alpha, red, green, blue
-            uint32_t pixel = uint32_t{b[0]} << 24 | uint32_t{b[1]} << 16 | uint32_t{b[2]} << 8 | b[3];
-            if (bitmapInfo == kCGImageAlphaNoneSkipFirst) pixel |= 0xFF000000;
-            pixels[y * width + x] = bitmapInfo == kCGImageAlphaPremultipliedFirst ? Unweighted(pixel) : pixel;
-        }
-    return CGImageFromPixels(pixels.data(), width, height, width);
 }
 
 CGImageRef CGImageCreateWithPNGDataProvider(CGDataProviderRef provider, const CGFloat*, bool, int) {
@@ -194,28 +170,6 @@ PaintRow paintOf(const CGContext& context, const CGRect& rect, const CGImage& im
 void CGContextDrawImage(CGContextRef context, CGRect rect, CGImageRef image) {
     if (!image || rect.size.width == 0 || rect.size.height == 0) return;
     context->fill(context->rectPath(rect), false, paintOf(*context, rect, *image));
-}
-
-void CGContextClipToMask(CGContextRef context, CGRect rect, CGImageRef image) {
-    if (!image || rect.size.width == 0 || rect.size.height == 0) return;
-    CGContextClipToRect(context, rect);
-    GraphicsState& state = context->state;
-    PaintRow paint = paintOf(*context, rect, *image);
-    auto mask = std::make_shared<ClipMask>();
-    mask->bounds = state.clip;
-    int width = RectWidthOf(state.clip);
-    std::vector<uint32_t> colors(width);
-    for (int y = state.clip.top; y < state.clip.bottom; ++y) {
-        paint(state.clip.left, y, width, colors.data());
-        for (int i = 0; i < width; ++i) {
-            // An image without transparency masks by its lightness.
-            uint32_t c = colors[i], weight = c >> 24;
-            if (!image->hasAlpha) weight = ((c >> 16 & 0xFF) * 77 + (c >> 8 & 0xFF) * 150 + (c & 0xFF) * 29) >> 8;
-            if (state.mask) weight = weight * *state.mask->at(state.clip.left + i, y) / 255;
-            mask->coverage.push_back(static_cast<uint8_t>(weight));
-        }
-    }
-    state.mask = std::move(mask);
 }
 
 // ---- Gradients

@@ -19,13 +19,6 @@ void addPoint(CGContext& context, PathPoint p) {
 
 bool hasPoint(const CGContext& context) { return !context.path.empty() && !context.path.back().points.empty(); }
 
-PathPoint currentPoint(const CGContext& context) {
-    const Contour& last = context.path.back();
-    return last.closed ? last.points.front() : last.points.back();
-}
-
-float distance(PathPoint a, PathPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
 // Chords stay within 1/50 pixel of a curve of this length that turns by two radians.
 int stepsFor(float pixels) { return std::clamp(static_cast<int>(std::sqrt(pixels) * 3.5f) + 2, 4, 500); }
 int stepsForArc(float sweep, float radius) { return stepsFor(sweep * sweep * radius / 2); }
@@ -42,30 +35,6 @@ void CGContextMoveToPoint(CGContextRef context, CGFloat x, CGFloat y) {
 
 void CGContextAddLineToPoint(CGContextRef context, CGFloat x, CGFloat y) {
     addPoint(*context, context->state.transform.apply(x, y));
-}
-
-void CGContextAddQuadCurveToPoint(CGContextRef context, CGFloat cx, CGFloat cy, CGFloat x, CGFloat y) {
-    if (!hasPoint(*context)) return;
-    PathPoint a = currentPoint(*context), b = context->state.transform.apply(cx, cy),
-              c = context->state.transform.apply(x, y);
-    int steps = stepsFor(distance(a, b) + distance(b, c));
-    for (int i = 1; i <= steps; ++i) {
-        float t = static_cast<float>(i) / steps, u = 1 - t;
-        addPoint(*context, {u * u * a.x + 2 * u * t * b.x + t * t * c.x, u * u * a.y + 2 * u * t * b.y + t * t * c.y});
-    }
-}
-
-void CGContextAddCurveToPoint(CGContextRef context, CGFloat cx1, CGFloat cy1, CGFloat cx2, CGFloat cy2, CGFloat x,
-                              CGFloat y) {
-    if (!hasPoint(*context)) return;
-    const Affine& m = context->state.transform;
-    PathPoint a = currentPoint(*context), b = m.apply(cx1, cy1), c = m.apply(cx2, cy2), d = m.apply(x, y);
-    int steps = stepsFor(distance(a, b) + distance(b, c) + distance(c, d));
-    for (int i = 1; i <= steps; ++i) {
-        float t = static_cast<float>(i) / steps, u = 1 - t;
-        float wa = u * u * u, wb = 3 * u * u * t, wc = 3 * u * t * t, wd = t * t * t;
-        addPoint(*context, {wa * a.x + wb * b.x + wc * c.x + wd * d.x, wa * a.y + wb * b.y + wc * c.y + wd * d.y});
-    }
 }
 
 void CGContextAddRect(CGContextRef context, CGRect rect) { context->path.push_back(context->rectPath(rect)[0]); }
@@ -109,23 +78,6 @@ void CGContextAddArc(CGContextRef context, CGFloat x, CGFloat y, CGFloat radius,
         float angle = startAngle + sweep * i / steps;
         CGContextAddLineToPoint(context, x + radius * std::cos(angle), y + radius * std::sin(angle));
     }
-}
-
-void CGContextAddArcToPoint(CGContextRef context, CGFloat x1, CGFloat y1, CGFloat x2, CGFloat y2, CGFloat radius) {
-    if (!hasPoint(*context)) return;
-    PathPoint now = currentPoint(*context), at = context->state.transform.inverse().apply(now.x, now.y);
-    float ax = at.x - x1, ay = at.y - y1, bx = x2 - x1, by = y2 - y1;
-    float la = std::hypot(ax, ay), lb = std::hypot(bx, by), cross = ax * by - ay * bx;
-    if (la < 1e-4f || lb < 1e-4f || radius <= 0 || std::fabs(cross) < 1e-4f * la * lb)
-        return CGContextAddLineToPoint(context, x1, y1);
-    ax /= la, ay /= la, bx /= lb, by /= lb;
-    float half = std::acos(std::clamp(ax * bx + ay * by, -1.f, 1.f)) / 2, along = radius / std::tan(half);
-    // The centre lies on the line that halves the corner.
-    float mx = ax + bx, my = ay + by, reach = radius / std::sin(half) / std::hypot(mx, my);
-    float cx = x1 + mx * reach, cy = y1 + my * reach;
-    float start = std::atan2(y1 + ay * along - cy, x1 + ax * along - cx);
-    float end = std::atan2(y1 + by * along - cy, x1 + bx * along - cx);
-    CGContextAddArc(context, cx, cy, radius, start, end, cross > 0);
 }
 
 void CGContextClosePath(CGContextRef context) {

@@ -283,11 +283,6 @@ OSErr AEProcessAppleEvent(const EventRecord* record) {
     return error;
 }
 
-OSErr OSACompile(void*, const AEDesc*, int32_t, uint32_t* script) {
-    *script = 0;
-    return errOSAScriptError;
-}
-
 // --- What comes from the desktop
 
 uintptr_t MessageOfAppleEvent(EventRef event) { return EventParameter<uint32_t>(event, kPendingNumber, typeUInt32); }

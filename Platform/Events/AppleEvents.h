@@ -92,6 +92,3 @@ inline AEEventHandlerUPP NewAEEventHandlerUPP(AEEventHandlerUPP handler) { retur
 OSErr AEInstallEventHandler(AEEventClass eventClass, AEEventID id, AEEventHandlerUPP handler, intptr_t data,
                             bool system);
 OSErr AEProcessAppleEvent(const EventRecord* event);
-
-// Scripts of the desktop's own language don't exist here: always errOSAScriptError.
-OSErr OSACompile(void* component, const AEDesc* source, int32_t mode, uint32_t* script);

@@ -261,17 +261,6 @@ EventTargetRef GetApplicationEventTarget() {
     return application;
 }
 
-EventTargetRef GetEventDispatcherTarget() {
-    static const EventTargetRef dispatcher = [] {
-        const EventTargetRef target = NewEventTarget(nullptr);
-        SetStandardHandler(target, [](EventRef event) -> OSStatus {
-            return DispatchEvent(event) ? OSStatus{noErr} : eventNotHandledErr;
-        });
-        return target;
-    }();
-    return dispatcher;
-}
-
 EventTargetRef NewEventTarget(EventTargetRef parent) {
     auto target = std::make_unique<EventTarget>();
     target->parent = parent;
@@ -332,13 +321,6 @@ OSStatus RemoveEventHandler(EventHandlerRef handler) {
 OSStatus AddEventTypesToHandler(EventHandlerRef handler, size_t count, const EventTypeSpec* types) {
     if (!Handlers().contains(handler)) return paramErr;
     handler->types.insert(handler->types.end(), types, types + count);
-    return noErr;
-}
-
-OSStatus RemoveEventTypesFromHandler(EventHandlerRef handler, size_t count, const EventTypeSpec* types) {
-    if (!Handlers().contains(handler)) return paramErr;
-    for (const auto& type : std::span(types, count))
-        std::erase(handler->types, type);
     return noErr;
 }
 

@@ -251,7 +251,6 @@ void SetParameter(EventRef event, OSType name, OSType type, const T& value) {
 // --- Handlers
 
 EventTargetRef GetApplicationEventTarget();
-EventTargetRef GetEventDispatcherTarget();
 EventTargetRef GetWindowEventTarget(WindowRef window);
 // Controls own their target: the control layer makes it with the window's as parent and disposes of it. A target may be
 // disposed of while its handlers run.
@@ -269,7 +268,6 @@ OSStatus InstallWindowEventHandler(WindowRef window, EventHandlerUPP handler, si
                                    void* data, EventHandlerRef* installed);
 OSStatus RemoveEventHandler(EventHandlerRef handler);
 OSStatus AddEventTypesToHandler(EventHandlerRef handler, size_t count, const EventTypeSpec* types);
-OSStatus RemoveEventTypesFromHandler(EventHandlerRef handler, size_t count, const EventTypeSpec* types);
 // Runs the rest of the chain now, the standard handling included.
 OSStatus CallNextEventHandler(EventHandlerCallRef call, EventRef event);
 

@@ -565,13 +565,6 @@ bool IsButtonHeld() { return devices.buttons != 0; }
 
 bool StillDown() { return Button() && FindEvent(mUpMask) == queue.events.end(); }
 
-bool WaitMouseUp() {
-    if (StillDown()) return true;
-    const auto release = FindEvent(mUpMask);
-    if (release != queue.events.end()) Take(release);
-    return false;
-}
-
 bool WaitMouseMoved(Point initial) {
     bool moved = false;
     PumpUntil([&] {

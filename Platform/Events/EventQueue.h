@@ -92,8 +92,6 @@ void GetKeys(KeyMap keys);
 
 // True while the button has been held since the last mouse-down.
 bool StillDown();
-// As StillDown, and takes the mouse-up out when it has come.
-bool WaitMouseUp();
 // Waits until the pointer has left this global point (true) or the button is up (false).
 bool WaitMouseMoved(Point initial);
 // Ticks within which two clicks are a double click.

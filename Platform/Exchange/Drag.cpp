@@ -252,11 +252,6 @@ OSErr GetDragMouse(DragRef drag, Point* mouse, Point* pinned) {
     return noErr;
 }
 
-OSErr GetDragAttributes(DragRef drag, uint32_t* attributes) {
-    *attributes = drag->attributes;
-    return noErr;
-}
-
 OSErr ChangeDragBehaviors(DragRef drag, uint32_t set, uint32_t clear) {
     if (clear & kDragBehaviorZoomBackAnimation) drag->zoomsBack = false;
     if (set & kDragBehaviorZoomBackAnimation) drag->zoomsBack = true;

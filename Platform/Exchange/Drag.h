@@ -49,7 +49,6 @@ OSErr GetFlavorFlags(DragRef drag, DragItemRef item, FlavorType type, uint32_t* 
 OSErr GetFlavorDataSize(DragRef drag, DragItemRef item, FlavorType type, size_t* size);
 OSErr GetFlavorData(DragRef drag, DragItemRef item, FlavorType type, void* data, size_t* size, size_t offset);
 OSErr GetDragMouse(DragRef drag, Point* mouse, Point* pinned); // global; either may be null
-OSErr GetDragAttributes(DragRef drag, uint32_t* attributes);
 OSErr ChangeDragBehaviors(DragRef drag, uint32_t set, uint32_t clear);
 OSStatus SetDragImageWithCGImage(DragRef drag, CGImageRef image, const CGPoint* offset, uint32_t flags);
 // Follows the pointer until the release and drops there; dragNotAcceptedErr when nobody took it.

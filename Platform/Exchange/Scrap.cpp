@@ -142,14 +142,6 @@ OSStatus GetCurrentScrap(ScrapRef* reference) {
     return noErr;
 }
 
-OSStatus GetScrapFlavorInfoList(ScrapRef reference, uint32_t* count, ScrapFlavorInfo* list) {
-    if (!IsCurrent(reference)) return internalScrapErr;
-    *count = std::min(*count, static_cast<uint32_t>(scrap.flavors.size()));
-    for (uint32_t i = 0; i < *count; ++i)
-        list[i] = {scrap.flavors[i].type, scrap.flavors[i].flags};
-    return noErr;
-}
-
 OSStatus GetScrapFlavorSize(ScrapRef reference, ScrapFlavorType type, int32_t* size) {
     *size = 0;
     return GetScrapFlavorData(reference, type, size, nullptr);
@@ -192,6 +184,3 @@ OSStatus SetScrapPromiseKeeper(ScrapRef reference, ScrapPromiseKeeperUPP keeper,
     scrap.keeperData = data;
     return noErr;
 }
-
-OSStatus LoadScrap() { return noErr; }
-OSStatus UnloadScrap() { return noErr; }

@@ -17,13 +17,7 @@ inline constexpr uint32_t kScrapFlavorMaskNone = 0;
 inline constexpr OSStatus noTypeErr = -102;
 inline constexpr OSStatus internalScrapErr = -4988;
 
-struct ScrapFlavorInfo {
-    ScrapFlavorType flavorType = 0;
-    uint32_t flavorFlags = 0;
-};
-
 OSStatus GetCurrentScrap(ScrapRef* scrap);
-OSStatus GetScrapFlavorInfoList(ScrapRef scrap, uint32_t* count, ScrapFlavorInfo* list);
 OSStatus GetScrapFlavorSize(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size);
 // Copies at most `size` bytes and tells the flavour's full size.
 OSStatus GetScrapFlavorData(ScrapRef scrap, ScrapFlavorType flavor, int32_t* size, void* data);
@@ -36,7 +30,3 @@ OSStatus PutScrapFlavor(ScrapRef scrap, ScrapFlavorType flavor, uint32_t flags, 
 using ScrapPromiseKeeperUPP = OSStatus (*)(ScrapRef scrap, ScrapFlavorType flavor, void* data);
 inline ScrapPromiseKeeperUPP NewScrapPromiseKeeperUPP(ScrapPromiseKeeperUPP keeper) { return keeper; }
 OSStatus SetScrapPromiseKeeper(ScrapRef scrap, ScrapPromiseKeeperUPP keeper, const void* data);
-
-// The clipboard is never kept on disk: both answer noErr.
-OSStatus LoadScrap();
-OSStatus UnloadScrap();

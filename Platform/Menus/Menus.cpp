@@ -202,19 +202,6 @@ StringPtr GetMenuTitle(MenuRef menu, Str255 title) {
     return title;
 }
 
-OSStatus SetMenuTitleWithCFString(MenuRef menu, CFStringRef title) {
-    if (!menu) return paramErr;
-    menu->title = utf8Text(UTF8FromCFString(title));
-    return noErr;
-}
-
-OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size) {
-    if (!menu) return paramErr;
-    menu->font = font;
-    menu->fontSize = size;
-    return noErr;
-}
-
 // --- Items
 
 uint16_t CountMenuItems(MenuRef menu) { return menu ? static_cast<uint16_t>(menu->items.size()) : 0; }
@@ -234,44 +221,6 @@ int16_t AppendMenuItemText(MenuRef menu, ConstStr255Param text) {
     const auto item = static_cast<int16_t>(CountMenuItems(menu));
     SetMenuItemText(menu, item, text);
     return item;
-}
-
-OSStatus AppendMenuItemTextWithCFString(MenuRef menu, CFStringRef text, uint32_t attributes, MenuCommand command,
-                                        MenuItemIndex* newItem) {
-    if (!menu) return paramErr;
-    MenuItem item;
-    item.text = utf8Text(UTF8FromCFString(text));
-    item.isLine = attributes & kMenuItemAttrSeparator;
-    item.enabled = !(attributes & (kMenuItemAttrDisabled | kMenuItemAttrSeparator));
-    item.command = command;
-    menu->items.push_back(std::move(item));
-    if (newItem) *newItem = CountMenuItems(menu);
-    return noErr;
-}
-
-void AppendResMenu(MenuRef menu, ResType type) {
-    if (!menu) return;
-    std::set<std::string> names;
-    if (type == 'FOND') {
-        uint32_t count = 0;
-        ATSUFontCount(&count);
-        std::vector<ATSUFontID> fonts(count);
-        ATSUGetFontIDs(fonts.data(), count, &count);
-        for (const ATSUFontID font : fonts) {
-            if (std::string name; ATSUFindFontName(font, kFontFamilyName, &name) == noErr) names.insert(name);
-        }
-    } else {
-        const ResLoadScope namesOnly(false);
-        for (int16_t index = 1; index <= CountResources(type); ++index) {
-            Str255 name = {};
-            GetResInfo(GetIndResource(type, index), nullptr, nullptr, name);
-            names.insert(UTF8FromPascal(name));
-        }
-    }
-    for (const std::string& name : names) {
-        if (name.empty() || name[0] == '.' || name[0] == '%') continue; // hidden ones
-        menu->items.emplace_back().text = utf8Text(name);
-    }
 }
 
 void DeleteMenuItem(MenuRef menu, int16_t item) {
@@ -304,10 +253,6 @@ OSStatus SetMenuItemTextWithCFString(MenuRef menu, MenuItemIndex item, CFStringR
     return withItem(menu, item, [&](MenuItem& found) { setText(found, utf8Text(UTF8FromCFString(text))); });
 }
 
-OSStatus CopyMenuItemTextAsCFString(MenuRef menu, MenuItemIndex item, CFStringRef* text) {
-    return withItem(menu, item, [&](MenuItem& found) { *text = CFStringCreateWithUTF8(found.text.utf8); });
-}
-
 void EnableMenuItem(MenuRef menu, MenuItemIndex item) {
     if (menu && item == 0) menu->enabled = true;
     withItem(menu, item, [](MenuItem& found) { found.enabled = true; });
@@ -335,16 +280,6 @@ void GetItemMark(MenuRef menu, int16_t item, int16_t* mark) {
     *mark = !found ? 0 : found->commandKey == kHierarchicalMenuCommand ? found->submenu : found->mark;
 }
 
-void SetItemMark(MenuRef menu, int16_t item, int16_t mark) {
-    withItem(menu, item, [&](MenuItem& found) {
-        if (found.commandKey == kHierarchicalMenuCommand) {
-            found.submenu = mark & 0xFF;
-        } else {
-            found.mark = mark;
-        }
-    });
-}
-
 OSStatus GetMenuItemHierarchicalID(MenuRef menu, MenuItemIndex item, MenuID* submenu) {
     return withItem(menu, item, [&](MenuItem& found) { *submenu = found.submenu; });
 }
@@ -354,15 +289,6 @@ OSStatus SetMenuItemHierarchicalID(MenuRef menu, MenuItemIndex item, MenuID subm
 }
 
 MenuRef SubmenuOf(const MenuItem& item) { return item.submenu != 0 ? GetMenuHandle(item.submenu) : nullptr; }
-
-void SetItemIcon(MenuRef menu, int16_t item, int16_t icon) {
-    withItem(menu, item, [&](MenuItem& found) { found.icon = icon; });
-}
-
-void GetItemIcon(MenuRef menu, int16_t item, int16_t* icon) {
-    const MenuItem* found = itemOf(menu, item);
-    *icon = found ? found->icon : 0;
-}
 
 // --- Shortcuts
 
@@ -384,16 +310,8 @@ OSStatus SetMenuItemModifiers(MenuRef menu, MenuItemIndex item, uint8_t modifier
     return withItem(menu, item, [&](MenuItem& found) { found.keyModifiers = modifiers; });
 }
 
-OSStatus GetMenuItemModifiers(MenuRef menu, MenuItemIndex item, uint8_t* modifiers) {
-    return withItem(menu, item, [&](MenuItem& found) { *modifiers = found.keyModifiers; });
-}
-
 OSStatus SetMenuItemKeyGlyph(MenuRef menu, MenuItemIndex item, int16_t glyph) {
     return withItem(menu, item, [&](MenuItem& found) { found.keyGlyph = glyph; });
-}
-
-OSStatus GetMenuItemKeyGlyph(MenuRef menu, MenuItemIndex item, int16_t* glyph) {
-    return withItem(menu, item, [&](MenuItem& found) { *glyph = found.keyGlyph; });
 }
 
 std::string MenuShortcutText(MenuRef menu, MenuItemIndex item) {
@@ -428,30 +346,8 @@ std::string MenuShortcutText(MenuRef menu, MenuItemIndex item) {
 
 // --- Commands and properties
 
-OSStatus SetMenuItemCommandID(MenuRef menu, MenuItemIndex item, MenuCommand command) {
-    return withItem(menu, item, [&](MenuItem& found) { found.command = command; });
-}
-
 OSStatus GetMenuItemCommandID(MenuRef menu, MenuItemIndex item, MenuCommand* command) {
     return withItem(menu, item, [&](MenuItem& found) { *command = found.command; });
-}
-
-OSStatus GetIndMenuItemWithCommandID(MenuRef menu, MenuCommand command, uint32_t index, MenuRef* outMenu,
-                                     MenuItemIndex* outItem) {
-    std::vector<MenuRef> menus = {menu};
-    if (!menu) {
-        menus = MenusOfBar();
-        menus.insert(menus.end(), list().hierarchical.begin(), list().hierarchical.end());
-    }
-    for (MenuRef one : menus) {
-        for (size_t i = 0; i < one->items.size(); ++i) {
-            if (one->items[i].command != command || --index > 0) continue;
-            if (outMenu) *outMenu = one;
-            if (outItem) *outItem = static_cast<MenuItemIndex>(i + 1);
-            return noErr;
-        }
-    }
-    return menuItemNotFoundErr;
 }
 
 OSStatus SetMenuItemProperty(MenuRef menu, MenuItemIndex item, OSType creator, OSType tag, uint32_t size,

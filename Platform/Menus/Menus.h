@@ -37,9 +37,6 @@ void DeleteMenu(MenuID id);
 
 MenuID GetMenuID(MenuRef menu);
 StringPtr GetMenuTitle(MenuRef menu, Str255 title);
-OSStatus SetMenuTitleWithCFString(MenuRef menu, CFStringRef title);
-// The face and size of one menu's items; size 0 brings back the usual ones.
-OSStatus SetMenuFont(MenuRef menu, int16_t font, uint16_t size);
 
 // Items
 
@@ -50,13 +47,6 @@ void AppendMenu(MenuRef menu, ConstStr255Param text);
 void InsertMenuItem(MenuRef menu, ConstStr255Param text, int16_t afterItem);
 int16_t AppendMenuItemText(MenuRef menu, ConstStr255Param text);
 
-inline constexpr uint32_t kMenuItemAttrDisabled = 1 << 0;
-inline constexpr uint32_t kMenuItemAttrSeparator = 1 << 6;
-// Literal text. `newItem` may be null.
-OSStatus AppendMenuItemTextWithCFString(MenuRef menu, CFStringRef text, uint32_t attributes, MenuCommand command,
-                                        MenuItemIndex* newItem);
-// Adds the names of all resources of a type; for 'FOND' the installed font families.
-void AppendResMenu(MenuRef menu, ResType type);
 void DeleteMenuItem(MenuRef menu, int16_t item);
 OSStatus DeleteMenuItems(MenuRef menu, MenuItemIndex first, uint32_t count);
 // Everything of an item: text, key, mark, state, submenu, properties. It replaces the item at `toItem`.
@@ -65,7 +55,6 @@ OSStatus CopyMenuItemData(MenuRef from, MenuItemIndex fromItem, MenuRef to, Menu
 void GetMenuItemText(MenuRef menu, int16_t item, Str255 text);
 void SetMenuItemText(MenuRef menu, int16_t item, ConstStr255Param text);
 OSStatus SetMenuItemTextWithCFString(MenuRef menu, MenuItemIndex item, CFStringRef text);
-OSStatus CopyMenuItemTextAsCFString(MenuRef menu, MenuItemIndex item, CFStringRef* text);
 
 void EnableMenuItem(MenuRef menu, MenuItemIndex item);
 void DisableMenuItem(MenuRef menu, MenuItemIndex item);
@@ -79,12 +68,8 @@ inline constexpr int16_t kHierarchicalMenuCommand = 0x1B;
 // The mark left of the text. For an item whose command character is kHierarchicalMenuCommand it is the low byte of the
 // submenu's id; ids above 255 need SetMenuItemHierarchicalID.
 void GetItemMark(MenuRef menu, int16_t item, int16_t* mark);
-void SetItemMark(MenuRef menu, int16_t item, int16_t mark);
 OSStatus GetMenuItemHierarchicalID(MenuRef menu, MenuItemIndex item, MenuID* submenu);
 OSStatus SetMenuItemHierarchicalID(MenuRef menu, MenuItemIndex item, MenuID submenu);
-// 'cicn' or 'ICON' 256 + icon; 0 takes it away.
-void SetItemIcon(MenuRef menu, int16_t item, int16_t icon);
-void GetItemIcon(MenuRef menu, int16_t item, int16_t* icon);
 
 // Shortcuts are only shown here; the program finds the command of a key itself.
 void GetItemCmd(MenuRef menu, int16_t item, int16_t* character);
@@ -94,16 +79,10 @@ inline constexpr uint8_t kMenuOptionModifier = 2;
 inline constexpr uint8_t kMenuControlModifier = 4;
 inline constexpr uint8_t kMenuNoCommandModifier = 8;
 OSStatus SetMenuItemModifiers(MenuRef menu, MenuItemIndex item, uint8_t modifiers);
-OSStatus GetMenuItemModifiers(MenuRef menu, MenuItemIndex item, uint8_t* modifiers);
 // A key without a character: 0x02 tab, 0x0B return, 0x1B escape, 0x6F to 0x7A F1 to F12, 0x87 F13...; 0 for none.
 OSStatus SetMenuItemKeyGlyph(MenuRef menu, MenuItemIndex item, int16_t glyph);
-OSStatus GetMenuItemKeyGlyph(MenuRef menu, MenuItemIndex item, int16_t* glyph);
 
-OSStatus SetMenuItemCommandID(MenuRef menu, MenuItemIndex item, MenuCommand command);
 OSStatus GetMenuItemCommandID(MenuRef menu, MenuItemIndex item, MenuCommand* command);
-// The index-th item with that command, in one menu or (null) in the whole list.
-OSStatus GetIndMenuItemWithCommandID(MenuRef menu, MenuCommand command, uint32_t index, MenuRef* outMenu,
-                                     MenuItemIndex* outItem);
 
 // Values of any size under a creator and a tag; pointers are kept whole.
 inline constexpr OSStatus menuPropertyNotFoundErr = -5604;

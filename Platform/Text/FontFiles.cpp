@@ -187,16 +187,6 @@ void GetFontName(int16_t family, Str255 name) {
     PascalFromUTF8(name, face ? face->family : IsInterfaceFont(family) ? kInterfaceName : "");
 }
 
-int16_t FMGetFontFamilyFromName(ConstStr255Param name) {
-    const FontFace* face = faceInFamily(UTF8FromPascal(name));
-    return face ? face->number : -1;
-}
-
-OSStatus FMGetFontFamilyName(int16_t family, Str255 name) {
-    GetFontName(family, name);
-    return name[0] ? OSStatus{noErr} : kATSUInvalidFontErr;
-}
-
 int16_t FontToScript(int16_t) { return smRoman; }
 
 OSStatus ATSUFontCount(uint32_t* count) {
@@ -240,13 +230,6 @@ OSStatus ATSUFontIDtoFOND(ATSUFontID font, int16_t* family, uint8_t* style) {
     if (!face) return kATSUInvalidFontErr;
     *family = face->number;
     *style = face->styleBits;
-    return noErr;
-}
-
-OSStatus ATSUFONDtoFontID(int16_t family, uint8_t style, ATSUFontID* font) {
-    const FontFace* face = FindFace(family, style);
-    if (!face) return kATSUInvalidFontErr;
-    *font = face->id;
     return noErr;
 }
 

@@ -210,25 +210,6 @@ void DrawTextAt(const Typeface& typeface, std::string_view utf8, int h, int base
     drawText(typeface, UTF32FromUTF8(utf8), h, baseline, srcOr, strength);
 }
 
-Typeface ThemeTypeface(ThemeFontID font) {
-    switch (font) {
-    case kThemeSmallSystemFont:
-    case kThemeViewsFont:
-    case kThemeLabelFont:
-        return {0, 11, 0};
-    case kThemeMiniSystemFont:
-        return {0, 10, 0};
-    case kThemeSmallEmphasizedSystemFont:
-        return {0, 11, bold};
-    case kThemeEmphasizedSystemFont:
-        return {0, 13, bold};
-    case kThemeCurrentPortFont:
-        return PortTypeface(&CurrentPort());
-    default:
-        return {0, 13, 0};
-    }
-}
-
 Typeface PortTypeface(CGrafPtr port) {
     int16_t size = port->txSize;
     if (IsInterfaceFont(port->txFont)) {
@@ -248,7 +229,6 @@ void TextSize(int size) { CurrentPort().txSize = static_cast<int16_t>(size); }
 void TextFace(int styleBits) { CurrentPort().txFace = static_cast<uint8_t>(styleBits); }
 void TextMode(int mode) { CurrentPort().txMode = static_cast<int16_t>(mode); }
 
-void DrawChar(int character) { drawAtPen(std::u32string(1, UnicodeFromMacRoman(static_cast<uint8_t>(character)))); }
 void DrawString(ConstStr255Param text) { drawAtPen(fromMacRoman(TextOf(text))); }
 void DrawText(const void* text, int first, int count) { drawAtPen(fromMacRoman(part(text, first, count))); }
 void DrawTextUTF8(std::string_view text) { drawAtPen(UTF32FromUTF8(text)); }
@@ -256,8 +236,4 @@ int16_t CharWidth(int character) {
     return widthInPort(std::u32string(1, UnicodeFromMacRoman(static_cast<uint8_t>(character))));
 }
 int16_t StringWidth(ConstStr255Param text) { return widthInPort(fromMacRoman(TextOf(text))); }
-int16_t TextWidth(const void* text, int first, int count) {
-    return widthInPort(fromMacRoman(part(text, first, count)));
-}
 int16_t TextWidthUTF8(std::string_view text) { return widthInPort(UTF32FromUTF8(text)); }
-void GetFontInfo(FontInfo* info) { *info = MeasureTypeface(PortTypeface(&CurrentPort())); }

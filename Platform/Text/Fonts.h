@@ -37,7 +37,6 @@ enum ThemeFontID : uint16_t {
     kThemeMiniSystemFont = 109,
     kThemeCurrentPortFont = 200,
 };
-Typeface ThemeTypeface(ThemeFontID font);
 // What the port's TextFont, TextSize and TextFace choose. Its small label sizes of 9 and 10 are drawn in 11 pixels.
 Typeface PortTypeface(CGrafPtr port);
 
@@ -49,8 +48,6 @@ int16_t GetAppFont();
 // 0 when there is no such family.
 void GetFNum(ConstStr255Param name, int16_t* family);
 void GetFontName(int16_t family, Str255 name);
-int16_t FMGetFontFamilyFromName(ConstStr255Param name); // -1 when missing
-OSStatus FMGetFontFamilyName(int16_t family, Str255 name);
 int16_t FontToScript(int16_t family);
 OSStatus FetchFontInfo(int16_t family, int16_t size, int16_t style, FontInfo* info);
 
@@ -75,7 +72,6 @@ OSStatus ATSUGetFontIDs(ATSUFontID* ids, uint32_t capacity, uint32_t* count);
 // UTF-8.
 OSStatus ATSUFindFontName(ATSUFontID font, FontNameCode code, std::string* name);
 OSStatus ATSUFontIDtoFOND(ATSUFontID font, int16_t* family, uint8_t* style);
-OSStatus ATSUFONDtoFontID(int16_t family, uint8_t style, ATSUFontID* font);
 // The file of a face, for embedding it; the index counts the faces of a collection.
 OSStatus FontFileOf(ATSUFontID font, std::string* path, int* index);
 

@@ -166,13 +166,6 @@ CCrsrHandle GetCCursor(int16_t id) {
     return new CCrsr*(cursor.release());
 }
 
-void DisposeCCursor(CCrsrHandle cursor) {
-    if (!cursor) return;
-    DisposePixMap((*cursor)->crsrMap);
-    delete *cursor;
-    delete cursor;
-}
-
 CIconHandle GetCIcon(int16_t id) {
     BigReader in = resource('cicn', id);
     IndexedPixels pixels = readMap(in);
@@ -210,32 +203,6 @@ void PlotCIcon(const Rect* rect, CIconHandle icon) {
     const CIcon& i = **icon;
     CopyMask(&i.iconPMap, &i.iconMask, GetPortBitMapForCopyBits(&CurrentPort()), &i.iconPMap.bounds, &i.iconMask.bounds,
              rect);
-}
-
-PixPatHandle GetPixPat(int16_t id) {
-    BigReader in = resource('ppat', id);
-    in.Skip(2);
-    uint32_t mapAt = in.UInt(), pixelsAt = in.UInt();
-    IndexedPixels pixels;
-    CTabHandle colors = readParts(in, mapAt, pixelsAt, pixels);
-    if (!colors) return nullptr;
-    if (pixels.indexes.size() != 64 || RectWidthOf(pixels.bounds) != 8) {
-        DisposeCTable(colors);
-        return nullptr;
-    }
-    PixMap map;
-    describe(map, pixels, colors);
-    auto pattern = new PixPat;
-    for (int i = 0; i < 64; ++i)
-        pattern->pixels[i / 8][i % 8] = colorAt(map, pixels.indexes[i]);
-    DisposeCTable(colors);
-    return new PixPat*(pattern);
-}
-
-void DisposePixPat(PixPatHandle pattern) {
-    if (!pattern) return;
-    delete *pattern;
-    delete pattern;
 }
 
 void GetIndPattern(Pattern* pattern, int16_t listID, int16_t index) {
@@ -287,14 +254,5 @@ void InitCursor() {
 
 void SetCCursor(CCrsrHandle cursor) {
     shown = ImageOfCCursor(cursor);
-    show();
-}
-
-void HideCursor() {
-    ++hidden;
-    show();
-}
-void ShowCursor() {
-    hidden = std::max(0, hidden - 1);
     show();
 }

@@ -35,7 +35,6 @@ Cursor* GetQDGlobalsArrow(Cursor* arrow);
 // Resources 'CURS', 'crsr' and 'cicn'; null when missing or damaged.
 CursHandle GetCursor(int16_t id);
 CCrsrHandle GetCCursor(int16_t id);
-void DisposeCCursor(CCrsrHandle cursor);
 CIconHandle GetCIcon(int16_t id);
 void DisposeCIcon(CIconHandle icon);
 void PlotCIcon(const Rect* rect, CIconHandle icon);
@@ -44,8 +43,6 @@ void PlotCIcon(const Rect* rect, CIconHandle icon);
 void InitCursor();
 void SetCursor(const Cursor* cursor);
 void SetCCursor(CCrsrHandle cursor);
-void HideCursor();
-void ShowCursor();
 
 HostCursor ImageOfCursor(const Cursor& cursor);
 HostCursor ImageOfCCursor(CCrsrHandle cursor);

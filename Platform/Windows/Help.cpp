@@ -130,13 +130,4 @@ void TrackControlHelp(ControlRef control) {
 
 // --- The help pages
 
-namespace {
-std::string helpPage(const std::string& name) { return ShippedFile("Help/" + name); }
-} // namespace
-
-OSStatus AHRegisterHelpBook(const FSRef*) { return helpPage("index.html").empty() ? fnfErr : noErr; }
-
-OSStatus AHGotoPage(CFStringRef, CFStringRef path, CFStringRef) {
-    const std::string page = helpPage(path ? UTF8FromCFString(path) : "index.html");
-    return page.empty() ? fnfErr : OpenWithDesktop(page);
-}
+namespace {} // namespace

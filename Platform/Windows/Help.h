@@ -27,10 +27,5 @@ OSStatus HMHideTag();
 // Milliseconds that the pointer rests before a control's tag comes.
 OSStatus HMSetTagDelay(uint32_t milliseconds);
 
-// The help pages that ship with the program open in the desktop's browser; fnfErr when there are none.
-OSStatus AHRegisterHelpBook(const FSRef* bundle);
-// Without a path the first page; the desktop opens pages at their top, so anchors don't count.
-OSStatus AHGotoPage(CFStringRef bookName, CFStringRef path, CFStringRef anchor);
-
 // The pointer rests at or leaves a control; called by the control layer.
 void TrackControlHelp(ControlRef control);

@@ -356,8 +356,3 @@ void PresentScreen() {
 
 void QDFlushPortBuffer(CGrafPtr, RgnHandle) { PresentScreen(); }
 bool QDIsPortBuffered(CGrafPtr) { return true; }
-
-ScreenPicture GetScreenPicture() {
-    PresentScreen();
-    return {screen.width, screen.height, screen.pixels.data()};
-}

@@ -245,8 +245,6 @@ void DisposeWindow(WindowRef window) {
     DisposeEventTarget(gone->target);
 }
 
-void ReleaseWindow(WindowRef window) { DisposeWindow(window); }
-
 bool IsValidWindowPtr(const void* window) {
     return std::ranges::any_of(Windows(), [window](const auto& live) { return live.get() == window; });
 }
@@ -272,8 +270,6 @@ OSStatus SetWindowClass(WindowRef window, WindowClass windowClass) {
     return noErr;
 }
 
-OSStatus HIWindowChangeClass(WindowRef window, WindowClass windowClass) { return SetWindowClass(window, windowClass); }
-
 OSStatus GetWindowAttributes(WindowRef window, WindowAttributes* attributes) {
     *attributes = window->attributes;
     return noErr;
@@ -288,7 +284,6 @@ OSStatus ChangeWindowAttributes(WindowRef window, WindowAttributes set, WindowAt
 }
 
 int16_t GetWindowKind(WindowRef window) { return window->kind; }
-void SetWindowKind(WindowRef window, int16_t kind) { window->kind = kind; }
 intptr_t GetWRefCon(WindowRef window) { return window->refCon; }
 void SetWRefCon(WindowRef window, intptr_t value) { window->refCon = value; }
 std::string WindowTitle(WindowRef window) { return window->title; }
@@ -302,13 +297,6 @@ void SetWindowTitle(WindowRef window, std::string_view title) {
     window->title = title;
     MarkTitleBar(*window);
     if (resized) MarkWindow(*window);
-}
-
-OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title) {
-    std::u16string text(CFStringGetLength(title), 0);
-    CFStringGetCharacters(title, {0, static_cast<CFIndex>(text.size())}, text.data());
-    SetWindowTitle(window, UTF8FromUTF16(text));
-    return noErr;
 }
 
 bool IsWindowModified(WindowRef window) { return window->modified; }
@@ -346,12 +334,6 @@ bool IsWindowBlocked(WindowRef window) {
 // --- Port
 
 CGrafPtr GetWindowPort(WindowRef window) { return window ? window->port : nullptr; }
-
-WindowRef GetWindowFromPort(CGrafPtr port) {
-    for (const auto& window : Windows())
-        if (window->port == port) return window.get();
-    return nullptr;
-}
 
 Rect* GetWindowPortBounds(WindowRef window, Rect* bounds) { return GetPortBounds(window->port, bounds); }
 void SetPortWindowPort(WindowRef window) { SetPort(window->port); }
@@ -477,12 +459,6 @@ void MoveWindow(WindowRef window, int16_t h, int16_t v, bool front) {
     if (front && IsValidWindowPtr(window)) SelectWindow(window);
 }
 
-OSStatus MoveWindowStructure(WindowRef window, int16_t h, int16_t v) {
-    const Look::FrameSizes sizes = FrameSizesOf(*window);
-    MoveWindow(window, static_cast<int16_t>(h + sizes.left), static_cast<int16_t>(v + sizes.top), false);
-    return noErr;
-}
-
 void SizeWindow(WindowRef window, int16_t width, int16_t height, bool update) {
     Rect content = window->content;
     content.right = static_cast<int16_t>(content.left + std::max<int>(0, width));
@@ -530,13 +506,6 @@ bool IsWindowCollapsed(WindowRef window) { return window->collapsed; }
 OSStatus GetAvailableWindowPositioningBounds(GDHandle, Rect* bounds) {
     *bounds = ScreenBounds();
     bounds->top += GetMBarHeight();
-    return noErr;
-}
-
-OSStatus GetAvailableWindowPositioningRegion(GDHandle device, RgnHandle region) {
-    Rect bounds;
-    GetAvailableWindowPositioningBounds(device, &bounds);
-    RectRgn(region, &bounds);
     return noErr;
 }
 
@@ -719,14 +688,5 @@ OSStatus SetWindowGroupParent(WindowGroupRef group, WindowGroupRef parent) {
     for (WindowGroupRef above = parent; above; above = above->parent)
         if (above == group) return paramErr;
     RearrangeGroups([=] { group->parent = parent; });
-    return noErr;
-}
-
-OSStatus SendWindowGroupBehind(WindowGroupRef group, WindowGroupRef behind) {
-    if (!behind) return paramErr;
-    RearrangeGroups([=] {
-        group->level = behind->level;
-        group->order = behind->order - 0.5;
-    });
     return noErr;
 }

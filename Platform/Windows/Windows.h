@@ -93,25 +93,21 @@ OSStatus CreateNewWindow(WindowClass windowClass, WindowAttributes attributes, c
 WindowRef NewCWindow(void* storage, const Rect* bounds, ConstStr255Param title, bool visible, int16_t definition,
                      WindowRef behind, bool closeBox, intptr_t refCon);
 void DisposeWindow(WindowRef window);
-void ReleaseWindow(WindowRef window);
 bool IsValidWindowPtr(const void* window);
 
 // --- What it is
 
 OSStatus GetWindowClass(WindowRef window, WindowClass* windowClass);
 OSStatus SetWindowClass(WindowRef window, WindowClass windowClass);
-OSStatus HIWindowChangeClass(WindowRef window, WindowClass windowClass);
 OSStatus GetWindowAttributes(WindowRef window, WindowAttributes* attributes);
 OSStatus ChangeWindowAttributes(WindowRef window, WindowAttributes set, WindowAttributes clear);
 int16_t GetWindowKind(WindowRef window); // negative: not the program's own
-void SetWindowKind(WindowRef window, int16_t kind);
 intptr_t GetWRefCon(WindowRef window);
 void SetWRefCon(WindowRef window, intptr_t value);
 void GetWTitle(WindowRef window, StringPtr title);
 void SetWTitle(WindowRef window, ConstStr255Param title);
 std::string WindowTitle(WindowRef window); // UTF-8, as the next
 void SetWindowTitle(WindowRef window, std::string_view title);
-OSStatus SetWindowTitleWithCFString(WindowRef window, CFStringRef title);
 // The changed mark in the close box.
 bool IsWindowModified(WindowRef window);
 OSStatus SetWindowModified(WindowRef window, bool modified);
@@ -135,7 +131,6 @@ private:
 // --- Its port
 
 CGrafPtr GetWindowPort(WindowRef window);
-WindowRef GetWindowFromPort(CGrafPtr port); // null when the port belongs to none
 Rect* GetWindowPortBounds(WindowRef window, Rect* bounds);
 void SetPortWindowPort(WindowRef window);
 
@@ -147,7 +142,6 @@ OSStatus GetWindowRegion(WindowRef window, WindowRegionCode code, RgnHandle regi
 // How far the frame reaches beyond the content: top, left, bottom, right.
 OSStatus GetWindowStructureWidths(WindowRef window, Rect* widths);
 void MoveWindow(WindowRef window, int16_t h, int16_t v, bool front);
-OSStatus MoveWindowStructure(WindowRef window, int16_t h, int16_t v);
 void SizeWindow(WindowRef window, int16_t width, int16_t height, bool update);
 void SetWindowStandardState(WindowRef window, const Rect* bounds);
 void SetWindowUserState(WindowRef window, const Rect* bounds);
@@ -158,7 +152,6 @@ OSStatus CollapseWindow(WindowRef window, bool collapse);
 bool IsWindowCollapsed(WindowRef window);
 // The screen without the menu bar; a null device is the main one.
 OSStatus GetAvailableWindowPositioningBounds(GDHandle device, Rect* bounds);
-OSStatus GetAvailableWindowPositioningRegion(GDHandle device, RgnHandle region);
 
 // --- Order and visibility
 
@@ -195,7 +188,6 @@ WindowGroupRef GetWindowGroup(WindowRef window);
 OSStatus SetWindowGroup(WindowRef window, WindowGroupRef group);
 OSStatus SetWindowGroupLevel(WindowGroupRef group, int32_t level);
 OSStatus SetWindowGroupParent(WindowGroupRef group, WindowGroupRef parent);
-OSStatus SendWindowGroupBehind(WindowGroupRef group, WindowGroupRef behind);
 
 // --- What must be drawn again. Marking never draws; one update event follows later.
 
@@ -235,11 +227,6 @@ int16_t GetMBarHeight();
 // Composes what changed since the last time and shows it. Every wait and every peek at the queue does so by itself.
 void PresentScreen();
 // The composed picture: rows of `width` pixels 0xRRGGBB.
-struct ScreenPicture {
-    int width = 0, height = 0;
-    const uint32_t* pixels = nullptr;
-};
-ScreenPicture GetScreenPicture();
 // Front to back, hidden ones included.
 std::vector<WindowRef> AllWindows();
 

@@ -46,16 +46,11 @@ TEST_F(FilesTest, RefusesNamesThatLeadElsewhere) {
     EXPECT_EQ(PathFromSpec(spec), At("other"));
 }
 
-TEST_F(FilesTest, ReferencesFollowRenames) {
+TEST_F(FilesTest, ReferencesRefusePathsThatDoNotFit) {
     std::filesystem::create_directory(At("old"));
     Put("old/picture", "pixels");
-    FSRef file, parent;
+    FSRef file;
     RefFromPath(At("old/picture"), &file);
-    RefFromPath(At("old"), &parent);
-    const std::u16string name = u"new";
-    EXPECT_EQ(FSRenameUnicode(&parent, 3, name.data(), 0, nullptr), noErr);
-    EXPECT_EQ(PathFromRef(file), At("new/picture"));
-    EXPECT_EQ(FSDeleteObject(&parent), fBsyErr);
     uint8_t path[8];
     EXPECT_EQ(FSRefMakePath(&file, path, sizeof path), bdNamErr);
 }
@@ -142,7 +137,7 @@ TEST_F(FilesTest, ReadsAndWritesForks) {
     int64_t size;
     FSGetForkSize(file, &size);
     EXPECT_EQ(size, (int64_t{5} << 30) + 1);
-    EXPECT_EQ(SetEOF(file, 3), noErr);
+    EXPECT_EQ(FSSetForkSize(file, fsFromStart, 3), noErr);
     EXPECT_EQ(FSSetForkPosition(file, fsFromStart, 4), eofErr);
     EXPECT_EQ(FSSetForkPosition(file, fsFromMark, -100), posErr);
     EXPECT_EQ(FSClose(file), noErr);
@@ -164,15 +159,6 @@ TEST_F(FilesTest, ListsFoldersInOneOrder) {
     for (const FolderEntry& entry : entries)
         order += entry.name + (entry.isFolder ? "/ " : " ");
     EXPECT_EQ(order, ".hidden a B b C D/ Ähre ");
-
-    ParamBlockRec block;
-    Str255 name;
-    block.ioNamePtr = name;
-    int32_t number;
-    FolderFromPath(folder, &block.ioVRefNum, &number);
-    for (block.ioFDirIndex = 1; block.ioDirID = number, PBGetCatInfoSync(&block) == noErr; ++block.ioFDirIndex)
-        EXPECT_EQ((block.ioFlAttrib & 0x10) != 0, TextOf(name) == "D");
-    EXPECT_EQ(block.ioFDirIndex, 8);
 }
 
 TEST_F(FilesTest, HFSPathsLeadBack) {

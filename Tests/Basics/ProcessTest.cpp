@@ -30,10 +30,6 @@ TEST_F(ProcessTest, OpensOnlyWebAddressesAndFiles) {
 
 TEST_F(ProcessTest, FindsWhatShipsWithTheProgram) {
     ASSERT_NE(CFBundleGetMainBundle(), nullptr);
-    const CFURLRef url = CFBundleCopyResourceURL(CFBundleGetMainBundle(), CFSTR("Umbrane"), CFSTR("rsrc"), nullptr);
-    EXPECT_EQ(PathFromURL(url), ShippedFile("Umbrane.rsrc"));
-    CFRelease(url);
-    EXPECT_EQ(CFBundleCopyResourceURL(CFBundleGetMainBundle(), CFSTR("nothing"), nullptr, nullptr), nullptr);
     const FSSpec spec = SpecOf(ShippedFile("Umbrane.rsrc"));
     const int16_t file = FSpOpenResFile(&spec, fsRdPerm);
     EXPECT_NE(Get1Resource('ALRT', 6), nullptr);

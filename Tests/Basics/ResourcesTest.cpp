@@ -74,7 +74,6 @@ TEST_F(ResourcesTest, SearchesFromTheCurrentFileDownTheChain) {
     Add('TEXT', 1, "second one");
     EXPECT_EQ(Contents(GetResource('TEXT', 1)), "second one");
     EXPECT_EQ(Contents(GetResource('TEXT', 2)), "first two");
-    EXPECT_EQ(Contents(GetNamedResource('TEXT', PStr("NAME"))), "first one");
     EXPECT_EQ(Get1Resource('TEXT', 2), nullptr);
     EXPECT_EQ(ResError(), resNotFound);
     EXPECT_EQ(CountResources('TEXT'), 3);
@@ -86,8 +85,6 @@ TEST_F(ResourcesTest, SearchesFromTheCurrentFileDownTheChain) {
     }
     EXPECT_EQ(CurResFile(), second);
     EXPECT_EQ(Reopen("first"), first);
-    EXPECT_EQ(InsertResourceFile(first, second), noErr); // now above the second
-    EXPECT_EQ(Contents(GetResource('TEXT', 1)), "first one");
     CloseResFile(first);
     EXPECT_EQ(CurResFile(), second);
 }
@@ -148,11 +145,6 @@ TEST_F(ResourcesTest, FindsWithoutLoading) {
         EXPECT_EQ(*found, nullptr);
         EXPECT_EQ(GetHandleSize(found), 0);
         EXPECT_EQ(GetResourceSizeOnDisk(found), 9);
-        char part[4] = {};
-        ReadPartialResource(found, 5, part, 4);
-        EXPECT_EQ(std::string(part, 4), "text");
-        ReadPartialResource(found, 6, part, 4);
-        EXPECT_EQ(ResError(), eofErr);
     }
     LoadResource(found);
     EXPECT_EQ(Contents(found), "some text");
@@ -216,8 +208,7 @@ TEST_F(ResourcesTest, DocumentsKeepTheirResourcesBesideThem) {
     Add('PCOL', 0, "paper");
     int16_t data = 0;
     ASSERT_EQ(OpenFile(At("picture"), fsRdWrPerm, &data), noErr);
-    int32_t count = 6;
-    EXPECT_EQ(FSWrite(data, &count, "pixels"), noErr);
+    EXPECT_EQ(FSWriteFork(data, fsAtMark, 0, 6, "pixels", nullptr), noErr);
     UseResFile(resources);
     Add('ANNO', 0, "note");
     EXPECT_EQ(FSClose(data), noErr);

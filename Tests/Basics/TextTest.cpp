@@ -61,17 +61,7 @@ TEST(TextTest, ReadsNumbersAndDates) {
     EXPECT_NE(StringToTime("24:00", 5, nullptr, &used, &date), 0);
 }
 
-TEST(TextTest, StringsCompareCanonically) {
-    const CFStringRef joined = CFSTR("Caf\u00E9"), apart = CFSTR("cafe\u0301");
-    EXPECT_NE(CFStringCompare(joined, apart, kCFCompareCaseInsensitive), kCFCompareEqualTo);
-    EXPECT_EQ(CFStringCompare(joined, apart, kCFCompareCaseInsensitive | kCFCompareNonliteral), kCFCompareEqualTo);
-    const CFRange found = CFStringFind(CFSTR("un cafe\u0301 noir"), CFSTR("f\u00E9"), kCFCompareNonliteral);
-    EXPECT_EQ(std::pair(found.location, found.length), std::pair(5, 3));
-    EXPECT_EQ(CFStringFind(CFSTR("cafe\u0301"), CFSTR("e"), kCFCompareNonliteral).location, kCFNotFound);
-    EXPECT_EQ(CFStringFind(CFSTR("abcabc"), CFSTR("bc"), kCFCompareBackwards).location, 4);
-}
-
-TEST(TextTest, StringsConvertAndChange) {
+TEST(TextTest, StringsConvert) {
     const CFStringRef text = CFSTR("a絵🎨b");
     uint8_t bytes[32];
     CFIndex used = 0;
@@ -83,26 +73,12 @@ TEST(TextTest, StringsConvertAndChange) {
     EXPECT_TRUE(CFEqual(back, text));
     CFRelease(back);
     EXPECT_EQ(CFStringCreateWithCString(nullptr, "\xFF", kCFStringEncodingUTF8), nullptr);
-
-    const CFMutableStringRef changing = CFStringCreateMutableCopy(nullptr, 0, CFSTR("one two one"));
-    EXPECT_EQ(CFStringFindAndReplace(changing, CFSTR("one"), CFSTR("oneone"), {0, 11}, 0), 2);
-    CFStringDelete(changing, {6, 100});
-    CFStringInsert(changing, 99, CFSTR("!"));
-    CFStringUppercase(changing, nullptr);
-    EXPECT_EQ(UTF8FromCFString(changing), "ONEONE!");
-    Str255 pascal;
-    EXPECT_TRUE(CFStringGetPascalString(changing, pascal, 8, 0));
-    EXPECT_FALSE(CFStringGetPascalString(changing, pascal, 7, 0));
-    CFRelease(changing);
 }
 
 TEST(TextTest, AddressesOfFilesAreEscaped) {
     const CFURLRef url = CFURLCreateWithFileSystemPath(nullptr, CFSTR("/a b/ü%.html"), kCFURLPOSIXPathStyle, false);
     const std::string address = UTF8FromCFString(CFURLGetString(url));
     EXPECT_EQ(address, "file:///a%20b/%C3%BC%25.html");
-    const CFURLRef back = CFURLCreateWithBytes(nullptr, reinterpret_cast<const uint8_t*>(address.data()),
-                                               static_cast<CFIndex>(address.size()), kCFStringEncodingUTF8, nullptr);
-    EXPECT_EQ(PathFromURL(back), "/a b/ü%.html");
+    EXPECT_EQ(PathFromURL(url), "/a b/ü%.html");
     CFRelease(url);
-    CFRelease(back);
 }

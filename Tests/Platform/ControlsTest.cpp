@@ -235,9 +235,6 @@ TEST_F(ControlsTest, ListSelectsScrollsAndKeepsBytes) {
     EXPECT_EQ(cell.v, 20);
     EXPECT_LE((*list)->visible.top, 20);
     EXPECT_GT((*list)->visible.bottom, 20);
-    cell = {0, 0};
-    EXPECT_TRUE(LSearch("WASH 33", 7, nullptr, &cell, list));
-    EXPECT_EQ(cell.v, 33);
     LDelRow(0, 0, list);
     EXPECT_EQ((*list)->dataBounds.bottom, 0);
     cell = {0, 0};

@@ -52,7 +52,7 @@ protected:
 
 } // namespace
 
-TEST_F(CursorsTest, IconsAndPatternsAreReadWholeOrNotAtAll) {
+TEST_F(CursorsTest, IconsAreReadWholeOrNotAtAll) {
     BigWriter icon;
     putMap(icon, 0);
     for (int form = 0; form < 2; ++form)
@@ -63,12 +63,6 @@ TEST_F(CursorsTest, IconsAndPatternsAreReadWholeOrNotAtAll) {
     icon.Zeros(16);
     putColors(icon);
     putPixels(icon);
-
-    BigWriter pattern;
-    pattern.Short(1).Int(28).Int(78).Zeros(18);
-    putMap(pattern, 94);
-    putPixels(pattern);
-    putColors(pattern);
 
     CGrafPtr port = NewPort(8, 8);
     const PortGuard guard(port);
@@ -81,23 +75,9 @@ TEST_F(CursorsTest, IconsAndPatternsAreReadWholeOrNotAtAll) {
     EXPECT_EQ(port->pixels[9], 0x0000FFu);
     EXPECT_EQ(port->pixels[4 * 8 + 1], 0xFFFFFFu);
 
-    add('ppat', pattern.Data());
-    PixPatHandle colors = GetPixPat(9);
-    ASSERT_TRUE(colors);
-    PenPixPat(colors);
-    PaintRect(&port->portRect);
-    PenNormal();
-    DisposePixPat(colors);
-    EXPECT_EQ(port->pixels[7 * 8 + 6], 0xFF0000u);
-    EXPECT_EQ(port->pixels[7 * 8 + 7], 0x0000FFu);
-
     for (size_t size = 0; size < icon.Size(); size += 3) {
         add('cicn', std::span(icon.Data()).first(size));
         EXPECT_FALSE(GetCIcon(9)) << size;
-    }
-    for (size_t size = 0; size < pattern.Size(); size += 3) {
-        add('ppat', std::span(pattern.Data()).first(size));
-        EXPECT_FALSE(GetPixPat(9)) << size;
     }
     EXPECT_FALSE(GetCursor(9));
     DisposePort(port);

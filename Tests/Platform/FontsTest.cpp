@@ -88,14 +88,12 @@ TEST(Fonts, LongTextIsCutToTheWidth) {
 }
 
 TEST(Fonts, FamiliesAndFacesFindEachOther) {
-    ATSUFontID boldItalic = fontNamed("Inter-BoldItalic"), back = 0;
+    ATSUFontID boldItalic = fontNamed("Inter-BoldItalic");
     int16_t family = 0, byName = 0;
     uint8_t style = 0;
     ASSERT_EQ(ATSUFontIDtoFOND(boldItalic, &family, &style), noErr);
     EXPECT_EQ(family, GetSysFont());
     EXPECT_EQ(style, bold | italic);
-    EXPECT_EQ(ATSUFONDtoFontID(family, style, &back), noErr);
-    EXPECT_EQ(back, boldItalic);
     GetFNum(PStr("inter"), &byName);
     EXPECT_EQ(byName, family);
     GetFNum(PStr("No such font"), &byName);

@@ -118,12 +118,6 @@ TEST_F(QuickDraw, ShapesHaveTheirExactPixels) {
     r = {0, 0, 7, 7};
     FrameOval(&r);
     EXPECT_EQ(picture(7, 7), "..###..\n.#...#.\n#.....#\n#.....#\n#.....#\n.#...#.\n..###..\n");
-    PolyHandle triangle = OpenPoly();
-    MoveTo(0, 0), LineTo(8, 0), LineTo(4, 4), LineTo(0, 0);
-    ClosePoly();
-    PaintPoly(triangle);
-    KillPoly(triangle);
-    EXPECT_EQ(picture(8, 4), "########\n.######.\n..####..\n...##...\n");
     OpenRgn();
     r = {0, 0, 4, 6};
     FrameRect(&r);
