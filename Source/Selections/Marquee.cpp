@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Basics/Types.h"
 #include "Platform/Drawing/QuickDraw.h"
@@ -16,6 +17,7 @@
 #include "Source/Selections/SelectionState.h"
 
 #include <cstring>
+#include <utility>
 
 uint32_t last_marquee_ticks = 0;
 
@@ -81,6 +83,30 @@ struct {
 
 int tick_org = 0; // the phase of the dashes
 
+// It starts only when the work is felt: the outline is found anew at each scroll, and the busy cursor would flicker.
+class OutlineProgress {
+public:
+    explicit OutlineProgress(size_t edges) : edges(edges) {}
+    ~OutlineProgress() {
+        if (running) wk_done();
+    }
+    OutlineProgress(const OutlineProgress&) = delete;
+    OutlineProgress& operator=(const OutlineProgress&) = delete;
+
+    void NextEdge() {
+        constexpr size_t kEdgesPerReport = 256;
+        constexpr uint32_t kUnfeltTicks = 15;
+        if (++done % kEdgesPerReport != 0 || TickCount() - began < kUnfeltTicks) return;
+        if (!std::exchange(running, true)) wk_start(PStr("Computing Selection Marquee"));
+        wk_fraction(static_cast<double>(done) / static_cast<double>(edges), false);
+    }
+
+private:
+    size_t edges, done = 0;
+    uint32_t began = TickCount();
+    bool running = false;
+};
+
 void render_outline(const UmbrEditArea& area, const Rect& view) {
     const canvas& doc = *area.GetCanvas();
     const int width = RectWidthOf(view);
@@ -95,7 +121,9 @@ void render_outline(const UmbrEditArea& area, const Rect& view) {
         if (doc.angle == 0 && p.v == doc.image_rect.bottom) --p.v;
         return p;
     };
+    OutlineProgress progress(doc.marquee_edges.size());
     for (const marquee_edge& edge : doc.marquee_edges) {
+        progress.NextEdge();
         const Point a = in_window(edge.x0, edge.y0), b = in_window(edge.x1, edge.y1);
         if (std::max(a.h, b.h) < view.left || std::min(a.h, b.h) >= view.right || std::max(a.v, b.v) < view.top ||
             std::min(a.v, b.v) >= view.bottom)
