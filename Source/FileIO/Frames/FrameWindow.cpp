@@ -259,4 +259,6 @@ void frame_movie() {
     menu_update();
 }
 
-void CMDPlayMovie(const CMDParams&) { frame_movie(); }
+void CMDPlayMovie(const CMDParams& params) {
+    if (params.mayRun) frame_movie();
+}

@@ -88,8 +88,6 @@ void CMDImportBrushLibrary(const CMDParams&) {
     if (const std::string library = ImportBrushLibrary(); !library.empty()) open_brush_library(library, true, true);
 }
 
-// --- Papers
-
 // --- Wet paint
 
 void CMDDryCanvas(const CMDParams&) {
