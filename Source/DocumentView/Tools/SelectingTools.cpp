@@ -61,6 +61,7 @@ protected:
 
 private:
     SelectionStyle Style(const DocEvent& e) const {
+        if (Keys(e) == kOptionShift) return SelectionStyle::replace; // the wand's limited search, whatever the mode
         if (Keys(e) == shiftKey) return SelectionStyle::add;
         if (Keys(e) == optionKey) return SelectionStyle::subtract;
         return static_cast<SelectionStyle>(kNewSelectionMode -
@@ -108,7 +109,10 @@ private:
     }
 
     bool ChangePaletteState() override {
-        do_selection_none(canvas::main_buffer);
+        if (canvas* doc = canvas::main_buffer) {
+            do_selection_none(doc);
+            doc->rect_selection = false;
+        }
         reset_wand_internals();
         update_wand_info();
         return true;
