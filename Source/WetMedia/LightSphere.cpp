@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int16_t kReach = 5; // of a mark, from its middle
+
 // A light is marked where its highlight lies on the sphere: half way between the viewer and the light.
 CPoint2D mark_of(const illuminant& light) {
     if (light.z >= 0.99999f) return {};
@@ -26,7 +28,6 @@ void point_light(illuminant& light, CPoint2D mark) {
 }
 
 Rect mark_area(const CEmap& emap, const Rect& area, int i) {
-    constexpr int16_t kReach = 5;
     const CPoint2D mark = mark_of(emap.lights[static_cast<size_t>(i)]);
     const auto place = [](int from, int to, float at) {
         return static_cast<int16_t>(from + static_cast<int>((at + 1) * 0.5f * static_cast<float>(to - from - 1)));
@@ -61,7 +62,11 @@ int compute_emap_maximum(const CEmap& emap) {
 void display_emap_preview(const CEmap& emap, const Rect& area, int white, int chosen) {
     const int width = area.right - area.left, height = area.bottom - area.top;
     const uint32_t ground = Look::colours().panel;
-    std::vector<uint32_t> pixels(static_cast<size_t>(width) * height, ground);
+    // Marks on the rim reach beyond the area; the margin covers those that have moved or gone.
+    Rect whole = area;
+    InsetRect(&whole, -kReach, -kReach);
+    const int stride = width + 2 * kReach, rows = height + 2 * kReach;
+    std::vector<uint32_t> pixels(static_cast<size_t>(stride) * rows, ground);
     const int middle_h = (width - 1) / 2, middle_v = (height - 1) / 2;
     for (int v = 0; v < height && emap.map; ++v)
         for (int h = 0; h < width; ++h) {
@@ -74,10 +79,10 @@ void display_emap_preview(const CEmap& emap, const Rect& area, int white, int ch
             for (int i = 1; i < 4; ++i)
                 pixel = pixel << 8 |
                         static_cast<uint32_t>(std::clamp((term[0] + term[i]) * 255 / std::max(white, 1), 0, 255));
-            pixels[static_cast<size_t>(v) * width + h] = pixel;
+            pixels[static_cast<size_t>(v + kReach) * stride + h + kReach] = pixel;
         }
-    const PicHandle sphere = PictureFromPixels(pixels.data(), width, height, width);
-    if (sphere) DrawPicture(sphere, &area);
+    const PicHandle sphere = PictureFromPixels(pixels.data(), stride, rows, stride);
+    if (sphere) DrawPicture(sphere, &whole);
     KillPicture(sphere);
     if (chosen < 0) return;
     for (int i = 0; i < emap.light_count; ++i) {
