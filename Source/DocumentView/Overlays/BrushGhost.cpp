@@ -15,7 +15,8 @@
 namespace {
 
 constexpr double kFlatSizeCorrector = 0.9;
-constexpr int kLargestGhost = 4000; // larger ones would not be seen whole on any screen
+constexpr int kLargestDab = 2000;    // larger ghosts are enlarged from a smaller dab
+constexpr int kLargestGhost = 30000; // what a region can hold
 
 // With exclusive or, so that a second drawing takes it away.
 class PlainBrushGhost : public CBrushGhost {
@@ -58,27 +59,29 @@ private:
 
     bool MakeOutline() {
         const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-        const int side = dab_size_on_screen(area);
-        if (side < 1 || side > kLargestGhost) return false;
+        const int full_side = dab_size_on_screen(area);
+        if (full_side < 1 || full_side > kLargestGhost) return false;
+        const int step = (full_side + kLargestDab - 1) / kLargestDab; // pixels of the screen for one of the dab
+        const int side = step == 1 ? full_side : full_side / step + 5;
+        const auto on_screen = [=](ptrdiff_t place) { return (static_cast<int>(place) - side / 2) * step; };
         std::vector<uint32_t> pixels(static_cast<size_t>(side) * static_cast<size_t>(side), 0xFFFFFFFF);
         const bool inForce = &brush == &bdef; // as in the middle of a played stroke
         BrushSubstitution::instance().switchToSubstitution();
         const Handle captured = penpic_body;
-        display_brush_dab(captured ? reinterpret_cast<const uint8_t*>(*captured) : nullptr, brush_size_on_screen(area),
-                          to_fixed(brush.base_angle), pixels.data(), static_cast<int16_t>(side),
-                          static_cast<int16_t>(side), side * 4);
+        display_brush_dab(captured ? reinterpret_cast<const uint8_t*>(*captured) : nullptr,
+                          brush_size_on_screen(area) / step, to_fixed(brush.base_angle), pixels.data(),
+                          static_cast<int16_t>(side), static_cast<int16_t>(side), side * 4);
         if (!inForce) BrushSubstitution::instance().switchToMain();
 
         RegionBuilder builder;
         for (int y = 0; y < side; ++y) {
-            builder.beginBand(y - side / 2, y + 1 - side / 2);
+            builder.beginBand(on_screen(y), on_screen(y + 1));
             const uint32_t* row = pixels.data() + static_cast<size_t>(y) * static_cast<size_t>(side);
             const auto inside = [](uint32_t pixel) { return (pixel & 0xFF) < 0x80; };
             for (const uint32_t *from = row, *end = row + side; from != end;) {
                 from = std::find_if(from, end, inside);
                 const uint32_t* to = std::find_if_not(from, end, inside);
-                if (from != to)
-                    builder.addSpan(static_cast<int>(from - row) - side / 2, static_cast<int>(to - row) - side / 2);
+                if (from != to) builder.addSpan(on_screen(from - row), on_screen(to - row));
                 from = to;
             }
         }
@@ -96,8 +99,8 @@ private:
                                  (brush.angle_animator == Animator::None    ? 0
                                   : brush.angle_animator == Animator::Wheel ? brush.mouse_wheel
                                                                             : brush.mouse_bearing);
-            outline.offset(static_cast<int>(std::lround(-std::cos(angle) * side / 2)),
-                           static_cast<int>(std::lround(std::sin(angle) * side / 2)));
+            outline.offset(static_cast<int>(std::lround(-std::cos(angle) * full_side / 2)),
+                           static_cast<int>(std::lround(std::sin(angle) * full_side / 2)));
         }
         return valid = !outline.empty();
     }
