@@ -10,6 +10,8 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Tests/Benchmarks/Measuring.h"
@@ -28,10 +30,15 @@ struct Variant {
     const char *category, *name;
 };
 
-void start_picture() {
+void start_picture(const Variant& variant) {
     close_all_documents(false);
     new_file(kWidth, kHeight, 300, 1, 1, 1, 0xFFFFFF, 0, nullptr);
-    do_new_floater(false, false, 0xFF000000);
+    if (variant.category == std::string_view("Liquid Ink"))
+        do_new_liquid_ink_layer(false, false);
+    else if (variant.category == std::string_view("Flowing Watercolour"))
+        do_new_water_color_layer(false, false);
+    else
+        do_new_floater(false, false, 0xFF000000);
     zoom_window(kFixedOne * 3 / 10, UmbrEditArea::GetCurrent(), nullptr);
     set_fg_bg_colors(0xE0B020, 0xFFFFFF);
 }
@@ -57,7 +64,7 @@ void draw_diagonal() {
 }
 
 void sample(benchmark::State& state, Variant variant) {
-    start_picture();
+    start_picture(variant);
     take(state, variant);
     while (state.KeepRunningBatch(kSamples)) {
         draw_diagonal();
@@ -68,7 +75,7 @@ void sample(benchmark::State& state, Variant variant) {
 int tiles_in_use() { return ITileManager::instance()->get_n_tiles() - ITileManager::instance()->free_tiles(); }
 
 void lift(benchmark::State& state, Variant variant) {
-    start_picture();
+    start_picture(variant);
     take(state, variant);
     draw_diagonal(); // after it, what a stroke adds is its undo step
     draw_end();
@@ -83,7 +90,7 @@ void lift(benchmark::State& state, Variant variant) {
 }
 
 void choose(benchmark::State& state, Variant variant) {
-    start_picture();
+    start_picture(variant);
     for (auto _ : state)
         take(state, variant);
 }
