@@ -108,6 +108,7 @@ layer* layer_of_pixels(canvas* doc, const SelectedPixels& selected) {
         made->feather_state = selected.source->feather_state;
         made->feather = selected.source->feather;
         const Fixed by[2] = {-made->offset_h * kFixedOne, -made->offset_v * kFixedOne};
+        free_frisket_queue(&made->friskets); // a copy keeps the paths in their groups
         copy_rendered_frisket_queue(&made->friskets, &doc->friskets);
         translate_frisket_queue(&made->friskets, by);
     }
