@@ -404,11 +404,6 @@ bool layer_needs_raster(const layer& item) {
     return true;
 }
 
-void dispose_raster_copies(shape& item) {
-    dispose_picture_scrap(std::exchange(item.fill_layer, nullptr));
-    dispose_picture_scrap(std::exchange(item.stroke_layer, nullptr));
-}
-
 } // namespace
 
 cruiser* active_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }

@@ -9,6 +9,7 @@
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
+#include "Source/Shapes/ShapeRaster.h"
 
 shape::shape() { initqueue(&children); }
 
@@ -37,6 +38,7 @@ shape& shape::operator=(const shape& other) {
 }
 
 shape::~shape() {
+    dispose_raster_copies(*this);
     DisposeHandle(point_handle);
     free_records<shape>(children);
 }

@@ -39,6 +39,18 @@ bool rasterize_shape_into_floaters(shape* item, layer** fill, layer** stroke) {
     return false;
 }
 
+void dispose_raster_copies(shape& item) {
+    dispose_picture_scrap(std::exchange(item.fill_layer, nullptr));
+    dispose_picture_scrap(std::exchange(item.stroke_layer, nullptr));
+}
+
+void dispose_raster_copies(canvas* doc) {
+    if (!doc) return;
+    CruiserIterator items(&doc->children, false, true);
+    while (cruiser* item = items.next_item())
+        if (item->kind == CruiserKind::Shape) dispose_raster_copies(*static_cast<shape*>(item));
+}
+
 bool shape_to_floater(shape* item) {
     canvas* doc = canvas::main_buffer;
     layer *fill, *stroke;

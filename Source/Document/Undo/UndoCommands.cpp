@@ -12,6 +12,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"
+#include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -109,6 +110,7 @@ void redo() {
     canvas* doc = canvas::main_buffer;
     undo_stack_entry* step = doc ? first_of(doc->redo_queue) : nullptr;
     if (!step) return;
+    dispose_raster_copies(doc);
     do_pf_rerender = false;
     const int32_t group = step->meta_group;
     do {

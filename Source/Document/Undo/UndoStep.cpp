@@ -17,6 +17,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
+#include "Source/Shapes/ShapeRaster.h"
 #include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>
@@ -301,6 +302,7 @@ void discard_open_step() {
 void done_with_undo() {
     undo_errors_in_operation = 0;
     ApplyUnderpainting();
+    dispose_raster_copies(canvas::main_buffer);
     undo_stack_entry* step = std::exchange(open_undo_step, nullptr);
     if (!step) return;
     const KeepUndoStep keep(step);

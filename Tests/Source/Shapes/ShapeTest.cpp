@@ -1,5 +1,7 @@
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Shapes/CurveDrag.h"
 #include "Source/Shapes/CurveFitting.h"
 #include "Source/Shapes/PackedShape.h"
@@ -9,6 +11,7 @@
 #include "Source/Text/Geometry/SmoothLine.h"
 #include "Source/Text/Outline/OffsetAffine.h"
 #include "Source/Text/Outline/OutlineFont.h"
+#include "Tests/Source/Document/Support.h"
 
 #include <gtest/gtest.h>
 
@@ -294,3 +297,17 @@ TEST(Outlines, ThinLinesKeepToTheirRowAndClip) {
 }
 
 } // namespace
+
+using ShapesInPictures = DocumentTest;
+
+TEST_F(ShapesInPictures, AreSampledAnewAfterAChange) {
+    canvas* doc = Open(60, 60);
+    shape* item = Oval(10, 10, 50, 50).release();
+    shape_bounds(item);
+    insqueue(&doc->children, item);
+    for (const uint32_t colour : {0xC02010u, 0x1020C0u}) {
+        save_frisket_only_undo(doc, 0);
+        item->fill_color = colour;
+        EXPECT_EQ(pb_get_tmap_composited(doc, 30 * kFixedOne, 30 * kFixedOne) & kWhite, colour);
+    }
+}
