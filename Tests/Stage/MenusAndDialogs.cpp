@@ -27,7 +27,7 @@ void ChooseItem(Stage& stage, MenuRef menu, std::vector<std::string> path, bool 
     for (const MenuItem& item : menu->items) {
         steps += item.selectable();
         if (!SameTitle(item.text.utf8, path.front())) continue;
-        if (!item.selectable()) throw StageFailure{"\"" + path.front() + "\" can't be chosen"};
+        if (!item.selectable()) throw StageFailure{"\"" + path.front() + "\" can't be chosen", true};
         for (int i = 0; i < steps; ++i)
             stage.Then(PressDown);
         path.erase(path.begin());
@@ -36,12 +36,12 @@ void ChooseItem(Stage& stage, MenuRef menu, std::vector<std::string> path, bool 
             return;
         }
         const MenuRef submenu = SubmenuOf(item);
-        if (!submenu) throw StageFailure{"\"" + item.text.utf8 + "\" has no menu of its own"};
+        if (!submenu) throw StageFailure{"\"" + item.text.utf8 + "\" has no menu of its own", true};
         stage.Then(PressRight);
         stage.Then([submenu, path](Stage& now) { ChooseItem(now, submenu, path, true); });
         return;
     }
-    throw StageFailure{"there is no \"" + path.front() + "\" in the menu"};
+    throw StageFailure{"there is no \"" + path.front() + "\" in the menu", true};
 }
 
 // menu "File" "Open..."

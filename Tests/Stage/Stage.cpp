@@ -19,6 +19,7 @@ constexpr double kMoveRest = 0.005; // between two samples of a movement
 constexpr double kDragStep = 6;     // pixels
 constexpr double kPatience = 20;    // seconds for quitting
 constexpr double kUserWait = 60;    // who waits that long waits for the user
+constexpr uint8_t kEscapeKey = 0x35;
 
 std::vector<StageWords::Word> SplitWords(const std::string& line) {
     std::vector<StageWords::Word> words;
@@ -360,6 +361,8 @@ struct StageVerbs {
         stage.remembered_[words.Text()] = stage.host_->Picture();
     }
 
+    static void Tolerate(Stage& stage, StageWords&) { stage.tolerant_ = true; }
+
     static void Quit(Stage& stage, StageWords&) {
         HostInput input;
         input.kind = HostInput::Kind::closeRequest;
@@ -441,6 +444,7 @@ constexpr NamedVerb verbs[] = {
     {"size", StageVerbs::Size},       {"open", StageVerbs::Open},         {"drop", StageVerbs::Drop},
     {"picture", StageVerbs::Picture}, {"remember", StageVerbs::Remember}, {"expect", StageVerbs::Expect},
     {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},
+    {"tolerant", StageVerbs::Tolerate},
 };
 
 } // namespace
@@ -495,11 +499,16 @@ void Stage::Then(Action action, double rest) {
 }
 
 void Stage::Unattended(const std::function<void()>& work, void (*asked)()) {
+    struct Attended {
+        Stage& stage;
+        ~Attended() {
+            stage.unattended_ = false;
+            stage.rested_ = 0;
+        }
+    } const afterwards{*this};
     unattended_ = true;
     asked_ = asked;
     work();
-    unattended_ = false;
-    rested_ = 0;
 }
 
 void Stage::MovePointer(double x, double y) {
@@ -541,6 +550,12 @@ void Stage::Fail(const std::string& reason) {
     std::_Exit(1);
 }
 
+// What the line has begun, like a pressed button, still comes to its end.
+void Stage::Skip(const StageFailure& failure) {
+    std::cerr << line_ << "\n  skipped: " << failure.reason << '\n';
+    if (failure.leavesMenuOpen) Then([](Stage& now) { now.PressKey("\x1B", kEscapeKey); });
+}
+
 // The program is about to wait. It gets its rest first, so that timers and idle work keep up with the user; a loop that
 // follows the pointer needs none.
 double Stage::Idle(double seconds) {
@@ -566,7 +581,10 @@ double Stage::Idle(double seconds) {
     try {
         step.action(*this);
     } catch (const StageFailure& failure) {
-        Fail(failure.reason);
+        line_ = step.line; // others may have run within it
+        added_ = 0;
+        if (!tolerant_) Fail(failure.reason);
+        Skip(failure);
     }
     if (steps_.empty()) {
         HostInput quit;

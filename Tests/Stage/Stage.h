@@ -63,9 +63,11 @@ private:
     size_t next_ = 0;
 };
 
-// A thing that can't be done or is not as expected; the stage tells it and ends the run.
+// A thing that can't be done or is not as expected; the stage tells it and ends the run, or skips the line when it is
+// tolerant.
 struct StageFailure {
     std::string reason;
+    bool leavesMenuOpen = false;
 };
 
 class Stage {
@@ -101,6 +103,7 @@ private:
     };
     double Idle(double seconds);
     [[noreturn]] void Fail(const std::string& reason);
+    void Skip(const StageFailure& failure);
     void AddLine(const StageLine& source);
 
     int screenWidth_ = 1440, screenHeight_ = 900;
@@ -113,6 +116,7 @@ private:
     std::string line_; // of the running one
     double rested_ = 0;
     double quitting_ = 0;
+    bool tolerant_ = false;
     bool unattended_ = false;
     void (*asked_)() = nullptr;
     double x_ = 0, y_ = 0;
