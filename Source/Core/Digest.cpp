@@ -87,7 +87,7 @@ void MD5::Transform(const uint8_t* block) {
 }
 
 Handle create_key_from_file(const char* path, int32_t stride) {
-    const std::unique_ptr<FILE, decltype(&std::fclose)> file(std::fopen(path, "rb"), std::fclose);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path, "rb"), std::fclose);
     if (!file) return nullptr;
     MD5 md5;
     std::array<uint8_t, 1024> block;

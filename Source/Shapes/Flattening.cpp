@@ -63,7 +63,7 @@ bool walk_points(shape* item, shape_procs& procs) {
 
 } // namespace
 
-std::span<const curve_point> bezeval(const bezier& curve, Fixed flatness) {
+std::span<const curve_point> bezeval(bezier curve, Fixed flatness) {
     bezarray.assign(1, {curve[0], 0});
     if (is_straight(curve))
         bezarray.push_back({curve[3], kFixedOne});

@@ -17,7 +17,7 @@ struct curve_point {
     Fixed t; // within its segment
 };
 // From the first point to the last; good until the next call.
-std::span<const curve_point> bezeval(const bezier& curve, Fixed flatness);
+std::span<const curve_point> bezeval(bezier curve, Fixed flatness);
 
 enum WalkOptions : uint16_t {
     kWalkStop = 0x01,   // a callback that answers true ends the walk

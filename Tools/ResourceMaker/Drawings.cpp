@@ -19,7 +19,7 @@ class Drawing {
 public:
     explicit Drawing(const Element& e) : rows_(Words(e.rawText)) {
         // White, then the source's own colours, then black: the program tints the first that is not white.
-        colours_ = {{'o', 0xFFFFFF}};
+        colours_.push_back({'o', 0xFFFFFF});
         for (const std::string& word : Words(e.Attribute("colours"))) {
             if (word.size() != 9 || word[1] != '=' || word[2] != '#') throw Fault(e, "a colour is written a=#D03020");
             colours_.push_back({word[0], static_cast<uint32_t>(ParseNumber(e, "0x" + word.substr(3), 0, 0xFFFFFF))});

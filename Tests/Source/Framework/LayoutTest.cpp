@@ -19,7 +19,7 @@ protected:
     }
 
     // A palette of 300 by 100 whose content begins at 100, 100 on the screen.
-    static Object& Build(const std::string& children, const std::string& attributes = "") {
+    static Object& Build(std::string_view children, std::string_view attributes = "") {
         const auto path = std::filesystem::temp_directory_path() / ("layout" + std::to_string(getpid()) + ".xml");
         std::ofstream(path) << "<layout><palette x='100' y='100' width='300' height='100' visible='true' " << attributes
                             << '>' << children << "</palette></layout>";
