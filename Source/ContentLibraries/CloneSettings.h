@@ -41,7 +41,7 @@ void set_clone_type(int16_t type, bool quiet, bool force);
 void toggle_obey_source_selection(bool on);
 void toggle_copy_source_selection(bool on);
 void toggle_4_pt_tiling(bool on);
-void reset_clone_cp(); // no points are placed
+void reset_clone_cp();              // no points are placed
 void set_clone_src_cp_to_corners(); // of the clone source
 
 // The marker at the clone source while a stroke clones.

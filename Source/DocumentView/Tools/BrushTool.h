@@ -1,14 +1,14 @@
-// The brush tool: what a click means, whether the brush can paint there, and the stroke that follows. Cloner, eraser and
-// the other painting tools share all of it.
+// The brush tool: what a click means, whether the brush can paint there, and the stroke that follows. Cloner, eraser
+// and the other painting tools share all of it.
 #pragma once
 
 #include "Source/DocumentView/Tools/Tool.h"
 
-extern bool brush_tracking;         // a freehand stroke is being followed
-extern bool stroke_any;             // a stroke has had a point
-extern int16_t stroke_modifiers;    // of its first press
-extern bool segmented_strokes;      // clicks join straight lines
-extern bool stroke_playback;        // a click plays the stored stroke
+extern bool brush_tracking;      // a freehand stroke is being followed
+extern bool stroke_any;          // a stroke has had a point
+extern int16_t stroke_modifiers; // of its first press
+extern bool segmented_strokes;   // clicks join straight lines
+extern bool stroke_playback;     // a click plays the stored stroke
 inline bool get_draw_style_brush_value() { return segmented_strokes; }
 
 namespace Tessary::Umbrane::Tools {

@@ -1,5 +1,5 @@
-// From the pen's samples to the points that are painted: damping, the smooth curve between samples, straight directions,
-// snapping to shapes, and leaving out what lies on a straight run.
+// From the pen's samples to the points that are painted: damping, the smooth curve between samples, straight
+// directions, snapping to shapes, and leaving out what lies on a straight run.
 #pragma once
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
@@ -53,7 +53,7 @@ private:
     BrushSavePnt& Latest(size_t back = 0) { return fifo[(npoints - 1 - back) % fifo.size()]; }
 
     const UmbrEditArea* area = nullptr;
-    Point screen_origin;             // in the window
+    Point screen_origin;              // in the window
     std::array<BrushSavePnt, 4> fifo; // the last points, damped, in the window
     size_t npoints = 0;
     Fixed last[2] = {};

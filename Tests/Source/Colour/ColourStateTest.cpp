@@ -1,5 +1,5 @@
-#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "Source/Colour/ColourState.h"
+#include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/strokes/BrushStartUp.h"
 

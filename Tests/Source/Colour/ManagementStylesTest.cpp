@@ -18,7 +18,8 @@ struct Styles : testing::Test {
         ReadFile(path, &bytes);
         return {bytes.begin(), bytes.end()};
     }
-    static std::string Section(int number, const std::string& name, const std::string& arrows = "ArrowStates=TFFTFFFFF") {
+    static std::string Section(int number, const std::string& name,
+                               const std::string& arrows = "ArrowStates=TFFTFFFFF") {
         std::string text = "\n[Style" + std::to_string(number) + "]\nStyleName=" + name + "\n" + arrows + "\n";
         for (const char* key : {"InternalProf", "InputProf", "MonitorProf", "CompPrinterProf", "SepsPrinterProf",
                                 "RGBDfltImportProf", "RGBConstImportProf", "RGBConstExportProf", "RGBImportAction",
