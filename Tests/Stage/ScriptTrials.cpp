@@ -220,9 +220,13 @@ void PlayHostileTokens(Stage& stage, StageWords& words) {
     WithoutAlerts(stage, [&] {
         const Surroundings around;
         std::string faults;
-        for (const Token& token : TokensOf(file))
-            if (wanted.contains(token.IsSetting() ? "settings" : "commands") || wanted.contains(token.Keyword()))
+        const std::vector<Token> tokens = TokensOf(file);
+        for (const Token& token : tokens) {
+            const bool early = &token < &tokens[tokens.size() / 3];
+            const char* const kind = token.IsSetting() ? "settings" : early ? "early commands" : "late commands";
+            if (wanted.contains(kind) || wanted.contains(token.Keyword()))
                 faults += Try(TrialsOf(token, around), around.stroke);
+        }
         if (!faults.empty()) throw StageFailure{"these end badly:" + faults};
     });
 }
