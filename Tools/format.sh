@@ -7,4 +7,4 @@ clang-format --version 2>/dev/null | grep -q 'version 14' || { echo "This needs 
 how=(-i)
 [ "${1:-}" != check ] || how=(--dry-run --Werror --ferror-limit=1)
 find Frameworks Platform RIPLib Source Tests Tools bundles -name '*.cpp' -o -name '*.h' |
-  xargs -P "$(nproc)" -n 40 clang-format "${how[@]}"
+  xargs -P "$(nproc)" -n 40 clang-format "${how[@]}" || { echo "Run Tools/format.sh."; exit 1; }

@@ -443,8 +443,7 @@ constexpr NamedVerb verbs[] = {
     {"type", StageVerbs::Type},       {"hold", StageVerbs::Hold},         {"wait", StageVerbs::Wait},
     {"size", StageVerbs::Size},       {"open", StageVerbs::Open},         {"drop", StageVerbs::Drop},
     {"picture", StageVerbs::Picture}, {"remember", StageVerbs::Remember}, {"expect", StageVerbs::Expect},
-    {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},
-    {"tolerant", StageVerbs::Tolerate},
+    {"look", StageVerbs::Look},       {"quit", StageVerbs::Quit},         {"tolerant", StageVerbs::Tolerate},
 };
 
 } // namespace
