@@ -299,6 +299,9 @@ static void do_select_all() {
 void CMDSelectAllLayers(const CMDParams& params) {
     if (params.mayRun) do_select_all();
 }
+void CMDFloaterAttributes(const CMDParams&) {
+    if (const canvas* doc = with_layer()) do_item_options(doc->current_layer);
+}
 void CMDPluginFloaterOptions(const CMDParams&) {
     const canvas* doc = with_layer();
     if (!doc) return;

@@ -9,6 +9,7 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/Commands/Shortcuts.h"
@@ -61,6 +62,11 @@ void update_float(const CMDUpdateParams& params, MenuRef menu) {
     const cruiser* item = active_item();
     if (item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk))
         enable(params, menu, false);
+}
+
+void mark_layer_mask(const CMDUpdateParams& params, MenuRef menu) {
+    const cruiser* item = active_item();
+    CheckMenuItem(menu, params.menuItem, item && item->layer_mask && item->layer_mask->enabled);
 }
 
 void update_tracing_paper(const CMDUpdateParams& params, MenuRef menu) {
@@ -184,7 +190,7 @@ constexpr ItemRule rules[] = {
     {.name = "ToggleLayerMarquee", .facts = "32", .text = 44},
     {.name = "ToggleShapeMarquee", .facts = "2 46", .text = 54},
     {.name = "ToggleFloaterLock", .facts = "32", .text = 35},
-    {.name = "FloaterLayerMaskEnable", .facts = "!173", .text = 174},
+    {.name = "FloaterLayerMaskEnable", .facts = "!173", .text = 174, .more = mark_layer_mask},
     {.name = "ToggleAnnotations", .facts = "2", .text = 95},
     {.name = "SnapToGuides", .facts = "88", .mark = 89},
     {.name = "ToggleSnapToGrid", .facts = "91", .mark = 93},

@@ -443,7 +443,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::RulersShown, 1, 482, 481},
     {MenuFact::GuidesShown, 1, 484, 483},
     {MenuFact::GridShown, 1, 497, 496, [] { return int{shows_grid(false)}; }},
-    {MenuFact::PerspectiveGridShown, 1, 497, 496, [] { return int{shows_grid(true)}; }},
+    {MenuFact::PerspectiveGridShown, 171, 13, 14, [] { return int{shows_grid(true)}; }},
     {MenuFact::AnnotationsShown, 1, 499, 498, [] { return int{display_annotations}; }},
     {MenuFact::ReadoutInRGB, 400, 15, 16, [] { return int{!get_report_rgb()}; }},
     {MenuFact::ColorInfoInHSV, 400, 15, 16},
