@@ -3,6 +3,7 @@
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Drawing/CoreGraphics.h"
 #include "Platform/Drawing/Images.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Menus/MenuItems.h"
 
 #include <algorithm>
@@ -161,10 +162,11 @@ struct PopupButton : Button {
     ControlPartCode key(const EventRecord& event) override {
         const int character = event.message & charCodeMask;
         if (isSpace(event)) return choose() ? kControlMenuPart : kControlNoPart;
-        if (character != 30 && character != 31) return kControlNoPart;
+        if (character != kUpCharacter && character != kDownCharacter) return kControlNoPart;
         // Arrows choose the neighbour without opening the menu.
         if (!IsValidMenu(menu)) return kControlNoPart;
-        for (int item = value + (character == 31 ? 1 : -1); menu->item(item); item += character == 31 ? 1 : -1) {
+        for (int item = value + (character == kDownCharacter ? 1 : -1); menu->item(item);
+             item += character == kDownCharacter ? 1 : -1) {
             if (!menu->item(item)->selectable() || menu->item(item)->submenu != 0) continue;
             take(menu, item);
             return kControlMenuPart;
@@ -284,8 +286,8 @@ struct Tabs : Control {
     bool takesFocus() const override { return count() > 1; }
     ControlPartCode key(const EventRecord& event) override {
         const int character = event.message & charCodeMask;
-        if (character != 28 && character != 29) return kControlNoPart;
-        SetControl32BitValue(this, value + (character == 29 ? 1 : -1));
+        if (character != kLeftCharacter && character != kRightCharacter) return kControlNoPart;
+        SetControl32BitValue(this, value + (character == kRightCharacter ? 1 : -1));
         return static_cast<ControlPartCode>(value);
     }
     OSStatus setData(ControlPartCode part, OSType tag, size_t size, const void* data) override {

@@ -5,6 +5,7 @@
 #include "Platform/Controls/Appearance.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Windows/Help.h"
 
 #include <algorithm>
@@ -127,7 +128,7 @@ bool keyControls(WindowRef window, const EventRecord& event) {
     const WindowRecord* record = recordOf(window);
     if (!record || (event.what != keyDown && event.what != autoKey)) return false;
     HMHideTag();
-    const bool isTab = (event.message & charCodeMask) == 9 && !(event.modifiers & (cmdKey | optionKey));
+    const bool isTab = (event.message & charCodeMask) == kTabCharacter && !(event.modifiers & (cmdKey | optionKey));
     if (!record->focus) return false;
     ControlRef focus = record->focus;
     if (isTab) {

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
+#include "Platform/Events/Keys.h"
 
 #include <algorithm>
 #include <cstring>
@@ -320,7 +321,6 @@ struct Browser : Control {
     }
     ControlPartCode key(const EventRecord& event) override {
         if (rows.empty()) return kControlNoPart;
-        constexpr int kPageUpKey = 0x74, kPageDownKey = 0x79;
         const int character = static_cast<int>(event.message & charCodeMask);
         const int keyCode = static_cast<int>((event.message & keyCodeMask) >> 8);
         const int last = static_cast<int>(rows.size()) - 1;
@@ -332,18 +332,19 @@ struct Browser : Control {
             wanted -= page;
         } else if (keyCode == kPageDownKey) {
             wanted += page;
-        } else if (character == 30) {
+        } else if (character == kUpCharacter) {
             wanted = current < 0 ? last : current - 1;
-        } else if (character == 31) {
+        } else if (character == kDownCharacter) {
             ++wanted;
-        } else if (character == 1) {
+        } else if (character == kHomeCharacter) {
             wanted = 0;
-        } else if (character == 4) {
+        } else if (character == kEndCharacter) {
             wanted = last;
-        } else if ((character == 28 || character == 29) && current >= 0 && opens(rows[current].id)) {
-            setOpen(current, character == 29);
+        } else if ((character == kLeftCharacter || character == kRightCharacter) && current >= 0 &&
+                   opens(rows[current].id)) {
+            setOpen(current, character == kRightCharacter);
             return kControlContentPart;
-        } else if (character > ' ' && character != 127 && !(event.modifiers & (cmdKey | optionKey))) {
+        } else if (character > ' ' && character != kDeleteCharacter && !(event.modifiers & (cmdKey | optionKey))) {
             wanted = findTyped(static_cast<uint8_t>(character), current);
         } else {
             return kControlNoPart;

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
+#include "Platform/Events/Keys.h"
 
 #include <algorithm>
 #include <cstring>
@@ -367,19 +368,18 @@ bool LKey(const EventRecord& event, ListHandle handle) {
     const bool hasSelection = LGetSelect(true, &cell, handle);
     const int character = static_cast<int>(event.message & charCodeMask);
     const int keyCode = static_cast<int>((event.message & keyCodeMask) >> 8);
-    constexpr int kPageUpKey = 0x74, kPageDownKey = 0x79;
     int row = cell.v, column = cell.h;
     if (keyCode == kPageUpKey || keyCode == kPageDownKey) {
         row += keyCode == kPageUpKey ? -list.shownRows() : list.shownRows();
-    } else if (character == 30 || character == 31) {
-        if (hasSelection) row += character == 31 ? 1 : -1;
-    } else if ((character == 28 || character == 29) && list.columns() > 1) {
-        if (hasSelection) column += character == 29 ? 1 : -1;
-    } else if (character == 1) {
+    } else if (character == kUpCharacter || character == kDownCharacter) {
+        if (hasSelection) row += character == kDownCharacter ? 1 : -1;
+    } else if ((character == kLeftCharacter || character == kRightCharacter) && list.columns() > 1) {
+        if (hasSelection) column += character == kRightCharacter ? 1 : -1;
+    } else if (character == kHomeCharacter) {
         row = list.dataBounds.top;
-    } else if (character == 4) {
+    } else if (character == kEndCharacter) {
         row = list.dataBounds.bottom;
-    } else if (character > ' ' && character != 127 && !(event.modifiers & (cmdKey | optionKey))) {
+    } else if (character > ' ' && character != kDeleteCharacter && !(event.modifiers & (cmdKey | optionKey))) {
         constexpr uint32_t kTypingPause = 45;
         if (TickCount() - list.typedTime > kTypingPause) list.typed.clear();
         list.typedTime = TickCount();

@@ -1,5 +1,6 @@
 // Sliders and scroll bars.
 #include "Platform/Controls/ControlRecord.h"
+#include "Platform/Events/Keys.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,18 +58,18 @@ struct Slider : Range {
     ControlPartCode key(const EventRecord& event) override {
         const int step = std::max(span() / 100, 1) * (event.modifiers & shiftKey ? 10 : 1);
         switch (event.message & charCodeMask) {
-        case 28:
-        case 31:
+        case kLeftCharacter:
+        case kDownCharacter:
             changeTo(int64_t{value} - step, action, kControlIndicatorPart);
             break;
-        case 29:
-        case 30:
+        case kRightCharacter:
+        case kUpCharacter:
             changeTo(int64_t{value} + step, action, kControlIndicatorPart);
             break;
-        case 1:
+        case kHomeCharacter:
             changeTo(minimum, action, kControlIndicatorPart);
             break;
-        case 4:
+        case kEndCharacter:
             changeTo(maximum, action, kControlIndicatorPart);
             break;
         default:

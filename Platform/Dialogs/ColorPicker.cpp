@@ -4,6 +4,7 @@
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Events/Keys.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,8 +96,8 @@ struct ColourField : Control {
         const int character = static_cast<int>(event.message & charCodeMask);
         if (character < 28 || character > 31) return kControlNoPart;
         const float step = event.modifiers & shiftKey ? 0.1f : 0.01f;
-        const float dx = character == 28 ? -step : character == 29 ? step : 0;
-        const float dy = character == 30 ? -step : character == 31 ? step : 0;
+        const float dx = character == kLeftCharacter ? -step : character == kRightCharacter ? step : 0;
+        const float dy = character == kUpCharacter ? -step : character == kDownCharacter ? step : 0;
         isHue ? set(0, colour.hue + dy + dx) : set(colour.saturation + dx, 1 - colour.value + dy);
         return kControlButtonPart;
     }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Dialogs/DialogItems.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Host/Host.h"
 
 #include <algorithm>
@@ -57,7 +58,7 @@ DialogItemIndex key(DialogRef dialog, const EventRecord& event) {
     ControlRef focus = nullptr;
     GetKeyboardFocus(window, &focus);
     const int character = characterOf(event);
-    if (character == 9) {
+    if (character == kTabCharacter) {
         event.modifiers& shiftKey ? ReverseKeyboardFocus(window) : AdvanceKeyboardFocus(window);
         return 0;
     }
@@ -112,8 +113,9 @@ bool StdFilterProc(DialogRef dialog, EventRecord* event, DialogItemIndex* item) 
     if (event->what != keyDown) return false;
     const int character = characterOf(*event);
     DialogItemIndex wanted = 0;
-    if (character == 13 || character == 3) wanted = GetDialogDefaultItem(dialog);
-    if (character == 27 || (character == '.' && (event->modifiers & cmdKey))) wanted = DialogCancelItem(dialog);
+    if (character == kReturnCharacter || character == kEnterCharacter) wanted = GetDialogDefaultItem(dialog);
+    if (character == kEscapeCharacter || (character == '.' && (event->modifiers & cmdKey)))
+        wanted = DialogCancelItem(dialog);
     if (wanted == 0 || !PressDialogButton(dialog, wanted)) return false;
     *item = wanted;
     return true;

@@ -1,5 +1,6 @@
 // The menu bar and open menus on the screen.
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Menus/MenuItems.h"
 #include "Platform/Windows/Cursors.h"
@@ -520,30 +521,30 @@ private:
     void key(uint8_t character) {
         OpenMenu& menu = *levels_.back();
         switch (character) {
-        case 27:
+        case kEscapeCharacter:
             if (levels_.size() == 1) return finish();
             return closeBehind(levels_[levels_.size() - 2].get());
-        case 3:
-        case 13:
+        case kEnterCharacter:
+        case kReturnCharacter:
         case ' ':
             if (menu.hot() == 0) return finish();
             choose();
             if (!finished_ && levels_.back().get() != &menu) selectFirst();
             return;
-        case 31:
+        case kDownCharacter:
             return menu.step(1);
-        case 30:
+        case kUpCharacter:
             return menu.step(-1);
-        case 1:
+        case kHomeCharacter:
             menu.setHot(0);
             return menu.step(1);
-        case 4:
+        case kEndCharacter:
             menu.setHot(0);
             return menu.step(-1);
-        case 29:
+        case kRightCharacter:
             if (openSubmenu()) return selectFirst();
             return stepTitle(1);
-        case 28:
+        case kLeftCharacter:
             if (levels_.size() > 1) return closeBehind(levels_[levels_.size() - 2].get());
             return stepTitle(-1);
         default:

@@ -4,6 +4,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Exchange/Scrap.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Text/Fonts.h"
@@ -314,30 +315,33 @@ int destination(Field& field, int character, bool byWord, bool toEdge) {
         return positionAt(field, place);
     };
     switch (character) {
-    case 28:
+    case kLeftCharacter:
         return toEdge ? field.lineStarts[line] : byWord ? wordStart(text, field.caret) : std::max(field.caret - 1, 0);
-    case 29:
+    case kRightCharacter:
         return toEdge ? lineEnd(field, line) : byWord ? wordEnd(text, field.caret) : std::min(field.caret + 1, length);
-    case 30:
+    case kUpCharacter:
         return line == 0 ? 0 : sameColumn(line - 1);
-    case 31:
+    case kDownCharacter:
         return line + 1 == field.lineStarts.size() ? length : sameColumn(line + 1);
-    case 1:
+    case kHomeCharacter:
         return byWord ? 0 : field.lineStarts[line];
-    case 4:
+    case kEndCharacter:
         return byWord ? length : lineEnd(field, line);
     default:
         return -1;
     }
 }
 
-bool isMovingKey(int character) { return (character >= 28 && character <= 31) || character == 1 || character == 4; }
+bool isMovingKey(int character) {
+    return (character >= kLeftCharacter && character <= kDownCharacter) || character == kHomeCharacter ||
+           character == kEndCharacter;
+}
 
 void moveCaret(Field& field, int character, bool extend, bool byWord) {
     int target = destination(field, character, byWord, false);
     if (!extend && field.selStart != field.selEnd && !byWord) {
-        if (character == 28) target = field.selStart;
-        if (character == 29) target = field.selEnd;
+        if (character == kLeftCharacter) target = field.selStart;
+        if (character == kRightCharacter) target = field.selEnd;
     }
     select(field, extend ? field.anchor : target, target);
 }
@@ -522,9 +526,9 @@ void TEKey(int16_t character, TEHandle record) {
     takeSelection(field);
     if (isMovingKey(character)) {
         moveCaret(field, character, false, false);
-    } else if (character == 8 || character == 127) {
-        erase(field, character == 127, false);
-    } else if (character >= ' ' || (character == 13 && !hasOneLine(field))) {
+    } else if (character == kBackspaceCharacter || character == kDeleteCharacter) {
+        erase(field, character == kDeleteCharacter, false);
+    } else if (character >= ' ' || (character == kReturnCharacter && !hasOneLine(field))) {
         const char32_t letter = UnicodeFromMacRoman(static_cast<uint8_t>(character));
         edit(field, field.selStart, field.selEnd, {&letter, 1}, true);
     }
@@ -598,10 +602,10 @@ bool TEKeyEvent(const EventRecord& event, TEHandle record) {
     const int character = event.message & charCodeMask;
     const bool command = event.modifiers & cmdKey, shift = event.modifiers & shiftKey;
     if (isMovingKey(character)) {
-        if (hasOneLine(field) && (character == 30 || character == 31)) return false;
+        if (hasOneLine(field) && (character == kUpCharacter || character == kDownCharacter)) return false;
         moveCaret(field, character, shift, command);
-    } else if (character == 8 || character == 127) {
-        erase(field, character == 127, command);
+    } else if (character == kBackspaceCharacter || character == kDeleteCharacter) {
+        erase(field, character == kDeleteCharacter, command);
     } else if (command) {
         switch (std::tolower(character)) {
         case 'a':
@@ -625,7 +629,7 @@ bool TEKeyEvent(const EventRecord& event, TEHandle record) {
         default:
             return false;
         }
-    } else if (character >= ' ' || (character == 13 && !hasOneLine(field))) {
+    } else if (character >= ' ' || (character == kReturnCharacter && !hasOneLine(field))) {
         TEKey(static_cast<int16_t>(character), record);
     } else {
         return false;

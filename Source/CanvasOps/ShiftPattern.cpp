@@ -62,7 +62,6 @@ void finish_shift(canvas& doc, Point total) {
 } // namespace
 
 void shift_pattern(const picture& pattern, IPictureDatabase& plane, int dx, int dy) {
-    constexpr int16_t kRowsShifted = 2, kColumnsShifted = 3;
     dx = nearest(dx, pattern.width);
     dy = nearest(dy, pattern.height);
     if (pattern.wrap_kind == kColumnsShifted) {

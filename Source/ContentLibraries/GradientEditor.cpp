@@ -1,11 +1,11 @@
 #include "Source/ContentLibraries/GradientEditor.h"
 
 #include "Platform/Basics/FixMath.h"
+#include "Platform/Events/Keys.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
-#include "Source/Core/Keys.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"

@@ -82,7 +82,7 @@ bool follow_offset() {
 // With the type and offset that the user has given it.
 bool follow_scale(bool dragging) {
     const picture* before = current_pattern_from_library;
-    const int16_t kind = before ? before->wrap_kind : int16_t{1};
+    const int16_t kind = before ? before->wrap_kind : int16_t{kPlainGrid};
     const Fixed offset = pattern_offset;
     if (!instantiate_pattern(current_item.find(kKind))) return false;
     picture& pattern = *current_pattern_from_library;

@@ -72,7 +72,7 @@ struct picture : cruiser_group {
     uint8_t mask_channel = 0;
 
     bool wrap_on = false;
-    int16_t wrap_kind = 0; // 1 plain grid, 2 rows shifted, 3 columns shifted
+    int16_t wrap_kind = 0; // WrapKind
     int16_t wrap_shift = 0;
 
     queue user_masks; // channels, owned

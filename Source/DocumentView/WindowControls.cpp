@@ -2,8 +2,8 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Drawing/QuickDraw.h"
+#include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
-#include "Source/Core/Keys.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Zoom.h"

@@ -1,6 +1,6 @@
 #include "Source/Palettes/PaletteWindows.h"
 
-#include "Source/Core/Keys.h"
+#include "Platform/Events/Keys.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"

@@ -1,7 +1,7 @@
 #include "Source/Scripting/Controls.h"
 
+#include "Platform/Events/Keys.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
-#include "Source/Core/Keys.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"

@@ -2,6 +2,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CloneSettings.h"
@@ -165,7 +166,6 @@ private:
 
 // As a brush would lay it on, so that half-clear paint mixes with half-clear paint.
 uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
-    constexpr int16_t kGel = 1;
     const int weight = static_cast<int>(((255 - (source >> 24)) * item.opacity + 256) >> 9);
     if (weight == 0) return below;
     if (below >= kTopBits) return source;
@@ -173,7 +173,7 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
     if (!trans_mask_load(below, weight >> 7, clear, channels[0], channels[1], channels[2])) return below;
     for (int i = 0; i < 3; ++i) {
         const int own = channels[i], laid = source >> (16 - 8 * i) & 255;
-        if (item.method == kGel) {
+        if (item.method == kCombineDye) {
             const int16_t* absorption = Renderer::getAbsorptionTable();
             channels[i] = Renderer::getDensityTable()[absorption[own] + ((absorption[laid] * weight + 16384) >> 15)];
         } else {

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -90,10 +91,9 @@ void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
 } // namespace
 
 water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
-    constexpr int16_t kGel = 1;
     auto item = std::make_unique<water_color_layer>();
     item->kind = CruiserKind::WaterColor;
-    item->method = kGel;
+    item->method = kCombineDye;
     item->delayed = bdef.delayed_diffuse;
     item->last_output_ticks = TickCount();
     return set_up_wet_layer(*item, doc, r, kPlanes) ? item.release() : nullptr;

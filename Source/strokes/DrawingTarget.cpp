@@ -1,4 +1,5 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/MethodControls.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
@@ -21,8 +22,6 @@ mask_entry* main_drawing_mask = nullptr;
 undo_stack_entry* main_drawing_undo = nullptr;
 
 namespace {
-
-constexpr int16_t kGel = 1; // the layer method for paint that darkens what is below
 
 // What takes the paint; null where nothing can. Groups, shapes and text have no pixels of their own.
 picture* find_target(canvas* doc) {
@@ -47,8 +46,8 @@ picture* prepare_layer(canvas* doc, layer* target) {
         if (!target) return nullptr;
     }
     if (target->fresh && brush_is_subtractive()) {
-        target->method = kGel;
-        set_composite_method(kGel);
+        target->method = kCombineDye;
+        set_composite_method(kCombineDye);
     }
     return target;
 }
@@ -209,8 +208,8 @@ bool update_show_brush_caution_icon() {
     if (on_layer) {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
-        show_brush_caution_icon =
-            !target.fresh && ((layer_needs_lerp && target.method != 0) || (layer_needs_gel && target.method != kGel));
+        show_brush_caution_icon = !target.fresh && ((layer_needs_lerp && target.method != 0) ||
+                                                    (layer_needs_gel && target.method != kCombineDye));
     }
     return show_brush_caution_icon != shown;
 }

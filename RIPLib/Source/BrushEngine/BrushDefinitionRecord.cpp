@@ -16,25 +16,37 @@ constexpr bool contains(uint64_t set, int value) { return value >= 0 && value < 
 } // namespace
 
 bool BrushDefinitionRecord::is_wet_brush() const {
-    return (dab_type < 4 && pen_type >= 22 && pen_type <= 24) || is_water_color_brush();
+    return (dab_type < DabType::Eraser && pen_type >= PenMethod::GrainWetSubtractive &&
+            pen_type <= PenMethod::WetDiffuseSubtractive) ||
+           is_water_color_brush();
 }
 
-bool BrushDefinitionRecord::is_flat_brush() const { return contains(set_of(6, 15, 20, 25), dab_type); }
+bool BrushDefinitionRecord::is_flat_brush() const {
+    return contains(set_of(DabType::Flat, DabType::LiquidInkFlat, DabType::WaterColorFlat, DabType::FlatBristleBlend),
+                    dab_type);
+}
 
 bool BrushDefinitionRecord::is_computed_bristle_brush() const {
-    return dab_type_within(5, 8) || dab_type_within(14, 17) || dab_type_within(19, 22);
+    return dab_type_within(DabType::CamelHair, DabType::BristleSpray) ||
+           dab_type_within(DabType::LiquidInkCamelHair, DabType::LiquidInkBristleSpray) ||
+           dab_type_within(DabType::WaterColorCamelHair, DabType::WaterColorBristleSpray);
 }
 
 bool BrushDefinitionRecord::is_deformable_type() const {
-    return is_computed_bristle_brush() || dab_type == 24 || dab_type == 25;
+    return is_computed_bristle_brush() || dab_type == DabType::BristleBlend || dab_type == DabType::FlatBristleBlend;
 }
 
 bool BrushDefinitionRecord::uses_head_rotation() const {
-    return contains(set_of(0, 3, 4, 5, 6, 7, 14, 15, 16, 19, 20, 21, 26), dab_type);
+    return contains(set_of(DabType::Circular, DabType::Captured, DabType::Eraser, DabType::CamelHair, DabType::Flat,
+                           DabType::PaletteKnife, DabType::LiquidInkCamelHair, DabType::LiquidInkFlat,
+                           DabType::LiquidInkPaletteKnife, DabType::WaterColorCamelHair, DabType::WaterColorFlat,
+                           DabType::WaterColorPaletteKnife, DabType::DigitalOilTool),
+                    dab_type);
 }
 
 bool BrushDefinitionRecord::uses_feature_size() const {
-    return is_eraser() || (is_computed_brush() && !dab_type_within(10, 13) && dab_type != 26);
+    return is_eraser() || (is_computed_brush() && !dab_type_within(DabType::PixelAirbrush, DabType::Rendered) &&
+                           dab_type != DabType::DigitalOilTool);
 }
 
 bool BrushDefinitionRecord::uses_angle_variance() const {
@@ -45,5 +57,10 @@ bool BrushDefinitionRecord::uses_grain() const {
     if (is_digital_oil_brush()) return dab_type == DabType::DigitalOilTool;
     if (is_computed_brush() && !(dab_type == DabType::Rendered && brush_source == BrushSource::PatternOpacity))
         return false;
-    return !contains(set_of(1, 2, 3, 11, 13, 15, 16, 19, 20, 23, 28, 29, 36), pen_type);
+    return !contains(set_of(PenMethod::FlatOverwrite, PenMethod::Opacity, PenMethod::Subtractive,
+                            PenMethod::CloneOpacity, PenMethod::CloneFlatOverwrite, PenMethod::Eraser,
+                            PenMethod::MaskColorize, PenMethod::RemoveDensity, PenMethod::IncreaseDensity,
+                            PenMethod::WetRemoveDensity, PenMethod::Frisket, PenMethod::FlatFrisket,
+                            PenMethod::DigitalWetRemoveDensity),
+                     pen_type);
 }

@@ -437,25 +437,51 @@ struct BrushDefinitionRecord {
     float painted_radius() const { return std::isfinite(radius) ? std::clamp(radius, 0.1f, 16000.0f) : 0.1f; }
     bool is_computed_brush() const { return dab_type > DabType::Eraser; }
     bool is_eraser() const { return dab_type == DabType::Eraser; }
-    bool is_liquid_ink_brush() const { return dab_type_within(14, 18); }
-    bool is_water_color_brush() const { return dab_type_within(19, 23); }
+    bool is_liquid_ink_brush() const {
+        return dab_type_within(DabType::LiquidInkCamelHair, DabType::LiquidInkAirbrush);
+    }
+    bool is_water_color_brush() const {
+        return dab_type_within(DabType::WaterColorCamelHair, DabType::WaterColorAirbrush);
+    }
     bool is_wet_brush() const;
-    bool is_digital_wet_brush() const { return pen_type >= 35 && pen_type <= 37; }
-    bool plugin_brush_is_used() const { return pen_type > 99 || stroke_type > 9; }
+    bool is_digital_wet_brush() const {
+        return pen_type >= PenMethod::GrainDigitalWetSubtractive && pen_type <= PenMethod::DigitalWetDiffuseSubtractive;
+    }
+    bool plugin_brush_is_used() const {
+        return pen_type >= PenMethod::FirstPlugin || stroke_type >= StrokeType::FirstPlugin;
+    }
     bool is_flat_brush() const;
     bool is_deformable_type() const;
     bool use_deformable_media() const { return is_deformable_type(); }
-    bool is_liquid_ink_bristle_brush() const { return dab_type_within(14, 17); }
-    bool is_water_color_bristle_brush() const { return dab_type_within(19, 22); }
+    bool is_liquid_ink_bristle_brush() const {
+        return dab_type_within(DabType::LiquidInkCamelHair, DabType::LiquidInkBristleSpray);
+    }
+    bool is_water_color_bristle_brush() const {
+        return dab_type_within(DabType::WaterColorCamelHair, DabType::WaterColorBristleSpray);
+    }
     bool is_computed_bristle_brush() const;
-    bool is_digital_oil_brush() const { return dab_type_within(24, 26); }
-    bool is_palette_knife() const { return dab_type == 7 || dab_type == 16 || dab_type == 21; }
-    bool is_bristle_spray_brush() const { return dab_type == 8 || dab_type == 17 || dab_type == 22; }
-    bool uses_airbrush_controls() const { return dab_type_within(8, 12) || dab_type == 18 || dab_type == 23; }
+    bool is_digital_oil_brush() const { return dab_type_within(DabType::BristleBlend, DabType::DigitalOilTool); }
+    bool is_palette_knife() const {
+        return dab_type == DabType::PaletteKnife || dab_type == DabType::LiquidInkPaletteKnife ||
+               dab_type == DabType::WaterColorPaletteKnife;
+    }
+    bool is_bristle_spray_brush() const {
+        return dab_type == DabType::BristleSpray || dab_type == DabType::LiquidInkBristleSpray ||
+               dab_type == DabType::WaterColorBristleSpray;
+    }
+    bool uses_airbrush_controls() const {
+        return dab_type_within(DabType::BristleSpray, DabType::Projection) || dab_type == DabType::LiquidInkAirbrush ||
+               dab_type == DabType::WaterColorAirbrush;
+    }
     bool uses_head_rotation() const;
     bool uses_feature_size() const;
-    bool uses_jitter() const { return dab_type != 12 && dab_type != 13 && dab_type != 26; }
-    bool uses_resat() const { return stroke_type != StrokeType::ImageHose && dab_type != 11 && dab_type != 26; }
+    bool uses_jitter() const {
+        return dab_type != DabType::Projection && dab_type != DabType::Rendered && dab_type != DabType::DigitalOilTool;
+    }
+    bool uses_resat() const {
+        return stroke_type != StrokeType::ImageHose && dab_type != DabType::LineAirbrush &&
+               dab_type != DabType::DigitalOilTool;
+    }
     bool uses_angle_variance() const;
     bool is_deformable_brush() const { return behavior_flags & BehaviorFlag::DeformableBrush; }
     bool uses_grain() const;

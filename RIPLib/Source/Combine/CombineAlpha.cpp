@@ -193,50 +193,49 @@ uint32_t colormix_gelcover_alpha(uint32_t d, uint32_t s) {
 }
 
 CombineProcedure FindAlphaCombineProcedure(int16_t method) {
-    switch (method) {
-    case 0:
-    case 8:
+    switch (static_cast<CombineMethod>(method)) {
+    case kCombineDefault:
+    case kCombineNormal:
         return ChannelRow<AlphaOver>;
-    case 1:
+    case kCombineDye:
         return DyeRow;
-    case 2:
+    case kCombineColorize:
         return ModelRow<Colorized>;
-    case 3:
+    case kCombineReverseOut:
         return ChannelRow<AlphaReverse>;
-    case 4:
-    case 11:
+    case kCombineShadowMap:
+    case kCombineMultiply:
         return ChannelRow<AlphaMultiply>;
-    case 5:
+    case kCombineMagic:
         return BrighterRow;
-    case 6:
+    case kCombinePseudocolor:
         return ModelRow<Pseudocoloured>;
-    case 9:
+    case kCombineDissolve:
         return DissolveRow;
-    case 12:
+    case kCombineScreen:
         return ChannelRow<AlphaScreen>;
-    case 13:
+    case kCombineOverlay:
         return ChannelRow<AlphaOverlay>;
-    case 14:
+    case kCombineSoftLight:
         return ChannelRow<AlphaSoftLight>;
-    case 15:
+    case kCombineHardLight:
         return ChannelRow<AlphaHardLight>;
-    case 17:
+    case kCombineDarken:
         return ChannelRow<AlphaDarken>;
-    case 18:
+    case kCombineLighten:
         return ChannelRow<AlphaLighten>;
-    case 19:
+    case kCombineDifference:
         return ChannelRow<AlphaDifference>;
-    case 21:
+    case kCombineHue:
         return ModelRow<BrightnessParts<kModelHue>>;
-    case 22:
+    case kCombineSaturation:
         return ModelRow<BrightnessParts<kModelSaturation>>;
-    case 23:
+    case kCombineColor:
         return ModelRow<BrightnessParts<kModelHue | kModelSaturation>>;
-    case 24:
+    case kCombineLuminosity:
         return ModelRow<BrightnessParts<kModelLight>>;
-    case 25:
+    case kCombineGel:
         return GelcoverRow;
-    default:
-        return nullptr;
     }
+    return nullptr;
 }

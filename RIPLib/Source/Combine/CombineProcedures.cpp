@@ -166,52 +166,51 @@ uint16_t hash(int16_t x, int16_t y) {
 CombineProcedure FindCombineProcedure(int16_t method, CombineMode mode, bool full) {
     if (mode == CombineMode::mask_flat_alpha) return FindAlphaCombineProcedure(method);
     const auto lane = [mode](LaneMethod of) { return Lanes().of[of][static_cast<int>(mode)]; };
-    switch (method) {
-    case 0:
-    case 8:
+    switch (static_cast<CombineMethod>(method)) {
+    case kCombineDefault:
+    case kCombineNormal:
         return lane(full ? lane_max : lane_opacity);
-    case 1:
+    case kCombineDye:
         return InMode<Pixels<Dye>::Row>(mode);
-    case 2:
+    case kCombineColorize:
         return InMode<Blocks<Colorize>::Row>(mode);
-    case 3:
+    case kCombineReverseOut:
         return lane(lane_reverse);
-    case 4:
-    case 11:
+    case kCombineShadowMap:
+    case kCombineMultiply:
         return lane(lane_multiply);
-    case 5:
+    case kCombineMagic:
         return InMode<Blocks<Brighter>::Row>(mode);
-    case 6:
+    case kCombinePseudocolor:
         return InMode<Blocks<Pseudocolour>::Row>(mode);
-    case 9:
+    case kCombineDissolve:
         return InMode<Pixels<Dissolve>::Row>(mode);
-    case 12:
+    case kCombineScreen:
         return lane(lane_screen);
-    case 13:
+    case kCombineOverlay:
         return lane(lane_overlay);
-    case 14:
+    case kCombineSoftLight:
         return lane(lane_soft_light);
-    case 15:
+    case kCombineHardLight:
         return lane(lane_hard_light);
-    case 17:
+    case kCombineDarken:
         return lane(lane_darken);
-    case 18:
+    case kCombineLighten:
         return lane(lane_lighten);
-    case 19:
+    case kCombineDifference:
         return lane(lane_difference);
-    case 21:
+    case kCombineHue:
         return InMode<Blocks<Brightness<kModelHue>>::Row>(mode);
-    case 22:
+    case kCombineSaturation:
         return InMode<Blocks<Brightness<kModelSaturation>>::Row>(mode);
-    case 23:
+    case kCombineColor:
         return InMode<Blocks<Brightness<kModelHue | kModelSaturation>>::Row>(mode);
-    case 24:
+    case kCombineLuminosity:
         return InMode<Blocks<Brightness<kModelLight>>::Row>(mode);
-    case 25:
+    case kCombineGel:
         return InMode<Pixels<Gelcover>::Row>(mode);
-    default:
-        return nullptr;
     }
+    return nullptr;
 }
 
 int16_t KnownCombineMethod(int16_t number) {

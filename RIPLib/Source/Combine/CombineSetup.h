@@ -32,3 +32,4 @@ enum CombineMethod : int16_t {
     kCombineLuminosity = 24,
     kCombineGel = 25
 };
+inline constexpr int kCombineMethods = kCombineGel + 1; // with the numbers that mean nothing

@@ -12,7 +12,6 @@
 #endif
 
 namespace {
-enum WrapKind { kPlainGrid = 1, kRowsShifted = 2, kColumnsShifted = 3 };
 
 int64_t FloorDiv(int64_t a, int64_t b) { return a / b - (a % b != 0 && (a < 0) != (b < 0)); }
 
@@ -379,12 +378,12 @@ void read_repeating_row(const PictureView& source, int row, int col, int count, 
 
     const int shift = source.wrap_shift;
     switch (source.wrap_kind) {
-    case 1:
+    case kPlainGrid:
         break;
-    case 2:
+    case kRowsShifted:
         col -= static_cast<int>(FloorDiv(row, height)) * shift;
         break;
-    case 3:
+    case kColumnsShifted:
         row -= static_cast<int>(FloorDiv(col, width)) * shift;
         break;
     default:
@@ -400,7 +399,7 @@ void read_repeating_row(const PictureView& source, int row, int col, int count, 
         else
             read(row, col, n, buf + done);
         // Shifted columns bring another row with every repetition.
-        if (source.wrap_kind == 3)
+        if (source.wrap_kind == kColumnsShifted)
             row = Modulo(row - shift, height);
         else if (col == 0 && n == width && !whole_row)
             whole_row = buf + done;

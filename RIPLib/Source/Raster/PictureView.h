@@ -25,6 +25,9 @@ namespace CruiserKind {
 enum : int16_t { Layer, Group, Shape, Plugin, WaterColor, LiquidInk, Text = 6 };
 }
 
+// How the copies of a pattern lie beside each other: on a grid, or with each row or column shifted.
+enum WrapKind : int16_t { kPlainGrid = 1, kRowsShifted, kColumnsShifted };
+
 struct PictureView {
     int16_t height = 0;
     int16_t width = 0;
@@ -36,9 +39,9 @@ struct PictureView {
     int16_t offset_h = 0;
     int16_t offset_v = 0;
 
-    // The picture repeats as a pattern: 1 plainly, 2 with each row of repeats shifted, 3 with each column shifted.
+    // The picture repeats as a pattern.
     bool wrap_on = false;
-    int16_t wrap_kind = 1;
+    int16_t wrap_kind = kPlainGrid;
     int16_t wrap_shift = 0;
 
     // The selection masks this picture, perhaps inverted.

@@ -2,7 +2,7 @@
 // procedure that gives that value to the current or the selected items, with undo and a record in the script.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "RIPLib/Source/Combine/CombineSetup.h"
 
 struct cruiser;
 struct layer;
@@ -15,7 +15,7 @@ extern bool dont_flo_reset;
 
 // --- How the layer and its depth lie on what is below. The setters change the controls only.
 
-inline constexpr int16_t kLastCompositeMethod = 25, kLastDepthMethod = 3;
+inline constexpr int16_t kLastCompositeMethod = kCombineMethods - 1, kLastDepthMethod = 3;
 extern int16_t algorithm, depth_algorithm;
 void set_composite_method(int16_t method);
 void set_composite_depth_method(int16_t method);

@@ -1,9 +1,9 @@
 // The mixer's card: the pad under the pen, its swatches and its tools.
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Events/Keys.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/Colour/Mixer/MixerPad.h"
-#include "Source/Core/Keys.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"

@@ -105,7 +105,9 @@ bool RefuseWithAlert(int16_t id) {
 }
 
 // Masks other than that of the picture itself.
-bool IsMask(const mask_entry* mask) { return mask && mask->kind >= 1 && mask->kind <= 4; }
+bool IsMask(const mask_entry* mask) {
+    return mask && mask->kind >= MaskKind::Transparency && mask->kind <= MaskKind::LayerMask;
+}
 
 bool BrushIsBuilt() {
     constexpr int16_t kBuildNow = 3, kBuildControls = 19;
@@ -130,14 +132,15 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
             activate_proper_layer(doc);
         } else if (!brush.is_eraser()) {
             if (brush.z_drawing_mask & DepthDrawingMask::DrawDepth) return Refuse(kDepthOnWatercolour);
-            if (mask && mask->kind != 1 && mask->kind != 4) return RefuseWithAlert(kOnWatercolour);
+            if (mask && mask->kind != MaskKind::Transparency && mask->kind != MaskKind::LayerMask)
+                return RefuseWithAlert(kOnWatercolour);
         }
     }
     if (brush.is_eraser()) return true;
     if (brush.is_liquid_ink_brush()) {
         if (IsMask(mask)) return Refuse(kInkOnMask);
         if (kind() != CruiserKind::LiquidInk) do_new_liquid_ink_layer(true, false);
-    } else if (kind() == CruiserKind::LiquidInk && !(mask && mask->kind == 4)) {
+    } else if (kind() == CruiserKind::LiquidInk && !(mask && mask->kind == MaskKind::LayerMask)) {
         if (!inBrushCreator) return Refuse(kOnLiquidInk);
         activate_proper_layer(doc);
     }
@@ -457,7 +460,8 @@ bool brush_can_paint_on(canvas* doc, bool in_brush_creator) {
     const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
     if (!LayerSuitsBrush(doc, in_brush_creator, brush, mask)) return false;
     if (bdef.is_digital_wet_brush() && IsMask(mask)) return Refuse(kDigitalWetOnMask);
-    if (mask && !mask_is_visible(mask) && mask->kind != 1 && mask->kind != 4) return Refuse(kHiddenMask);
+    if (mask && !mask_is_visible(mask) && mask->kind != MaskKind::Transparency && mask->kind != MaskKind::LayerMask)
+        return Refuse(kHiddenMask);
     if (bdef.stroke_type == StrokeType::ImageHose && !structured_clone_source) {
         if (caution_alrt(kNoNozzle) == 1) structured_clone_open();
         return false;

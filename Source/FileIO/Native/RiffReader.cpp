@@ -492,7 +492,7 @@ bool settle_stored_paths(canvas& doc, bool quiet) {
 }
 
 bool read_resources(canvas* doc, const FSSpec* file, std::vector<stored_record>& records) {
-    doc->wrap_kind = 1;
+    doc->wrap_kind = kPlainGrid;
     // Older files keep these beside the pixels.
     const int16_t fork = file ? open_resource_file(file, fsRdPerm, false, false) : -1;
     if (fork != -1) {

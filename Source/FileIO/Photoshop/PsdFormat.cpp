@@ -1,5 +1,6 @@
 #include "Source/FileIO/Photoshop/PsdFormat.h"
 
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "Source/Document/Picture.h"
 
 #include <algorithm>
@@ -9,14 +10,15 @@ namespace {
 // By composite method. Several are stored as the same key, which then means the last of them.
 constexpr uint32_t kKeys[] = {'norm', 'dark', 'colr', 'norm', 'mul ', 'lite', 'norm', 0, 'norm',
                               'diss', 0,      'mul ', 'scrn', 'over', 'sLit', 'hLit', 0, 'dark',
-                              'lite', 'diff', 0,      'hue ', 'sat ', 'colr', 'lum '};
+                              'lite', 'diff', 0,      'hue ', 'sat ', 'colr', 'lum ', 0};
+static_assert(std::size(kKeys) == kCombineMethods);
 
 } // namespace
 
 uint32_t psd_blend_key(const layer& item) {
-    constexpr int16_t kGel = 1; // wet paint multiplies
-    if (item.method == kGel && (item.wet_plane.valid() || item.digital_wet_plane.valid())) return 'mul ';
-    return item.method >= 0 && static_cast<size_t>(item.method) < std::size(kKeys) ? kKeys[item.method] : 0;
+    // Wet paint multiplies.
+    if (item.method == kCombineDye && (item.wet_plane.valid() || item.digital_wet_plane.valid())) return 'mul ';
+    return item.method >= 0 && item.method < kCombineMethods ? kKeys[item.method] : 0;
 }
 
 int16_t psd_composite_method(uint32_t key) {

@@ -1,6 +1,6 @@
 #include "Source/Framework/Controls/MaskedEdit.h"
 
-#include "Source/Core/Keys.h"
+#include "Platform/Events/Keys.h"
 #include "Source/Core/Qz/ByteString.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Framework/StringTable.h"

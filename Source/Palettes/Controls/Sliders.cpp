@@ -1,7 +1,7 @@
 #include "Source/Palettes/Controls/Sliders.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Keys.h"
+#include "Platform/Events/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Palettes/ControlTables.h"

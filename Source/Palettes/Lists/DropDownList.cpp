@@ -1,7 +1,7 @@
 #include "Source/Palettes/Lists/DropDownList.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/Core/Keys.h"
+#include "Platform/Events/Keys.h"
 #include "Source/DocumentView/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/NativePicture.h"
