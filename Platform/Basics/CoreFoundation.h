@@ -37,7 +37,6 @@ protected:
 private:
     friend const CFObject* CFRetain(const CFObject*);
     friend void CFRelease(const CFObject*);
-    friend CFIndex CFGetRetainCount(const CFObject*);
     mutable CFIndex holders_ = 1;
 };
 using CFTypeRef = const CFObject*;

@@ -30,7 +30,6 @@ OSErr MemError(); // of the last call above
 // Bit 0x20 tells a handle that belongs to a resource file.
 inline constexpr int8_t kHandleIsResourceMask = 0x20;
 int8_t HGetState(Handle handle);
-inline void HSetState(Handle, int8_t) {}
 inline void HLock(Handle) {}
 inline void HUnlock(Handle) {}
 inline void HPurge(Handle) {}

@@ -87,7 +87,7 @@ OSStatus CoreEndianInstallFlipper(OSType dataDomain, OSType dataType, CoreEndian
 // Makes a file current until the end of the scope; -1 leaves the current one.
 class ResFileScope {
 public:
-    explicit ResFileScope(int16_t refNum) : previous_(CurResFile()) {
+    [[nodiscard]] explicit ResFileScope(int16_t refNum) : previous_(CurResFile()) {
         if (refNum != -1) UseResFile(refNum);
     }
     ~ResFileScope() { UseResFile(previous_); }
@@ -100,7 +100,7 @@ private:
 
 class ResLoadScope {
 public:
-    explicit ResLoadScope(bool load) : previous_(LMGetResLoad()) { SetResLoad(load); }
+    [[nodiscard]] explicit ResLoadScope(bool load) : previous_(LMGetResLoad()) { SetResLoad(load); }
     ~ResLoadScope() { SetResLoad(previous_); }
     ResLoadScope(const ResLoadScope&) = delete;
     ResLoadScope& operator=(const ResLoadScope&) = delete;
@@ -113,7 +113,7 @@ private:
 // that adds many resources in a row.
 class ResUpdateScope {
 public:
-    ResUpdateScope();
+    [[nodiscard]] ResUpdateScope();
     ~ResUpdateScope();
     ResUpdateScope(const ResUpdateScope&) = delete;
     ResUpdateScope& operator=(const ResUpdateScope&) = delete;

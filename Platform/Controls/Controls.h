@@ -33,7 +33,6 @@ inline constexpr ControlPartCode kControlContentMetaPart = -2;
 
 using ControlActionUPP = void (*)(ControlRef control, ControlPartCode part);
 inline ControlActionUPP NewControlActionUPP(ControlActionUPP action) { return action; }
-inline void DisposeControlActionUPP(ControlActionUPP) {}
 
 inline constexpr OSStatus errControlNotFound = -30580;
 inline constexpr OSStatus errDataNotSupported = -30581;
@@ -199,8 +198,6 @@ OSStatus SetBevelButtonContentInfo(ControlRef control, const ControlButtonConten
 // Procedures of a user pane; a handler installed for the matching event comes first.
 using ControlUserPaneDrawUPP = void (*)(ControlRef control, ControlPartCode part);
 using ControlUserPaneHitTestUPP = ControlPartCode (*)(ControlRef control, Point where);
-inline ControlUserPaneDrawUPP NewControlUserPaneDrawUPP(ControlUserPaneDrawUPP procedure) { return procedure; }
-inline ControlUserPaneHitTestUPP NewControlUserPaneHitTestUPP(ControlUserPaneHitTestUPP procedure) { return procedure; }
 
 // Judges a key before it reaches a field, and may change it.
 using ControlKeyFilterResult = int16_t;
@@ -208,7 +205,6 @@ inline constexpr ControlKeyFilterResult kControlKeyFilterBlockKey = 0;
 inline constexpr ControlKeyFilterResult kControlKeyFilterPassKey = 1;
 using ControlKeyFilterUPP = ControlKeyFilterResult (*)(ControlRef control, int16_t* keyCode, int16_t* character,
                                                        EventModifiers* modifiers);
-inline ControlKeyFilterUPP NewControlKeyFilterUPP(ControlKeyFilterUPP procedure) { return procedure; }
 
 struct ControlEditTextSelectionRec {
     int16_t selStart = 0;
@@ -255,7 +251,6 @@ OSStatus GetControlData(ControlRef control, ControlPartCode part, OSType tag, si
 void Draw1Control(ControlRef control);
 void DrawControls(WindowRef window);
 void UpdateControls(WindowRef window, RgnHandle area);
-inline void DrawControlInCurrentPort(ControlRef control) { Draw1Control(control); }
 
 ControlPartCode FindControl(Point local, WindowRef window, ControlRef* control);
 // The innermost control there, also an inactive one.

@@ -40,8 +40,6 @@ inline Handle UserItemHandle(UserItemUPP procedure) { return reinterpret_cast<Ha
 // Sees every event first; true ends the round with `item`.
 using ModalFilterProcPtr = bool (*)(DialogRef dialog, EventRecord* event, DialogItemIndex* item);
 using ModalFilterUPP = ModalFilterProcPtr;
-inline ModalFilterUPP NewModalFilterUPP(ModalFilterProcPtr procedure) { return procedure; }
-inline void DisposeModalFilterUPP(ModalFilterUPP) {}
 
 // --- Alerts. The item that ended it; -1 when the 'ALRT' or its items are missing.
 
@@ -64,7 +62,6 @@ DialogRef GetNewDialog(int16_t dialogID, void* storage, WindowRef behind);
 DialogRef NewDialog(void* storage, const Rect* bounds, ConstStr255Param title, bool visible, int16_t procID,
                     WindowRef behind, bool goAway, void* reference, Handle items);
 void DisposeDialog(DialogRef dialog);
-inline void CloseDialog(DialogRef dialog) { DisposeDialog(dialog); }
 
 WindowRef GetDialogWindow(DialogRef dialog);
 DialogRef GetDialogFromWindow(WindowRef window); // null for other windows

@@ -106,14 +106,10 @@ struct NavCBRec {
 };
 using NavEventProcPtr = void (*)(NavEventCallbackMessage message, NavCBRec* parameters, void* data);
 using NavEventUPP = NavEventProcPtr;
-inline NavEventUPP NewNavEventUPP(NavEventProcPtr procedure) { return procedure; }
-inline void DisposeNavEventUPP(NavEventUPP) {}
 
 // True when it drew into previewRect.
 using NavPreviewProcPtr = bool (*)(NavCBRec* parameters, void* data);
 using NavPreviewUPP = NavPreviewProcPtr;
-inline NavPreviewUPP NewNavPreviewUPP(NavPreviewProcPtr procedure) { return procedure; }
-inline void DisposeNavPreviewUPP(NavPreviewUPP) {}
 
 struct NavFileOrFolderInfo {
     uint16_t version = 1;
@@ -125,8 +121,6 @@ using NavFilterModes = int16_t;
 // Whether to list an 'fsrf' item.
 using NavObjectFilterProcPtr = bool (*)(AEDesc* item, void* info, void* data, NavFilterModes mode);
 using NavObjectFilterUPP = NavObjectFilterProcPtr;
-inline NavObjectFilterUPP NewNavObjectFilterUPP(NavObjectFilterProcPtr procedure) { return procedure; }
-inline void DisposeNavObjectFilterUPP(NavObjectFilterUPP) {}
 
 // --- The choosers
 

@@ -200,11 +200,11 @@ void BackColor(int32_t classicColor);
 // Puts the current port back, and with it nothing else.
 class PortGuard {
 public:
-    explicit PortGuard(CGrafPtr port) {
+    [[nodiscard]] explicit PortGuard(CGrafPtr port) {
         GetPort(&saved_);
         SetPort(port);
     }
-    PortGuard() { GetPort(&saved_); }
+    [[nodiscard]] PortGuard() { GetPort(&saved_); }
     ~PortGuard() { SetPort(saved_); }
     PortGuard(const PortGuard&) = delete;
     PortGuard& operator=(const PortGuard&) = delete;
@@ -216,7 +216,7 @@ private:
 // Puts the clip of the port back that was current when the guard was made.
 class ClipGuard {
 public:
-    ClipGuard();
+    [[nodiscard]] ClipGuard();
     ~ClipGuard();
     ClipGuard(const ClipGuard&) = delete;
     ClipGuard& operator=(const ClipGuard&) = delete;
@@ -229,7 +229,7 @@ private:
 // Puts pen, colours and text settings of the current port back.
 class PenGuard {
 public:
-    PenGuard();
+    [[nodiscard]] PenGuard();
     ~PenGuard();
     PenGuard(const PenGuard&) = delete;
     PenGuard& operator=(const PenGuard&) = delete;

@@ -88,7 +88,6 @@ OSErr AESend(const AppleEvent* event, AppleEvent* reply, int32_t mode, int16_t p
              void* filter);
 
 using AEEventHandlerUPP = OSErr (*)(const AppleEvent* event, AppleEvent* reply, intptr_t data);
-inline AEEventHandlerUPP NewAEEventHandlerUPP(AEEventHandlerUPP handler) { return handler; }
 OSErr AEInstallEventHandler(AEEventClass eventClass, AEEventID id, AEEventHandlerUPP handler, intptr_t data,
                             bool system);
 OSErr AEProcessAppleEvent(const EventRecord* event);

@@ -324,8 +324,6 @@ OSStatus GetMouseTrackingRegionID(MouseTrackingRef tracking, MouseTrackingRegion
 // --- Timers: they fire between handlers, from the main loop and from inner loops that allow them
 
 EventLoopRef GetMainEventLoop();
-inline EventLoopTimerUPP NewEventLoopTimerUPP(EventLoopTimerUPP procedure) { return procedure; }
-inline void DisposeEventLoopTimerUPP(EventLoopTimerUPP) {}
 // An interval of 0 makes a timer that fires once; it stays valid until it is removed, also inside its own procedure.
 OSStatus InstallEventLoopTimer(EventLoopRef loop, double firstDelay, double interval, EventLoopTimerUPP procedure,
                                void* data, EventLoopTimerRef* timer);

@@ -60,8 +60,6 @@ OSErr HideDragHilite(DragRef drag);
 
 using DragTrackingHandlerUPP = OSErr (*)(DragTrackingMessage message, WindowRef window, void* data, DragRef drag);
 using DragReceiveHandlerUPP = OSErr (*)(WindowRef window, void* data, DragRef drag);
-inline DragTrackingHandlerUPP NewDragTrackingHandlerUPP(DragTrackingHandlerUPP handler) { return handler; }
-inline DragReceiveHandlerUPP NewDragReceiveHandlerUPP(DragReceiveHandlerUPP handler) { return handler; }
 OSErr InstallTrackingHandler(DragTrackingHandlerUPP handler, WindowRef window, void* data);
 OSErr InstallReceiveHandler(DragReceiveHandlerUPP handler, WindowRef window, void* data);
 OSErr RemoveTrackingHandler(DragTrackingHandlerUPP handler, WindowRef window);

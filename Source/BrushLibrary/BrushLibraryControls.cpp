@@ -1,5 +1,4 @@
 // What the controls and commands for choosing a brush do.
-#include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/BrushLibrary/BrushSelectors.h"

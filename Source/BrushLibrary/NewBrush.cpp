@@ -14,7 +14,6 @@
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 #include <filesystem>

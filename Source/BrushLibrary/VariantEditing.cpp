@@ -9,7 +9,6 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/Recording.h"

@@ -25,7 +25,6 @@
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/PackedShape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/LastEffect.h"

@@ -10,7 +10,6 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 

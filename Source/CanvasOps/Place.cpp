@@ -25,7 +25,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Cursors.h"
 
 namespace {

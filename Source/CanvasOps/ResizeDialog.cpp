@@ -16,7 +16,6 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/RectFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"

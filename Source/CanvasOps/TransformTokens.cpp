@@ -13,7 +13,6 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 

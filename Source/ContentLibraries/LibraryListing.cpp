@@ -9,7 +9,6 @@
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/Core/FileTypeMap.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Selections/Paths/PathLibrary.h"

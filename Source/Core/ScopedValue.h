@@ -7,7 +7,7 @@
 template <class T>
 class ScopedValue {
 public:
-    ScopedValue(T& variable, std::type_identity_t<T> value)
+    [[nodiscard]] ScopedValue(T& variable, std::type_identity_t<T> value)
         : variable_(variable), before_(std::exchange(variable, value)) {}
     ~ScopedValue() { variable_ = before_; }
     ScopedValue(const ScopedValue&) = delete;

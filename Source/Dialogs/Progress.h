@@ -12,7 +12,7 @@ void wk_done();
 // The same until the end of the scope, titled with a message of string list 1.
 class ProgressScope {
 public:
-    explicit ProgressScope(int16_t title);
+    [[nodiscard]] explicit ProgressScope(int16_t title);
     ~ProgressScope() { wk_done(); }
     ProgressScope(const ProgressScope&) = delete;
     ProgressScope& operator=(const ProgressScope&) = delete;

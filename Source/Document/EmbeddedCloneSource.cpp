@@ -24,7 +24,6 @@
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/autopainting/Underpainting.h"

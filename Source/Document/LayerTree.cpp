@@ -25,7 +25,6 @@
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
-#include "Source/brushcontrols/ColourVariability.h"
 
 namespace {
 
@@ -64,7 +63,6 @@ cruiser_group* as_container(cruiser* item) {
 
 void CruiserIterator::Start(queue* head, bool return_groups_, bool from_first) {
     depth = 0;
-    selected_state = inside_closed = false;
     current = nullptr;
     return_groups = return_groups_;
     heads[0] = head;
@@ -78,13 +76,11 @@ cruiser* CruiserIterator::step(bool forward) {
     for (;;) {
         if (cursors[depth] == heads[depth]) {
             if (depth == 0) return current = nullptr;
-            inside_closed = closed_at[--depth];
+            --depth;
             continue;
         }
         auto* item = static_cast<cruiser*>(cursors[depth]);
         cursors[depth] = forward ? item->next : item->prev;
-        if (!inside_closed && (depth == 0 || containers[depth]->kind != CruiserKind::Layer))
-            selected_state = item->selected;
 
         cruiser_group* container = as_container(item);
         if (!container || depth == kLevels - 1) {
@@ -92,11 +88,10 @@ cruiser* CruiserIterator::step(bool forward) {
             item->level = static_cast<int16_t>(depth + 1);
             return current = item;
         }
-        closed_at[depth++] = inside_closed;
+        ++depth;
         heads[depth] = &container->children;
         containers[depth] = container;
         cursors[depth] = forward ? container->children.next : container->children.prev;
-        inside_closed = inside_closed || (is_group(item) && !item->open);
         if (return_groups || !is_group(item)) {
             item->level = static_cast<int16_t>(depth);
             return current = item;
@@ -399,7 +394,7 @@ bool vector_needs_raster(picture* doc, cruiser* item) {
 bool layer_needs_raster(const layer& item) {
     if (item.opacity < 65535 || item.method != 0 || item.feather) return true;
     for (const frisket* path : listed<const frisket>(item.friskets)) {
-        if (path->flags & 0x20 && path->control_points.size() > 0) return false;
+        if (path->has(frisket::kClipsPrint) && path->control_points.size() > 0) return false;
     }
     return true;
 }

@@ -24,10 +24,6 @@ public:
     cruiser_group* find_enclosing_closed_group(cruiser_group* fallback) const;
     cruiser_group* find_enclosing_group(cruiser_group* fallback) const;
 
-    bool is_inside_closed() const { return inside_closed; }
-    // Of the last item met outside closed groups.
-    bool get_selected_state() const { return selected_state; }
-
 private:
     cruiser* step(bool forward);
 
@@ -36,10 +32,7 @@ private:
     cruiser_group* containers[kLevels] = {}; // whose children a level walks; null for the list the walk started in
     cruiser* current = nullptr;
     queue* cursors[kLevels] = {};
-    bool closed_at[kLevels] = {};
     bool return_groups = false;
-    bool selected_state = false;
-    bool inside_closed = false;
 };
 
 // A group, or an image-kind item, which may hold children. Null for other kinds.

@@ -56,9 +56,7 @@ struct CanvasTransforms {
         window_to_picture.VectorToVector(f, t);
     }
     void window_point_to_picture_fixed(Point f, Fixed* t) const { window_to_picture.PointToFixed(f, t); }
-    void window_fixed_to_picture_point(const Fixed* f, Point* t) const { window_to_picture.FixedToPoint(f, t); }
     void window_point_to_picture_point(Point f, Point* t) const { window_to_picture.PointToPoint(f, t); }
-    void window_rect_to_picture_rect4(const Rect* f, Fixed* t) const { window_to_picture.RectToCorners(f, t); }
     void window_rect_to_picture_rect(const Rect* f, Rect* t) const { window_to_picture.RectToRect(f, t); }
 };
 

@@ -21,7 +21,6 @@
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/Text/TextLayer.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 

@@ -1,7 +1,6 @@
 #include "Source/Palettes/PaletteLayout.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"

@@ -13,7 +13,6 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Shapes/Shape.h"
 
 #include <istream>
 #include <ostream>

@@ -80,7 +80,7 @@ bool temp_suspend_broadcasting();
 void temp_resume_broadcasting(bool previous);
 class RecordingPause {
 public:
-    RecordingPause() : previous_(temp_suspend_broadcasting()) {}
+    [[nodiscard]] RecordingPause() : previous_(temp_suspend_broadcasting()) {}
     ~RecordingPause() { temp_resume_broadcasting(previous_); }
     RecordingPause(const RecordingPause&) = delete;
     RecordingPause& operator=(const RecordingPause&) = delete;
@@ -92,7 +92,7 @@ private:
 // Until the end of the scope all recording goes to one channel, also while recording is suspended.
 class RecordingInto {
 public:
-    explicit RecordingInto(session_channel* channel);
+    [[nodiscard]] explicit RecordingInto(session_channel* channel);
     ~RecordingInto();
     RecordingInto(const RecordingInto&) = delete;
     RecordingInto& operator=(const RecordingInto&) = delete;

@@ -1,8 +1,5 @@
 #include "Source/Selections/ColourCube.h"
 
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Palettes/PaletteDrawing.h"
-
 namespace {
 
 struct Axis {

@@ -13,7 +13,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/SelectionState.h"
 
 #include <cstring>

@@ -4,7 +4,6 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/PictureView.h"
-#include "Source/BrushLibrary/BrushFields.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"

@@ -2,8 +2,6 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/Core/Utilities.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Shapes/Shape.h"

@@ -10,7 +10,6 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/SelectionCommands.h"
 
 namespace {

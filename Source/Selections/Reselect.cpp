@@ -2,7 +2,6 @@
 
 #include "Platform/Drawing/Regions.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Marquee.h"

@@ -9,8 +9,6 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -29,7 +27,6 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/PointSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -138,16 +135,6 @@ bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style, bo
 
 bool make_oval_selection(canvas* doc, const Rect& rect, SelectionStyle style, bool with_undo) {
     return !EmptyRect(&rect) && select_path(doc, oval_path(rect), style, with_undo ? kOvalSelectionCommand : 0);
-}
-
-bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style) {
-    if (corners.size() < 3) return false;
-    auto path = std::make_unique<frisket>();
-    for (const Point p : corners)
-        path->points.emplace_back(p.h * kFixedOne, p.v * kFixedOne);
-    path->points.push_back(path->points.front());
-    frisket_bounds(path.get());
-    return make_lasso_selection(doc, std::move(path), style);
 }
 
 bool make_lasso_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style) {

@@ -4,7 +4,6 @@
 #include "Platform/Basics/Types.h"
 
 #include <memory>
-#include <span>
 
 class UmbrEditArea;
 struct canvas;
@@ -25,7 +24,6 @@ inline void make_new_oval_selection(canvas* doc, const Rect& rect) {
     make_oval_selection(doc, rect, SelectionStyle::replace, false);
 }
 bool make_lasso_selection(canvas* doc, std::unique_ptr<frisket> path, SelectionStyle style);
-bool make_polygon_selection(canvas* doc, std::span<const Point> corners, SelectionStyle style);
 
 // Of the current document.
 void do_selection_all(bool drop_layers);

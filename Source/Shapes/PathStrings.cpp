@@ -2,7 +2,7 @@
 
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/DocumentView/EditArea.h"
+#include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"

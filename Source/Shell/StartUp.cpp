@@ -59,8 +59,6 @@ namespace {
 std::vector<WaitingIcon> waitingIcons;
 } // namespace
 
-const std::vector<WaitingIcon>& IconWaitingList() { return waitingIcons; }
-
 void add_icon_to_waiting_list(Handle icon, bool flag, const unsigned char* name) {
     if (!icon) {
         const ResFileScope application(application_rsrcid);

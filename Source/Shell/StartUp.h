@@ -61,7 +61,6 @@ struct WaitingIcon {
     bool flag;
     std::string name;
 };
-const std::vector<WaitingIcon>& IconWaitingList();
 // Without an icon, the standard one is taken. The icon is kept in the settings file too.
 void add_icon_to_waiting_list(Handle icon, bool flag, const unsigned char* name);
 

@@ -5,7 +5,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/Monitors.h"

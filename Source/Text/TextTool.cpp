@@ -6,7 +6,6 @@
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
-#include "Source/Selections/FloaterPicking.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeTools.h"

@@ -6,7 +6,6 @@
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourState.h"
-#include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 

@@ -8,7 +8,6 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/MethodControls.h"
-#include "Source/Colour/ColourState.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/WindowLifeCycle.h"

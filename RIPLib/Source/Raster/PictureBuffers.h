@@ -34,13 +34,6 @@ public:
     int32_t Planes() const { return planes_; }
     bool RightSideUp() const { return right_side_up_; }
     PixelBucketType Type() const { return type_; }
-    int32_t RowPadding() const { return row_bytes_ - UsedRowBytes(); }
-    int32_t UsedRowBytes() const { return width_ * planes_; }
-    // From the end of one row on screen to the start of the next.
-    int32_t EndOfRowSkip() const {
-        return stride_ == 0 ? 0 : right_side_up_ ? RowPadding() : RowPadding() - 2 * row_bytes_;
-    }
-
     // The distance from a row to the one below it, in bytes, 16-bit and 32-bit units.
     int32_t RowInc() const { return stride_ == 0 ? 0 : right_side_up_ ? row_bytes_ : -row_bytes_; }
     int32_t RowInc16() const { return RowInc() >> 1; }

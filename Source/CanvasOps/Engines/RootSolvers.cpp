@@ -1,5 +1,4 @@
 #include "Source/CanvasOps/Engines/RootSolvers.h"
-#include "Source/Shapes/Shape.h"
 
 #include <algorithm>
 #include <cmath>

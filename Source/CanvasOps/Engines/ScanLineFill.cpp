@@ -1,8 +1,5 @@
 #include "Source/CanvasOps/Engines/ScanLineFill.h"
 
-#include "Source/Framework/Controls/BackgroundWindow.h"
-#include "Source/Palettes/PaletteDrawing.h"
-
 namespace {
 
 // Columns of a row that are still to be searched.

@@ -9,7 +9,6 @@
 #include "RIPLib/Source/Raster/EachProcessor.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
-#include "Source/Shapes/Shape.h"
 
 #include <numbers>
 #include <span>

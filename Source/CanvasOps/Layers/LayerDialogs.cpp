@@ -22,7 +22,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/AttributesDialog.h"
-#include "Source/Shapes/Shape.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 

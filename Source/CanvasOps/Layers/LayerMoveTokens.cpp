@@ -12,7 +12,6 @@
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/PathStrings.h"
-#include "Source/Shapes/Shape.h"
 
 namespace {
 

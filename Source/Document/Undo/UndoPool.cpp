@@ -10,7 +10,6 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
-#include "Source/Shapes/Shape.h"
 
 int16_t max_undo_vector = 5;
 int32_t undo_errors_in_operation = 0;

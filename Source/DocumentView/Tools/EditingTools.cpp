@@ -1,6 +1,5 @@
 #include "Source/DocumentView/Tools/EditingTools.h"
 
-#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/SelectingTools.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Text/TextTool.h"

@@ -3,7 +3,7 @@
 
 #include "Platform/Drawing/QuickDraw.h"
 #include "Source/Dialogs/DialogHandler.h"
-#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Picture.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
 #include "Source/Shell/Cursors.h"

@@ -9,7 +9,6 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"

@@ -7,7 +7,6 @@
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/ScriptList.h"

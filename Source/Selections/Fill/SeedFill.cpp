@@ -4,8 +4,6 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/Engines/ScanLineFill.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/ColourCube.h"
 #include "Source/Selections/SelectionState.h"
 

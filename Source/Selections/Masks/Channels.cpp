@@ -16,7 +16,6 @@
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"

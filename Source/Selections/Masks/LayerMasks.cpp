@@ -4,7 +4,6 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/strokes/StrokeDriver.h"

@@ -5,8 +5,6 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"

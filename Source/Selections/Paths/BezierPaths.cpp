@@ -1,6 +1,5 @@
 #include "Source/Selections/Paths/BezierPaths.h"
 
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Shapes/Flattening.h"

@@ -1,6 +1,5 @@
 // Fitting curves to the polygon of a selection path.
 #include "Platform/Basics/Rounding.h"
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"

@@ -4,7 +4,6 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/Core/Queue.h"
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/SelectionPath.h"

@@ -15,7 +15,6 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Tools/Tool.h"
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/PathPrimitives.h"

@@ -5,7 +5,6 @@
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/Engines/Feather.h"
 #include "Source/Document/Picture.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"

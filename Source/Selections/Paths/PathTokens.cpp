@@ -9,7 +9,6 @@
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/ScriptList.h"

@@ -6,8 +6,6 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
-#include "Source/FileIO/Native/RiffFormat.h"
-#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/PathPicking.h"

@@ -16,7 +16,6 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Redraw.h"
-#include "Source/FileIO/Native/RiffFormat.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Marquee.h"

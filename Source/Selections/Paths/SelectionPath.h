@@ -24,6 +24,7 @@ struct frisket : queue {
     static constexpr uint16_t kSelected = 0x0002;
     static constexpr uint16_t kInverted = 0x0004;      // takes its inside out of the selection
     static constexpr uint16_t kControlPoints = 0x0008; // they count, and the polygon may be stale
+    static constexpr uint16_t kClipsPrint = 0x0020;    // a printer can cut the layer along it
     static constexpr uint16_t kCarried = 0x0200;       // means nothing, but is stored
     static constexpr uint16_t kNoInside = 0x0400;
     static constexpr uint16_t kWinding = 0x0800;        // filled by the nonzero rule instead of even-odd

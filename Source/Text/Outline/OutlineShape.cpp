@@ -1,6 +1,6 @@
 #include "Source/Text/Outline/OutlineShape.h"
 
-#include "Source/Text/Outline/OffsetAffine.h"
+#include "Source/Document/Picture.h"
 
 #include <cmath>
 
