@@ -13,6 +13,7 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -198,9 +199,20 @@ private:
     int16_t width_unit = kPixels, height_unit = kPixels, resolution_unit = 1;
 };
 
+struct DocumentResolution : undo_item {
+    float per_inch;
+
+    explicit DocumentResolution(float per_inch) : per_inch(per_inch) {}
+    void replay(undo_stack_entry& step, bool) override {
+        std::swap(per_inch, step.canvas->resolution);
+        text_res_update(step.canvas);
+        update_void_dispatcher(UpdateCategory::DocumentSize, true);
+    }
+};
+
 void SetResolution(canvas& doc, float per_inch) {
-    if (!init_other_undo(&doc, kUndoResolution, token_resize_image, false)) return;
-    newest_undo_step(&doc)->resolution = std::exchange(doc.resolution, per_inch);
+    if (!init_other_undo(&doc, kUndoRecords, token_resize_image, false)) return;
+    add_undo_item(std::make_unique<DocumentResolution>(std::exchange(doc.resolution, per_inch)));
     done_with_undo();
     text_res_update(&doc);
     doc.dirty = true;

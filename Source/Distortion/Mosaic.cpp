@@ -117,7 +117,7 @@ void restore_mosaic(undo_stack_entry& step) {
         }
     }
     if (step.kind == kUndoGrout) {
-        doc.paper_color = std::exchange(step.value_c, doc.paper_color);
+        doc.paper_color = std::exchange(step.grout_color, doc.paper_color);
         changed = {0, 0, doc.width * kFixedOne, doc.height * kFixedOne};
     }
     rerender_mosaic_rect(doc, changed);

@@ -27,7 +27,7 @@
 
 void begin_attribute_edit() {
     canvas* doc = canvas::main_buffer;
-    if (init_other_undo(doc, kUndoShapeAttributes, token_set_shape_attributes, false))
+    if (init_other_undo(doc, kUndoRecords, token_set_shape_attributes, false))
         open_undo_step->position = doc->current_layer;
     doc->dirty = true;
 }

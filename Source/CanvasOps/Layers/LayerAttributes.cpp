@@ -80,7 +80,7 @@ void change_shape(shape* item, Change change) {
 template <typename Change>
 void change_selected_shapes(int16_t command, Change change) {
     if (!active_item()) return;
-    init_other_undo(canvas::main_buffer, kUndoShapeAttributes, command, false);
+    init_other_undo(canvas::main_buffer, kUndoRecords, command, false);
     for (cruiser* item : selected_leaves())
         if (item->kind == CruiserKind::Shape) change_shape(static_cast<shape*>(item), change);
     done_with_undo();
@@ -115,12 +115,20 @@ void show_values_of(cruiser* item) {
     set_floater_feather(old_feather = pixels ? pixels->feather : 0);
 }
 
-void change_methods(layer* item, int16_t method, int16_t depth_method) {
-    if (init_other_undo(canvas::main_buffer, kUndoMethod, parameter_compositing_method, false)) {
-        open_undo_step->position = item;
-        open_undo_step->value_a = item->method;
-        open_undo_step->value_b = item->depth_method;
+struct layer_methods : undo_item {
+    layer* item;
+    int16_t method, depth_method;
+
+    explicit layer_methods(layer* item) : item(item), method(item->method), depth_method(item->depth_method) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(method, item->method);
+        std::swap(depth_method, item->depth_method);
     }
+};
+
+void change_methods(layer* item, int16_t method, int16_t depth_method) {
+    if (init_other_undo(canvas::main_buffer, kUndoRecords, parameter_compositing_method, false))
+        add_undo_item(std::make_unique<layer_methods>(item));
     item->method = method;
     item->depth_method = depth_method;
     done_with_undo();
@@ -135,6 +143,16 @@ struct layer_opacity : undo_item {
 
     explicit layer_opacity(layer* item) : item(item), opacity(item->opacity) {}
     void replay(undo_stack_entry&, bool) override { std::swap(opacity, item->opacity); }
+};
+
+struct layer_feather : undo_item {
+    picture* item;
+    Fixed feather;
+
+    explicit layer_feather(picture* item) : item(item), feather(item->feather) {}
+    void replay(undo_stack_entry&, bool) override {
+        new_feather_value(item, std::exchange(feather, item->feather), false);
+    }
 };
 
 void set_queue_feather(queue& paths, Fixed feather) {
@@ -238,7 +256,7 @@ void opacity_floating_respond_proc() {
     if (!active_item()) return;
     const fixed_value recorded{floater_opacity};
     const auto opacity = static_cast<uint16_t>(std::clamp<Fixed>(floater_opacity, 0, UINT16_MAX));
-    const bool undoable = init_other_undo(canvas::main_buffer, kUndoShapeAttributes, token_floatwin_opacity, false);
+    const bool undoable = init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_opacity, false);
     for (cruiser* item : selected_leaves()) {
         if (auto* pixels = dynamic_cast<layer*>(item)) {
             if (undoable) add_undo_item(std::make_unique<layer_opacity>(pixels));
@@ -274,14 +292,11 @@ void new_feather_value(picture* item, Fixed feather, bool with_undo) {
     constexpr int16_t kNotFromPaths = 348;
     const bool follows_paths = !item->selection_pixels && !emptyqueue(&item->friskets);
     if (!follows_paths ||
-        (with_undo && !init_other_undo(canvas::main_buffer, kUndoFeather, token_floatwin_feather, false))) {
+        (with_undo && !init_other_undo(canvas::main_buffer, kUndoRecords, token_floatwin_feather, false))) {
         stop_alert(follows_paths ? kCannotUndoMessage : kNotFromPaths);
         return set_floater_feather(old_feather);
     }
-    if (with_undo) {
-        open_undo_step->position = item;
-        open_undo_step->value_c = item->feather;
-    }
+    if (with_undo) add_undo_item(std::make_unique<layer_feather>(item));
     item->feather = feather;
     item->feather_state = 1;
     set_queue_feather(item->friskets, feather);

@@ -34,25 +34,19 @@ enum undo_kind : int16_t {
     kUndoLayersDropped = 10, // 9
     kUndoUngrouped = 12,     // 13
     kUndoGrouped = 13,       // 12
-    kUndoNameAndPosition = 16,
-    kUndoOpacity = 18,
-    kUndoFeather = 19,
-    kUndoMethod = 20,
-    kUndoReshaped = 21, // new sizes, flips and turns, see GeometryUndo.h
-    kUndoResolution = 23,
-    kUndoTilesLaid = 24,   // 25
-    kUndoTilesErased = 25, // 24
+    kUndoReshaped = 21,      // new sizes, flips and turns, see GeometryUndo.h
+    kUndoTilesLaid = 24,     // 25
+    kUndoTilesErased = 25,   // 24
     kUndoTilesColored = 26,
     kUndoMosaicStarted = 27,
     kUndoGrout = 28,
     kUndoOperations = 30,       // 31
     kUndoOperationsUndone = 31, // 30
-    kUndoShapeAttributes = 32,
-    kUndoChannelAdded = 33,   // 34
-    kUndoChannelRemoved = 34, // 33
-    kUndoChannelAttributes = 35,
-    kUndoMaskCreated = 36, // 37
-    kUndoMaskDeleted = 37, // 36
+    kUndoRecords = 32,          // nothing but records of its own, see UndoItems.h: the choice for new kinds
+    kUndoChannelAdded = 33,     // 34
+    kUndoChannelRemoved = 34,   // 33
+    kUndoMaskCreated = 36,      // 37
+    kUndoMaskDeleted = 37,      // 36
     kUndoMaskApplied = 40,
 };
 
@@ -110,22 +104,10 @@ struct undo_stack_entry : queue {
     queue items;            // item records, see UndoItems.h
     queue shape_data;       // shape_data_record
     queue shape_attributes; // shape_attribute_record
-    std::unique_ptr<unsigned char[]> name;
-    std::unique_ptr<unsigned char[]> note;
-    int16_t value_a = 0;
-    int16_t value_b = 0;
-    int32_t value_c = 0;
-    double resolution = 0;
     queue mosaic_tiles;
     queue mosaic_attributes;
-    uint8_t channel_invert = 0;
-    int16_t channel_opacity = 0;
-    uint32_t channel_color = 0;
-    Str63 channel_name = {};
-    user_mask* attr_mask = nullptr;
-    uint8_t attr_layer_mask_flag = 0;
+    uint32_t grout_color = 0;
     ::layer_mask* layer_mask = nullptr;
-    ::layer_mask* attr_layer_mask = nullptr;
     picture_database layer_mask_copy;
     std::wstring meta_name;
     int32_t meta_group = 0;

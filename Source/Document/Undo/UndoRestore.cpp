@@ -18,7 +18,6 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloaterPicking.h"
@@ -31,7 +30,6 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Cursors.h"
-#include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
@@ -43,13 +41,6 @@ namespace {
 using step = undo_stack_entry;
 
 constexpr Rect kNoTiles{32767, 32767, -32767, -32767};
-
-template <typename A, typename B>
-void exchange(A& a, B& b) {
-    const A kept = a;
-    a = static_cast<A>(b);
-    b = static_cast<B>(kept);
-}
 
 void exchange_lists(queue& a, queue& b) {
     queue all;
@@ -202,48 +193,6 @@ void ungroup_again(step& entry) {
     redo_floating_picture();
 }
 
-// --- Attributes of layers
-
-void restore_name_and_position(step& entry) {
-    cruiser* item = item_at(entry.position);
-    int16_t &dv = entry.saved_size[0], &dh = entry.saved_size[1];
-    dv = static_cast<int16_t>(-dv);
-    dh = static_cast<int16_t>(-dh);
-    add_delta_group(item, dh, dv);
-    if (entry.name) std::swap_ranges(item->name, item->name + sizeof item->name, entry.name.get());
-    if (entry.note && entry.note[0] && !item->note) {
-        item->AddNote(entry.note.get());
-        entry.note[0] = 0;
-    } else if (entry.note && item->note) {
-        std::swap(entry.note, item->note);
-    }
-    if (auto* pixels = dynamic_cast<layer*>(item); pixels && pixels->floating) {
-        std::swap(pixels->mask_on, entry.mask_flags[0]);
-        std::swap(pixels->mask_inverted, entry.mask_flags[1]);
-    }
-    recompute_group(item);
-    recompute_outermost_group(entry.canvas, item);
-}
-
-layer& layer_of(const step& entry) { return *static_cast<layer*>(item_at(entry.position)); }
-
-void restore_opacity(step& entry) {
-    exchange(layer_of(entry).opacity, entry.value_a);
-    flo_reset(true);
-}
-
-void restore_feather(step& entry) {
-    exchange(layer_of(entry).feather, entry.value_c);
-    new_feather_value(&layer_of(entry), layer_of(entry).feather, false);
-    flo_reset(true);
-}
-
-void restore_methods(step& entry) {
-    exchange(layer_of(entry).method, entry.value_a);
-    exchange(layer_of(entry).depth_method, entry.value_b);
-    flo_reset(true);
-}
-
 // --- Masks and channels
 
 void take_channel_out(step& entry) {
@@ -256,19 +205,6 @@ void take_channel_out(step& entry) {
 void put_channel_back(step& entry) {
     insqueue(entry.mask_position, entry.saved_mask);
     entry.mask_position = std::exchange(entry.saved_mask, nullptr);
-    mask_list_reset();
-}
-
-void restore_channel_attributes(step& entry) {
-    user_mask& mask = *entry.attr_mask;
-    if (entry.attr_layer_mask) exchange(entry.attr_layer_mask->enabled, entry.attr_layer_mask_flag);
-    const bool was_inverted = mask.view_masked;
-    exchange(mask.view_masked, entry.channel_invert);
-    exchange(mask.opacity, entry.channel_opacity);
-    std::swap(mask.color, entry.channel_color);
-    std::swap_ranges(mask.name, mask.name + sizeof mask.name, entry.channel_name);
-    if (was_inverted != mask.view_masked && !entry.attr_layer_mask)
-        mask.pixels->invert_mask_database(entry.canvas->height, entry.canvas->width);
     mask_list_reset();
 }
 
@@ -320,7 +256,7 @@ void replay_operations(step& entry) {
     undo_friskets(&entry, entry.mask_only);
 }
 
-void restore_shape_attributes(step& entry) {
+void restore_attributes(step& entry) {
     replay_shape_attributes(&entry, !entry.undone);
     replay_undo_items(&entry, !entry.undone);
 }
@@ -330,12 +266,6 @@ void restore_shape_attributes(step& entry) {
 void restore_geometry(step& entry) {
     replay_records(entry);
     show_geometry(*entry.canvas);
-}
-
-void restore_resolution(step& entry) {
-    exchange(entry.canvas->resolution, entry.resolution);
-    text_res_update(entry.canvas);
-    update_void_dispatcher(UpdateCategory::DocumentSize, true);
 }
 
 // --- Pixels
@@ -473,12 +403,7 @@ constexpr kind_entry kKinds[] = {
     {kUndoLayersDropped, kUndoDropsRedone, put_dropped_layers_back},
     {kUndoUngrouped, kUndoGrouped, group_again},
     {kUndoGrouped, kUndoUngrouped, ungroup_again},
-    {kUndoNameAndPosition, kUndoNameAndPosition, restore_name_and_position, true},
-    {kUndoOpacity, kUndoOpacity, restore_opacity},
-    {kUndoFeather, kUndoFeather, restore_feather},
-    {kUndoMethod, kUndoMethod, restore_methods},
     {kUndoReshaped, kUndoReshaped, restore_geometry},
-    {kUndoResolution, kUndoResolution, restore_resolution},
     {kUndoTilesLaid, kUndoTilesErased, restore_mosaic},
     {kUndoTilesErased, kUndoTilesLaid, restore_mosaic},
     {kUndoTilesColored, kUndoTilesColored, restore_mosaic},
@@ -486,10 +411,9 @@ constexpr kind_entry kKinds[] = {
     {kUndoGrout, kUndoGrout, restore_mosaic},
     {kUndoOperations, kUndoOperationsUndone, replay_operations},
     {kUndoOperationsUndone, kUndoOperations, replay_operations},
-    {kUndoShapeAttributes, kUndoShapeAttributes, restore_shape_attributes, true},
+    {kUndoRecords, kUndoRecords, restore_attributes, true},
     {kUndoChannelAdded, kUndoChannelRemoved, take_channel_out},
     {kUndoChannelRemoved, kUndoChannelAdded, put_channel_back},
-    {kUndoChannelAttributes, kUndoChannelAttributes, restore_channel_attributes},
     {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask, true},
     {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask, true},
     {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask, true},

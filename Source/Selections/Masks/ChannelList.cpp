@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -30,6 +31,7 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/ColourMatch.h"
 
+#include <algorithm>
 #include <cstddef>
 
 namespace {
@@ -67,6 +69,27 @@ void rec_mask_attributes(const mask_entry& entry, int16_t token = token_mask_att
     rec_fields(token, token == token_select_mask ? kPlaceFields : std::span<const token_field>(kAttributeFields), &now);
 }
 
+struct channel_attributes : undo_item {
+    user_mask* mask;
+    bool view_masked;
+    uint16_t opacity;
+    uint32_t color;
+    Str63 name;
+
+    explicit channel_attributes(user_mask* mask)
+        : mask(mask), view_masked(mask->view_masked), opacity(mask->opacity), color(mask->color) {
+        p63strcpy(name, mask->name);
+    }
+    void replay(undo_stack_entry& step, bool) override {
+        if (view_masked != mask->view_masked)
+            mask->pixels->invert_mask_database(step.canvas->height, step.canvas->width);
+        std::swap(view_masked, mask->view_masked);
+        std::swap(opacity, mask->opacity);
+        std::swap(color, mask->color);
+        std::ranges::swap_ranges(name, mask->name);
+    }
+};
+
 // What is shown stays; a change of anything else is a step of undo.
 void set_attributes(mask_entry& entry, mask_attributes wanted) {
     canvas* doc = canvas::main_buffer;
@@ -76,14 +99,8 @@ void set_attributes(mask_entry& entry, mask_attributes wanted) {
     const bool inverts = entry.kind == MaskKind::DocumentChannel && mask.view_masked != (wanted.view_masked != 0);
     const uint32_t colour = with_top_byte(wanted.colour, top_byte(mask.color));
     if (!inverts && mask.opacity == wanted.opacity && mask.color == colour && pcomp(mask.name, wanted.name)) return;
-    if (init_other_undo(doc, kUndoChannelAttributes, token_mask_attributes, false)) {
-        undo_stack_entry& step = *open_undo_step;
-        step.attr_mask = &mask;
-        step.channel_invert = mask.view_masked;
-        step.channel_opacity = static_cast<int16_t>(mask.opacity);
-        step.channel_color = mask.color;
-        p63strcpy(step.channel_name, mask.name);
-    }
+    if (init_other_undo(doc, kUndoRecords, token_mask_attributes, false))
+        add_undo_item(std::make_unique<channel_attributes>(&mask));
     if (inverts) mask.pixels->invert_mask_database(doc->height, doc->width);
     mask.view_masked ^= inverts;
     mask.opacity = wanted.opacity;

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/Undo/MetaUndo.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-constexpr int16_t kBrush = 1, kFill = 136, kDelete = 49, kMove = 32, kReorder = 150, kOpacity = 98, kDrop = 89;
+constexpr int16_t kBrush = 1, kFill = 136, kDelete = 49, kMove = 32, kReorder = 150, kDrop = 89;
 
 class UndoTest : public DocumentTest {
 protected:
@@ -139,10 +140,11 @@ protected:
             add_undo_trans(item, tran_xoff, tran_yoff);
             break;
         case 3:
-            ASSERT_TRUE(init_other_undo(Doc(), kUndoOpacity, kOpacity, false));
-            open_undo_step->position = item;
-            open_undo_step->value_a = static_cast<int16_t>(item->opacity);
-            item->opacity = static_cast<uint16_t>(random());
+            deselect_all_floaters(Doc());
+            set_floating_picture(Doc(), item);
+            item->selected = true;
+            floater_opacity = static_cast<Fixed>(Below(65536));
+            opacity_floating_respond_proc();
             break;
         case 4:
             deselect_all_floaters(Doc());
