@@ -79,7 +79,6 @@ UmbraneGlobalContext context() {
         .grain_col_org = &grain_col_org,
         .gGrainMin = &gGrainMin,
         .gGrainMax = &gGrainMax,
-        .gGrainMedian = &gGrainMedian,
         .penpic_nrows = &penpic_nrows,
         .penpic_ncols = &penpic_ncols,
         .n_rad_steps = &n_rad_steps,
@@ -89,7 +88,6 @@ UmbraneGlobalContext context() {
         .back_rgb_color = &back_rgb_color,
         .nvector = &nvector,
         .draw_extents_timestamp = &draw_extents_timestamp,
-        .main_rsrcid = &main_rsrcid,
         .application_rsrcid = &application_rsrcid,
         .preserve_transparency = &prefs.preserve_transparency,
         .pick_up_underlying_color = &prefs.pick_up_underlying_color,
@@ -163,17 +161,12 @@ void add_pixel_functions(UmbraneGlobalFunctions& f) {
     f.load_pixel_composited_below_floater = load_pixel_composited_below_floater;
     f.load_median_dye_pixel = load_median_dye_pixel;
     f.pixel_combine = pixel_combine;
-    f.save_pixel_layer = save_pixel_layer;
     f.pb_get_tmap = pb_get_tmap;
     f.pb_get_tmap_alpha = pb_get_tmap_alpha;
     f.pb_get_tmap_composited = pb_get_tmap_composited;
     f.pb_get_tmap_composited_below_floater = pb_get_tmap_composited_below_floater;
     f.pb_get_tmap_dd = pb_get_tmap_dd;
     f.pb_get_cubic_tmap_alpha = pb_get_cubic_tmap_alpha;
-    f.pb_get_tmap_neighborhood = pb_get_tmap_neighborhood;
-    f.interpolate_neighborhood = [](uint32_t* upper, uint32_t* lower, uint16_t fraction_h, uint16_t fraction_v) {
-        return interpolate_neighborhood(upper, lower, fraction_h, fraction_v);
-    };
     f.RIP_memory_prep = RIP_memory_prep;
 }
 
@@ -194,16 +187,10 @@ void add_document_functions(UmbraneGlobalFunctions& f) {
     f.float_combine_setup = [](picture* item, bool alpha) { float_combine_setup(static_cast<layer*>(item), alpha); };
     f.GetOrgX = [](picture* p) { return GetOrgX(p); };
     f.GetOrgY = [](picture* p) { return GetOrgY(p); };
-    f.inval_picture_rect = [](canvas* doc, Rect* r) { inval_picture_rect(doc, r); };
     f.Umbrane_draw_picture = [](canvas* doc, Rect* r, void* pending) {
         Umbrane_draw_picture(doc, r, static_cast<RgnHandle>(pending));
     };
 
-    f.save_for_undo = [](canvas* doc, Rect* r, int16_t command) { save_for_undo(doc, r, command); };
-    f.save_floating_for_undo = [](canvas* doc, picture* item, Rect* r, int16_t command) {
-        save_floating_for_undo(doc, item, r, command);
-    };
-    f.done_with_undo = done_with_undo;
     f.touch_tile = [](IPictureDatabase* live, int16_t column, int16_t row, bool save, IPictureDatabase* copy) {
         return touch_tile(live, column, row, save, copy) != 0;
     };
@@ -228,7 +215,6 @@ void add_document_functions(UmbraneGlobalFunctions& f) {
 
 // The stroke, the brush and what the user chose for it.
 void add_brush_functions(UmbraneGlobalFunctions& f) {
-    f.set_drawing_buffer = set_drawing_buffer;
     f.start_undo_stroke_start = start_undo_stroke_start;
     f.output_point_update = output_point_update;
     f.finish_batch_draw = finish_batch_draw;
@@ -237,7 +223,6 @@ void add_brush_functions(UmbraneGlobalFunctions& f) {
     f.get_methods_category = get_methods_category;
     f.build_brush_notify_change = build_brush_notify_change;
     f.try_reuse_dab_from_current_variant = try_reuse_dab_from_current_variant;
-    f.rec_dry = rec_dry;
     f.clone_screen_update = clone_screen_update;
     f.add_clone_dest_cp = add_clone_dest_cp;
     f.test_update_ramp = test_update_ramp;
@@ -261,7 +246,6 @@ void add_messages(UmbraneGlobalFunctions& f) {
     f.wk_done = wk_done;
     HostInfoStorage::quantizer = {init_quantize, add_popularity, do_median_cut, term_quantize};
     f.stop_alert = [](int16_t message) { stop_alert(message); };
-    f.error = error;
 }
 
 } // namespace

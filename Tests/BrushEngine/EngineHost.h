@@ -178,7 +178,7 @@ private:
     int16_t colors_in_set_ = 0, awaiting_ = 0, delta_h_ = 0, delta_v_ = 0, master_h_ = 0, master_v_ = 0, cnt_ = 0,
             max_ = 0, grain_x_ = 0, grain_y_ = 0, grain_ncols_ = 0, grain_nrows_ = 0, grain_x_ncols_ = 0,
             grain_row_org_ = 0, grain_col_org_ = 0, penpic_nrows_ = 0, penpic_ncols_ = 0, n_rad_ = 1, n_ang_ = 1,
-            nvector_ = 0, settings_file_ = -1, application_file_ = -1;
+            nvector_ = 0, application_file_ = -1;
     Fixed cur_radius_ = 0, stroke_direc_ = 0, vscale_ = 50 * kFixedOne, vpower_ = kFixedOne, following_amount_ = 0;
     bool following_ = false, pick_up_ = false, replaying_ = false;
 };
@@ -220,7 +220,6 @@ inline void EngineHost::connect() {
         .back_rgb_color = &back_rgb_,
         .nvector = &nvector_,
         .draw_extents_timestamp = &timestamp_,
-        .main_rsrcid = &settings_file_,
         .application_rsrcid = &application_file_,
         .preserve_transparency = &preserve_transparency,
         .pick_up_underlying_color = &pick_up_,

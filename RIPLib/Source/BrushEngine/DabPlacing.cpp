@@ -64,7 +64,7 @@ int pen_index(Fixed fraction, int count) {
 aa_pen* choose_pen(Fixed size, Fixed angle) {
     if (brush().stroke_type == StrokeType::ImageHose) {
         *glbUmbrane.cur_radius = hose_radius(size);
-        backwards = pdef_backwards;
+        running.backwards = pdef_backwards;
         return nullptr;
     }
     aa_pen** pens = *glbUmbrane.pen_vector;
@@ -74,7 +74,7 @@ aa_pen* choose_pen(Fixed size, Fixed angle) {
     }
     const int sizes = *glbUmbrane.n_rad_steps, angles = *glbUmbrane.n_ang_steps;
     aa_pen* pen = pens[pen_index(angle, angles) * sizes + pen_index(size, sizes)];
-    if (angles >= 2) backwards = pen->backwards;
+    if (angles >= 2) running.backwards = pen->backwards;
     *glbUmbrane.cur_radius = pen->radius;
     return pen;
 }
@@ -179,7 +179,8 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
     const pen_header* dab;
     aa_brush_coerce(&position, pen, &point, &dab);
     const bool carries_one_color = !use_pixel_well();
-    if (carries_one_color) well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, stroke_resat, ts);
+    if (carries_one_color)
+        well_preproc(point, *glbUmbrane.cur_radius, *glbUmbrane.last_dab_color, running.resaturation, ts);
     {
         const PixelWells wells(point, dab);
         store_with_wrap(dab, &position, point, 1);

@@ -4,7 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
-#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
+#include "RIPLib/Source/BrushEngine/StrokeState.h"
 
 #include <algorithm>
 #include <cmath>
@@ -42,8 +42,8 @@ void grain_convolve(const uint8_t* source, int16_t rows, int16_t columns, uint8_
 }
 
 void dirgrain_store(const pen_header* dab, Point point, const FixedPoint*, picture* target, BrushStateRec* state) {
-    if (stroke_direction != installed_grain_direction || installed_grain_direction_amount != 1)
-        compute_grain_convolution(stroke_direction, static_cast<float>(stroke_pressure) / 65536);
+    if (running.direction != installed_grain_direction || installed_grain_direction_amount != 1)
+        compute_grain_convolution(running.direction, static_cast<float>(running.pressure) / 65536);
     update_clone_offsets(point, false);
     update_grain_offsets();
 

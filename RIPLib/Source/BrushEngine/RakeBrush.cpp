@@ -216,7 +216,7 @@ void new_brush_first_point(BrushSavePnt* p, StrokeParams& params) {
         b.now.last_dab_color = b.color;
         b.before = b.now;
     }
-    backwards = pdef_backwards;
+    running.backwards = pdef_backwards;
     br_last = *p;
 }
 

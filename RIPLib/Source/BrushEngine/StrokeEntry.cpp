@@ -18,28 +18,12 @@
 #include <memory>
 #include <numbers>
 
-float stroke_direction = 0;
-Fixed stroke_pressure = 0;
-bool cbrush_do_color = true;
-bool cbrush_do_depth = false;
-std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};
-float stroke_resat = 1;
+RunningStroke running;
 
 namespace {
 
 constexpr Fixed kNoDirection = 100 * kFixedOne;
 constexpr Fixed kFirstVelocity = 10 * kFixedOne;
-
-// What carries the spacing from one input point to the next.
-BrushSavePnt lastpoint;
-Fixed last_v = 0;
-Fixed phase = 0; // still to go before the next dab
-bool phase_init = false;
-double total_dist = 0;
-
-BrushSavePnt last_painted; // by a computed brush
-BrushSavePnt last_bsp;
-BrushTrackingState last_bts;
 
 std::unique_ptr<CDeformableBitmapBrush> deformable_brush;
 
@@ -82,53 +66,54 @@ void start_computed_stroke(BrushSavePnt* p, const StrokeParams& params, BrushTra
     picture* target = *glbUmbrane.main_drawing_picture;
     const PictureView view = glbFunc.view_picture(target);
     const bool is_wet = view.kind == CruiserKind::WaterColor || view.kind == CruiserKind::LiquidInk; // no relief
-    cbrush_do_depth = (mask & DepthDrawingMask::DrawDepth) && view.depth && !is_wet;
-    cbrush_do_color = !cbrush_do_depth || (mask & DepthDrawingMask::DrawColor);
+    running.draws_depth = (mask & DepthDrawingMask::DrawDepth) && view.depth && !is_wet;
+    running.draws_color = !running.draws_depth || (mask & DepthDrawingMask::DrawColor);
     set_depth(ts);
-    last_bsp = played_back(*p, params);
-    last_bts = {.point = &last_bsp, .velocity = kFirstVelocity};
+    running.last_seen = played_back(*p, params);
+    running.last_state = {.point = &running.last_seen, .velocity = kFirstVelocity};
     CBrush* engine = computed_brush();
     if (!engine) return;
     seed_eng_rnd((*glbUmbrane.fBrushGlobals)->random->Random()); // the one seed that scripts keep
     engine->SetUpStroke(target, *glbUmbrane.main_drawing_buffer, *glbUmbrane.main_drawing_mask);
-    engine->PaintVector(nullptr, &last_bts, true, false, option);
+    engine->PaintVector(nullptr, &running.last_state, true, false, option);
 }
 
 void go_on_computed_stroke(BrushSavePnt* p, const StrokeParams& params, const BrushTrackingState& ts, bool option) {
     BrushSavePnt point = played_back(*p, params);
     BrushTrackingState current = ts;
     current.point = &point;
-    const double moved = std::hypot(p->x - double(last_painted.x), p->y - double(last_painted.y)) / 65536;
+    const double moved =
+        std::hypot(p->x - double(running.last_painted.x), p->y - double(running.last_painted.y)) / 65536;
     if (moved > brush().radius * 0.25 * brush().boost || brush().continuous_time_deposition) {
-        if (CBrush* engine = computed_brush()) engine->PaintVector(&last_bts, &current, false, false, option);
-        last_painted = *p;
+        if (CBrush* engine = computed_brush()) engine->PaintVector(&running.last_state, &current, false, false, option);
+        running.last_painted = *p;
     }
-    last_bsp = point;
-    last_bts = current;
-    last_bts.point = &last_bsp;
+    running.last_seen = point;
+    running.last_state = current;
+    running.last_state.point = &running.last_seen;
 }
 
 // Resaturation that runs out along the stroke.
 void taper_resaturation(Fixed dist) {
     const BrushDefinitionRecord& b = brush();
     if (!b.tapering_resat) return;
-    total_dist += dist / 65536.0;
-    stroke_resat = total_dist < b.resat_taper_dist
-                       ? static_cast<float>((b.resat_taper_dist - total_dist) / b.resat_taper_dist * b.resat)
-                       : 0;
+    running.length += dist / 65536.0;
+    running.resaturation =
+        running.length < b.resat_taper_dist
+            ? static_cast<float>((b.resat_taper_dist - running.length) / b.resat_taper_dist * b.resat)
+            : 0;
 }
 
 void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokeParams& params,
                      StructuredCloneParams& hose) {
-    const PenRates rates(lastpoint, *p, dist);
-    const Fixed acceleration = dist == 0 ? 0 : FixedQuotient(dist - last_v, dist);
+    const PenRates rates(running.last_point, *p, dist);
+    const Fixed acceleration = dist == 0 ? 0 : FixedQuotient(dist - running.velocity, dist);
     Fixed step = dab_step(ux, uy), spacing = dab_spacing(*glbUmbrane.cur_radius, step);
-    if (!phase_init) phase = spacing;
-    phase_init = true;
+    Fixed& phase = running.to_next_dab ? *running.to_next_dab : running.to_next_dab.emplace(spacing);
 
     const auto lay = [&] {
-        BrushSavePnt place = lastpoint;
-        BrushTrackingState ts{.point = &place, .velocity = last_v, .dir_h = ux, .dir_v = uy};
+        BrushSavePnt place = running.last_point;
+        BrushTrackingState ts{.point = &place, .velocity = running.velocity, .dir_h = ux, .dir_v = uy};
         output_point(&ts, params, hose);
     };
     if (dist == 0) { // paint runs on while the pen stands still
@@ -138,10 +123,10 @@ void lay_spaced_dabs(BrushSavePnt* p, Fixed dist, Fixed ux, Fixed uy, StrokePara
     }
     Fixed left = dist;
     while (left >= phase) {
-        lastpoint.x += FixedProduct(ux, phase);
-        lastpoint.y += FixedProduct(uy, phase);
-        rates.advance(lastpoint, phase);
-        last_v += acceleration;
+        running.last_point.x += FixedProduct(ux, phase);
+        running.last_point.y += FixedProduct(uy, phase);
+        rates.advance(running.last_point, phase);
+        running.velocity += acceleration;
         lay();
         const bool turns = *glbUmbrane.n_ang_steps >= 2;
         if (turns) step = dab_step(ux, uy);
@@ -180,8 +165,8 @@ void set_stroke_state() {
 }
 
 Fixed dab_step(Fixed ux, Fixed uy) {
-    const Fixed h = FixedProduct(backwards[0], ux) + FixedProduct(backwards[2], uy);
-    const Fixed v = FixedProduct(backwards[1], ux) + FixedProduct(backwards[3], uy);
+    const Fixed h = FixedProduct(running.backwards[0], ux) + FixedProduct(running.backwards[2], uy);
+    const Fixed v = FixedProduct(running.backwards[1], ux) + FixedProduct(running.backwards[3], uy);
     return FixedProduct(FixedVectorLength(h, v), to_fixed(brush().advance));
 }
 
@@ -193,21 +178,21 @@ Fixed dab_spacing(Fixed radius, Fixed step) {
 void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
     if (UseDeformableBitmapBrush()) InitializeDeformableBitmapBrush(p);
     *params.direc = kNoDirection;
-    stroke_direction = 100;
-    stroke_pressure = p->pressure;
+    running.direction = 100;
+    running.pressure = p->pressure;
     set_stroke_state();
     if (brush().is_digital_wet_brush()) glbFunc.prepare_digital_wet(*glbUmbrane.main_drawing_picture);
     if (brush().stroke_type == StrokeType::Rake) {
         new_brush_first_point(p, params);
-        lastpoint = *p;
+        running.last_point = *p;
         return;
     }
 
     if (brush().stroke_type != StrokeType::Multi && !params.stroking_selections) glbFunc.start_undo_stroke_start();
-    stroke_resat = brush().resat;
-    total_dist = 0;
+    running.resaturation = brush().resat;
+    running.length = 0;
     animation_start();
-    last_v = kFirstVelocity;
+    running.velocity = kFirstVelocity;
     BrushTrackingState ts{.point = p, .velocity = kFirstVelocity};
     if (firstpointproc)
         firstpointproc(*glbUmbrane.main_drawing_picture, &ts);
@@ -216,28 +201,27 @@ void BrushEngine_brush_first_point(BrushSavePnt* p, StrokeParams& params, Struct
     else
         output_point(&ts, params, hose);
 
-    lastpoint = last_painted = *p;
-    phase_init = false;
-    phase = 0;
-    backwards = pdef_backwards;
+    running.last_point = running.last_painted = *p;
+    running.to_next_dab.reset();
+    running.backwards = pdef_backwards;
 }
 
 void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, StructuredCloneParams& hose, bool option) {
     constexpr uint32_t kTicksBetweenUpdates = 5;
     UpdateDeformableBitmapBrush(p);
-    const Fixed dx = p->x - lastpoint.x, dy = p->y - lastpoint.y, dist = FixedVectorLength(dx, dy);
+    const Fixed dx = p->x - running.last_point.x, dy = p->y - running.last_point.y, dist = FixedVectorLength(dx, dy);
     if (dist == 0 && !brush().continuous_time_deposition) {
         if (TickCount() - *glbUmbrane.draw_extents_timestamp > kTicksBetweenUpdates) glbFunc.finish_batch_draw();
         return;
     }
     const Fixed direction = FixATan2(dx, dy);
     *params.direc = direction;
-    stroke_direction = static_cast<float>(direction / 65536.0 + (direction < 0 ? 2 * std::numbers::pi : 0));
-    stroke_pressure = p->pressure;
+    running.direction = static_cast<float>(direction / 65536.0 + (direction < 0 ? 2 * std::numbers::pi : 0));
+    running.pressure = p->pressure;
     if (*glbUmbrane.clone_following)
         clone_following_amount = FixedProduct(p->pressure, *glbUmbrane.master_clone_following_amount);
     if (brush().stroke_type == StrokeType::Rake) {
-        lastpoint = *p;
+        running.last_point = *p;
         return new_brush_next_point(p, params);
     }
 
@@ -250,8 +234,8 @@ void BrushEngine_brush_next_point(BrushSavePnt* p, StrokeParams& params, Structu
         go_on_computed_stroke(p, params, ts, option);
     else
         lay_spaced_dabs(p, dist, ux, uy, params, hose);
-    lastpoint = *p;
-    last_v = dist;
+    running.last_point = *p;
+    running.velocity = dist;
 }
 
 void BrushEngine_brush_draw_end() {

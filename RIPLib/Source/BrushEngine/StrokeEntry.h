@@ -62,7 +62,3 @@ using SpanRowProc = void (*)(int16_t row, void* context);
 using SpanProc = void (*)(const uint8_t* coverage, int16_t count, int16_t first_column, int16_t row, void* context);
 int32_t for_all_pen_spans(const pen_header*, Point, const Rect* clip, void* context, SpanStartProc, SpanRowProc,
                           SpanProc);
-
-// The stroke as the directional procedures see it: radians, 100.0 before there is a direction; and 16.16 pressure.
-extern float stroke_direction;
-extern Fixed stroke_pressure;

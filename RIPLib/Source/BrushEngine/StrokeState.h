@@ -5,24 +5,38 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 
 #include <array>
+#include <optional>
 
 // Sets what stays the same in the brush state for a whole stroke: masks, depth drawing, paper, clone flags.
 void set_stroke_state();
 
-// Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several angles.
-extern std::array<Fixed, 4> backwards;
+struct RunningStroke {
+    float direction = 0; // in radians; 100 before there is one
+    Fixed pressure = 0;
+    float resaturation = 1; // as far as it has run out
+    double length = 0;      // over which it runs out
+    // Maps directions on the picture into the dab's own space: of the brush, or of the last pen when it has several
+    // angles.
+    std::array<Fixed, 4> backwards = {kFixedOne, 0, 0, kFixedOne};
+
+    // What carries the spacing from one input point to the next.
+    BrushSavePnt last_point;
+    Fixed velocity = 0;
+    std::optional<Fixed> to_next_dab; // nothing before the first
+
+    // Of a computed brush: what it paints, and its last points.
+    bool draws_color = true, draws_depth = false;
+    BrushSavePnt last_painted, last_seen;
+    BrushTrackingState last_state;
+};
+extern RunningStroke running;
+
 // How far apart dabs lie in a direction: per pixel of radius, and then in pixels.
 Fixed dab_step(Fixed ux, Fixed uy);
 Fixed dab_spacing(Fixed radius, Fixed step);
 
-extern float stroke_resat; // the stroke's resaturation, as far as it has run out
-
 // Into the brush state: how deep paint lies at a point.
 void set_depth(BrushTrackingState*);
-
-// What a computed brush paints in this stroke.
-extern bool cbrush_do_color;
-extern bool cbrush_do_depth;
 
 // Changes of the pen for each pixel of the way between two points.
 class PenRates {

@@ -158,8 +158,8 @@ void CPureAirbrush::PaintVector(BrushTrackingState* previous, BrushTrackingState
                          edge(footprint->max_x));
         changed.Add(area);
         const Spray spray(cone, opacity);
-        if (cbrush_do_color) paint_dab(target_picture_, target_canvas_, area, color, spray);
-        if (cbrush_do_depth) {
+        if (running.draws_color) paint_dab(target_picture_, target_canvas_, area, color, spray);
+        if (running.draws_depth) {
             override_depth = true;
             paint_dab(target_picture_, target_canvas_, area, color, spray);
             override_depth = false;

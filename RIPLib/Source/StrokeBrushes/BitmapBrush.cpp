@@ -56,8 +56,8 @@ private:
     void Paint(Step step) {
         if (!ribbon_) return;
         const CMappedStroke before = *ribbon_;
-        if (cbrush_do_color) step(*ribbon_);
-        if (!cbrush_do_depth) return;
+        if (running.draws_color) step(*ribbon_);
+        if (!running.draws_depth) return;
         ribbon_ = before;
         override_depth = true;
         step(*ribbon_);

@@ -67,7 +67,7 @@ void CBristleBlendBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState
         uint32_t found = SampleCanvasPaint(bristle.current, current);
         if (brush().clone_sample) bristle.stroke_color = bristle.bristle_color = found = GetRandomColor(found).Get();
         TakeUp(bristle, found);
-        if (cbrush_do_depth)
+        if (running.draws_depth)
             bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, Truncate(bristle.current.x * 65536.0),
                                                    Truncate(bristle.current.y * 65536.0));
         bristle.line.reset();
@@ -126,7 +126,7 @@ void CBristleBlendBrush::PaintStep(BrushTrackingState* previous, BrushTrackingSt
     DragBristles(current);
     Clump(current);
     const StepOpacity opacity(previous, current);
-    if (cbrush_do_depth) set_depth(current);
+    if (running.draws_depth) set_depth(current);
     const float blend = brush().oil_blend * 0.2f;
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     for (TBristlePoint& bristle : bristles_) {

@@ -193,7 +193,7 @@ void CBristleBrush::PaintFirstPoint(BrushTrackingState*, BrushTrackingState* cur
         uint32_t well = WellStrokeInitialize(&place, bristle.bristle_color, brush().clone_sample, false);
         if (brush().clone_sample) bristle.bristle_color = well = GetRandomColor(well).Get();
         bristle.stroke_color = bristle.well_color = well;
-        if (cbrush_do_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
+        if (running.draws_depth) bristle.depth = glbFunc.pb_get_tmap_dd(target_picture_, place.x, place.y);
         bristle.line.reset();
     }
 }
@@ -235,7 +235,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const StepOpacity opacity(previous, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
-    if (cbrush_do_depth) set_depth(current);
+    if (running.draws_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
     for (TBristlePoint& bristle : bristles_) {
@@ -258,10 +258,10 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
 void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const CarriedPaint& old_color,
                              BrushTrackingState* current, CRect& changed) {
     const CLineState* last = bristle.line ? &*bristle.line : nullptr;
-    if (cbrush_do_color && (opacity.from > 0 || opacity.to > 0))
+    if (running.draws_color && (opacity.from > 0 || opacity.to > 0))
         line_->Paint({bristle.previous, opacity.from, old_color.Get()},
                      {bristle.current, opacity.to, bristle.stroke_color.Get()}, last, changed);
-    if (cbrush_do_depth) {
+    if (running.draws_depth) {
         if (brush().depth_animator == Animator::Random) set_depth(current);
         override_depth = true;
         const uint32_t depth = line_->Sample(bristle.previous, bristle.current).value_or(kLevelDepth);
@@ -270,5 +270,5 @@ void CBristleBrush::DrawLine(TBristlePoint& bristle, Opacities opacity, const Ca
         override_depth = false;
         bristle.depth = depth;
     }
-    if (cbrush_do_color || cbrush_do_depth) bristle.line = {bristle.previous, bristle.current};
+    if (running.draws_color || running.draws_depth) bristle.line = {bristle.previous, bristle.current};
 }

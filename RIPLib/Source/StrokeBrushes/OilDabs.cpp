@@ -194,7 +194,7 @@ void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
     }
     const auto [left, right] = std::minmax({trailing_.a.x, trailing_.b.x, to.a.x, to.b.x});
     const auto [top, bottom] = std::minmax({trailing_.a.y, trailing_.b.y, to.a.y, to.b.y});
-    const float shadow = cbrush_do_depth ? 5 : 0;
+    const float shadow = running.draws_depth ? 5 : 0;
     changed.Add(
         {RoundReal(top - 1), RoundReal(left - 1 - shadow), RoundReal(bottom + 1 + shadow), RoundReal(right + 1)});
 
@@ -227,7 +227,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
         const uint32_t color = CanvasColor(view, h, v);
         int alpha = static_cast<int>(color >> 24), depth = 0;
         auto found = static_cast<int32_t>(int64_t{alpha} * wetness_amount_ >> 11);
-        if (cbrush_do_depth) {
+        if (running.draws_depth) {
             depth = std::clamp(static_cast<int>(view.depth->GetPixel(v, h)) - kLevel, 0, kHighest);
             if (!Clones() && !pBSR->pick_up_underlying) { // only paint that stands up is wet
                 found = Truncate(std::trunc(static_cast<float>(depth) * depth_inverse_ * 1000000) * wetness_);

@@ -41,7 +41,7 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
     if (scan.Empty() || !(edge_length_ > 0)) return;
     wells_per_pixel_ = static_cast<float>(count_) / edge_length_;
 
-    const bool deep = cbrush_do_depth && !target_mask_;
+    const bool deep = running.draws_depth && !target_mask_;
     PlaneTiles colors =
         target_mask_ ? PlaneTiles::OfMask(glbFunc.view_mask(target_mask_).plane) : PlaneTiles(view.color, kColorPlane);
     PlaneTiles depths(view.depth, kDepthPlane);
@@ -86,7 +86,7 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
 
         if (target_mask_)
             colors->pb_put_mask(y, row.begin, count, pixels.data(), 0, false);
-        else if (cbrush_do_color)
+        else if (running.draws_color)
             colors->pb_put(y, row.begin, count, pixels.data());
         if (deep) depths->pb_put(y, row.begin, count, heights.data());
     }
@@ -137,7 +137,7 @@ bool CDigitalOilTool::AccumulatePixelComponents(gCRPoint texture, Deposit& d) co
     if (now.alpha < kNothing || d.fall_off < kNothing) return false;
 
     const auto between = [](float old_value, float value, float s) { return value * s + old_value * (1 - s); };
-    d.alpha *= between(before.alpha, now.alpha, texture.x) * d.fall_off * (cbrush_do_depth ? 1 : noise);
+    d.alpha *= between(before.alpha, now.alpha, texture.x) * d.fall_off * (running.draws_depth ? 1 : noise);
     const bool was_empty = before.alpha < kNothing;
     const float s = was_empty ? 1 : texture.x;
     for (int i = 0; i < 3; ++i)

@@ -146,7 +146,7 @@ float CDigitalOilTool::AddNoiseToProfile(int bristle) const {
     const double apart = (1250 - 1000 * brush().oil_clumpiness) * diameter_;
     const float noise = static_cast<float>(noise_.SNoise(static_cast<uint32_t>(NoiseAt(250000 + bristle * apart))));
     const float bristling = brush().oil_bristling;
-    return (noise / 65535 - 0.5f) * (cbrush_do_depth ? 0.25f * bristling + 0.75f : bristling * 0.75f);
+    return (noise / 65535 - 0.5f) * (running.draws_depth ? 0.25f * bristling + 0.75f : bristling * 0.75f);
 }
 
 void CDigitalOilTool::ShiftNoise(int64_t by) { noise_offset_ = std::max(0, static_cast<int32_t>(noise_offset_ + by)); }
@@ -164,7 +164,7 @@ void CDigitalOilTool::ComputeBristles(BrushTrackingState*, BrushTrackingState* c
     if (b.angle_animator != Animator::None)
         angle_ = static_cast<float>((2 * part(angle_fraction(current, kProjectedAngle)) + 0.5) * std::numbers::pi);
     diameter_ = GetProtectedRadius(diameter_, size_share(current) * 2 * brush_radius());
-    if (cbrush_do_depth) depth_expression_ = part(depth_fraction(current));
+    if (running.draws_depth) depth_expression_ = part(depth_fraction(current));
     pressure_ = std::clamp(part(current->point->pressure), 0.0f, 1.0f);
     wetness_ = (pressure_ * 0.5f + 0.5f) * b.oil_wetness;
     wetness_amount_ = Truncate(wetness_ * kFullLoad);
@@ -182,7 +182,7 @@ void CDigitalOilTool::FilterWells() {
         }
     };
     filter(wells_.load);
-    if (cbrush_do_depth) filter(wells_.depth);
+    if (running.draws_depth) filter(wells_.depth);
 }
 
 bool CDigitalOilTool::Clones() { return brush().clone_sample && *glbUmbrane.clone_source; }

@@ -80,7 +80,7 @@ void CSpatterBrush::Spatter(BrushTrackingState* previous, BrushTrackingState* cu
     const float radius = bristle_distance() * part(feature_size_fraction(previous));
     const CVector3D axis = spray_axis(to, option);
     const auto [across, along] = spray_frame(axis, width);
-    if (cbrush_do_depth) set_depth(current);
+    if (running.draws_depth) set_depth(current);
 
     for (int i = 0; i < count; ++i) {
         const float way = static_cast<float>(i) / static_cast<float>(count + 1);
@@ -110,7 +110,7 @@ void CSpatterBrush::Paint(const Droplet& droplet, CRect& changed) {
         return;
     }
     for (const bool depth : {false, true}) {
-        if (!(depth ? cbrush_do_depth : cbrush_do_color)) continue;
+        if (!(depth ? running.draws_depth : running.draws_color)) continue;
         override_depth = depth;
         if (type_ == Streak)
             PaintStreak(droplet, changed);
