@@ -5,7 +5,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Shapes/Shape.h"
 
 #include <algorithm>

@@ -9,6 +9,7 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Shell/Cursors.h"
 
 #include <array>
@@ -154,7 +155,7 @@ int16_t create_Bitmap(const write_request& wishes) {
     header.image_size = static_cast<uint32_t>(header.RowSize() * size_t(doc.height));
     header.file_size = header.image_size + BmpHeader::kSize;
     header.across = header.down = RoundHalfUp(doc.resolution * kInchesPerMetre);
-    std::unique_ptr<std::ofstream> out = hsave_open(&doc, header.file_size, 'BMP ', kUmbraneSignature);
+    SavedFile out(doc, header.file_size, 'BMP ');
     if (!out) return kWriteFailed;
 
     Write(*out, header);
@@ -172,7 +173,7 @@ int16_t create_Bitmap(const write_request& wishes) {
             wk_fraction(1 - double(row) / doc.height, false);
         }
     }
-    if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (!out.Close()) return kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }

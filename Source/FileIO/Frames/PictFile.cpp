@@ -9,6 +9,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
@@ -73,8 +74,7 @@ int16_t save_PICT(const write_request& wishes) {
     set_wait_cursor();
     if (doc.width < 1 || doc.height < 1) return stop_alert(kEmptyPictureMessage), kWriteFailed;
     if (doc.width > kWidest) return stop_alert(kTooWide), kWriteFailed;
-    std::unique_ptr<std::ofstream> file =
-        hsave_open(&doc, int64_t{doc.width} * doc.height * 3 + 2048, 'PICT', kUmbraneSignature);
+    SavedFile file(doc, int64_t{doc.width} * doc.height * 3 + 2048, 'PICT');
     if (!file) return kWriteFailed;
 
     const ProgressScope progress(kSaving);
@@ -98,7 +98,7 @@ int16_t save_PICT(const write_request& wishes) {
     PutOpcode(out, kEnd);
     out.PatchAt<uint16_t>(kFileHeader, static_cast<uint16_t>(out.Size() - kFileHeader));
     file->write(reinterpret_cast<const char*>(out.Data().data()), static_cast<std::streamsize>(out.Size()));
-    if (!hsave_close(&doc, std::move(file))) return kWriteFailed;
+    if (!file.Close()) return kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }

@@ -14,6 +14,7 @@
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Cursors.h"
 
@@ -238,8 +239,7 @@ int16_t create_GIF(const write_request& wishes) {
     const gif_options& options = gif_choice;
     const std::optional<gif_colours> colours = make_GIF_colortables(doc, options);
     if (!colours) return stop_alert(kNoMemoryMessage), kWriteFailed;
-    std::unique_ptr<std::ofstream> out =
-        hsave_open(&doc, int64_t{doc.width} * doc.height + 1024, 'GIFf', kUmbraneSignature);
+    SavedFile out(doc, int64_t{doc.width} * doc.height + 1024, 'GIFf');
     if (!out) return kWriteFailed;
 
     const ProgressScope progress(kSaving);
@@ -247,7 +247,7 @@ int16_t create_GIF(const write_request& wishes) {
     if (options.transparent) output_GIF_GC_extension(*out, 0, 0, *colours, true);
     output_image(*out, doc, *colours, 0, 1);
     out->put(static_cast<char>(kEnd));
-    if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (!out.Close()) return kWriteFailed;
     if (save_image_maps(doc, name_being_saved) != 0) return DeleteFile(doc.getFullPathPOSIX().UTF8()), kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;

@@ -11,6 +11,7 @@
 #include "Source/FileIO/Jpeg/JpegOptions.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/SavedFile.h"
 
 #include <fstream>
 
@@ -78,13 +79,13 @@ bool write_JPEG_pixels(std::ostream& out, canvas& doc, const jpeg_quality& wante
 int16_t create_JPEG(const write_request& wishes) {
     canvas& doc = wishes.doc;
     if (wishes.ask && !JPEG_options(doc)) return kWriteCancelled;
-    std::unique_ptr<std::ofstream> out = hsave_open(&doc, 0, 'JPEG', kUmbraneSignature);
+    SavedFile out(doc, 0, 'JPEG');
     if (!out) return kWriteFailed;
     {
         const ProgressScope progress(kSaving);
         if (!write_JPEG_pixels(*out, doc, jpeg_options)) out->setstate(std::ios::failbit);
     }
-    if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (!out.Close()) return kWriteFailed;
     if (save_image_maps(doc, name_being_saved) != 0) {
         DeleteFile(doc.getFullPathPOSIX().UTF8());
         return kWriteFailed;

@@ -1,6 +1,5 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 
-#include "Platform/Basics/FileAccess.h"
 #include "Platform/Basics/Memory.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
@@ -8,14 +7,13 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Core/Signature.h"
-#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/DocumentThumbnails.h"
 #include "Source/FileIO/Native/RiffFormat.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PackedShape.h"
@@ -25,8 +23,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
-#include <filesystem>
-#include <unistd.h>
 
 namespace {
 
@@ -344,13 +340,13 @@ int16_t save_data(canvas* doc, bool with_resources) {
     if (!doc->color_plane.valid()) return 1;
     int64_t size = (4 * int64_t{doc->width} + 3) * doc->height + 320;
     if (!doc->uncompressed) size /= 3;
-    std::unique_ptr<std::ofstream> out = hsave_open(doc, size, kDocumentType, kUmbraneSignature);
+    SavedFile out(*doc, size, kDocumentType);
     if (!out) return 1;
     {
         const ProgressScope progress(2);
         if (!document_writer(*out, *doc).Write(with_resources)) out->setstate(std::ios::failbit);
     }
-    return hsave_close(doc, std::move(out)) ? 0 : 1;
+    return out.Close() ? 0 : 1;
 }
 
 void write_resources(canvas* doc) {
@@ -382,54 +378,4 @@ void write_resources(canvas* doc) {
     constexpr uint16_t kOwnIcon = 0x0400;
     info.fdFlags |= kOwnIcon;
     FSpSetFInfo(&file, &info);
-}
-
-std::string name_being_saved;
-
-void say_not_created(const std::string& folder, const std::string& name) {
-    constexpr int16_t kNotCreated = 21, kProtected = 1915, kFolderProtected = 1916, kNoFolder = 1917;
-    FSRef old;
-    const bool is_protected = RefFromPath(folder + name, &old) == noErr && FSIsFileReadOnly(&old);
-    const int16_t message = access(folder.c_str(), F_OK) != 0   ? kNoFolder
-                            : is_protected                      ? kProtected
-                            : access(folder.c_str(), W_OK) != 0 ? kFolderProtected
-                                                                : kNotCreated;
-    say_of_file(message, name.c_str());
-}
-
-bool validate_file(canvas* doc, int64_t size, OSType type, OSType creator) {
-    const std::string path(doc->getFullPathPOSIX().UTF8());
-    std::error_code none;
-    const uintmax_t old = std::filesystem::file_size(path, none);
-    const int64_t needed = std::abs(size) - (none ? 0 : static_cast<int64_t>(old));
-    const std::filesystem::space_info room = std::filesystem::space(doc->getPathPOSIX().UTF8(), none);
-    if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed))
-        return stop_alert(kTooLargeMessage), false;
-    DeleteFile(path);
-    // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.
-    const std::string folder = doc->getPathPOSIX().UTF8();
-    const bool temporary = doc->getOriginalFileName().Length() != 0;
-    const std::string name = temporary ? name_being_saved : doc->getNameOnDisk().UTF8();
-    const int error = CreateFileLike(path, folder + name);
-    if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = creator}) == noErr;
-    if (error == ENOSPC || error == EDQUOT) return stop_alert(kTooLargeMessage), false;
-    return say_not_created(folder, name), false;
-}
-
-std::unique_ptr<std::ofstream> hsave_open(canvas* doc, int64_t size, OSType type, OSType creator) {
-    if (!validate_file(doc, size, type, creator)) return nullptr;
-    auto out = std::make_unique<std::ofstream>(doc->getFullPathPOSIX().UTF8(), std::ios::binary);
-    if (out->good()) return out;
-    stop_alert(kTooLargeMessage);
-    return nullptr;
-}
-
-bool hsave_close(canvas* doc, std::unique_ptr<std::ofstream> out) {
-    const std::string path = doc->getFullPathPOSIX().UTF8();
-    const bool written = out->good();
-    out->close();
-    if (written && out->good() && FlushFile(path) == noErr) return true;
-    DeleteFile(path);
-    stop_alert(kTooLargeMessage);
-    return false;
 }

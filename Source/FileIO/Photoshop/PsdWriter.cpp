@@ -17,6 +17,7 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/Photoshop/PsdFormat.h"
 #include "Source/FileIO/Photoshop/PsdPaths.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
@@ -410,8 +411,7 @@ int16_t create_PhotoShop(const write_request& wishes) {
             channels.push_back(channel);
 
     const auto planes = static_cast<int64_t>(3 + !channels.empty());
-    std::unique_ptr<std::ofstream> out =
-        hsave_open(&doc, planes * doc.width * doc.height + 2048, '8BPS', kUmbraneSignature);
+    SavedFile out(doc, planes * doc.width * doc.height + 2048, '8BPS');
     if (!out) return kWriteFailed;
     BigWriter resources;
     AddResource(resources, 1005, Resolution(doc));
@@ -432,7 +432,7 @@ int16_t create_PhotoShop(const write_request& wishes) {
         LayerWriter(*out, doc).Write();
         WriteMerged(*out, doc, channels);
     }
-    if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (!out.Close()) return kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }

@@ -6,6 +6,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/Cursors.h"
 
@@ -102,8 +103,7 @@ int16_t create_TIFF(const write_request& wishes) {
         wishes.keep_mask && !emptyqueue(&doc.user_masks) ? static_cast<user_mask*>(doc.user_masks.next) : nullptr;
     const uint32_t samples = channel ? 4 : 3;
     const Strips strips(doc, samples);
-    std::unique_ptr<std::ofstream> out =
-        hsave_open(&doc, int64_t{strips.Place(0)} + int64_t{strips.row_size} * doc.height, 'TIFF', kUmbraneSignature);
+    SavedFile out(doc, int64_t{strips.Place(0)} + int64_t{strips.row_size} * doc.height, 'TIFF');
     if (!out) return kWriteFailed;
 
     Head(doc, samples, strips).Write(*out);
@@ -125,7 +125,7 @@ int16_t create_TIFF(const write_request& wishes) {
             wk_fraction(double(y) / doc.height, false);
         }
     }
-    if (!hsave_close(&doc, std::move(out))) return kWriteFailed;
+    if (!out.Close()) return kWriteFailed;
     if (wishes.with_resources) write_resources(&doc);
     return kWritten;
 }

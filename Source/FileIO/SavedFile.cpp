@@ -1,0 +1,68 @@
+#include "Source/FileIO/SavedFile.h"
+
+#include "Platform/Basics/FileAccess.h"
+#include "Platform/Basics/Files.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Core/Signature.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Picture.h"
+
+#include <cerrno>
+#include <filesystem>
+#include <unistd.h>
+
+std::string name_being_saved;
+
+void say_not_created(const std::string& folder, const std::string& name) {
+    constexpr int16_t kNotCreated = 21, kProtected = 1915, kFolderProtected = 1916, kNoFolder = 1917;
+    FSRef old;
+    const bool is_protected = RefFromPath(folder + name, &old) == noErr && FSIsFileReadOnly(&old);
+    const int16_t message = access(folder.c_str(), F_OK) != 0   ? kNoFolder
+                            : is_protected                      ? kProtected
+                            : access(folder.c_str(), W_OK) != 0 ? kFolderProtected
+                                                                : kNotCreated;
+    say_of_file(message, name.c_str());
+}
+
+namespace {
+
+bool CreateEmpty(const canvas& doc, const std::string& path, int64_t size, OSType type) {
+    std::error_code none;
+    const uintmax_t old = std::filesystem::file_size(path, none);
+    const int64_t needed = std::abs(size) - (none ? 0 : static_cast<int64_t>(old));
+    const std::string folder = doc.getPathPOSIX().UTF8();
+    const std::filesystem::space_info room = std::filesystem::space(folder, none);
+    if (!none && needed > 0 && room.available < static_cast<uintmax_t>(needed))
+        return stop_alert(kTooLargeMessage), false;
+    DeleteFile(path);
+    // Under a name for the time being it is guarded as the file that it will replace, and gets its type later.
+    const bool temporary = doc.getOriginalFileName().Length() != 0;
+    const std::string name = temporary ? name_being_saved : doc.getNameOnDisk().UTF8();
+    const int error = CreateFileLike(path, folder + name);
+    if (error == 0) return temporary || SetFileInfo(path, {.fdType = type, .fdCreator = kUmbraneSignature}) == noErr;
+    if (error == ENOSPC || error == EDQUOT) return stop_alert(kTooLargeMessage), false;
+    return say_not_created(folder, name), false;
+}
+
+} // namespace
+
+SavedFile::SavedFile(const canvas& doc, int64_t size, OSType type) : path_(doc.getFullPathPOSIX().UTF8()) {
+    if (!CreateEmpty(doc, path_, size, type)) return;
+    out_.open(path_, std::ios::binary);
+    if (!out_.is_open()) stop_alert(kTooLargeMessage);
+}
+
+SavedFile::~SavedFile() {
+    if (!out_.is_open()) return;
+    out_.close();
+    DeleteFile(path_);
+}
+
+bool SavedFile::Close() {
+    const bool written = out_.good();
+    out_.close();
+    if (written && out_.good() && FlushFile(path_) == noErr) return true;
+    DeleteFile(path_);
+    stop_alert(kTooLargeMessage);
+    return false;
+}

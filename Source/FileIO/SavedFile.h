@@ -1,0 +1,35 @@
+// The file that a document is being written to, whatever its format.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <fstream>
+#include <string>
+
+struct canvas;
+
+// Is deleted again unless it was closed with all of it on the disk.
+class SavedFile {
+public:
+    // Makes the document's file, empty, when there is room for it; the sign of the size does not matter. A message says
+    // why not.
+    SavedFile(const canvas& doc, int64_t size, OSType type);
+    ~SavedFile();
+    SavedFile(const SavedFile&) = delete;
+    SavedFile& operator=(const SavedFile&) = delete;
+
+    explicit operator bool() const { return out_.is_open(); }
+    std::ofstream& operator*() { return out_; }
+    std::ofstream* operator->() { return &out_; }
+    bool Close(); // says so when anything has failed
+
+private:
+    std::string path_;
+    std::ofstream out_;
+};
+
+// While a document has a name for the time being: the one that its file will have on the disk.
+extern std::string name_being_saved;
+
+// Says that a file cannot be made, and why if that can be told.
+void say_not_created(const std::string& folder, const std::string& name);
