@@ -5,6 +5,7 @@
 #include "Platform/Controls/Appearance.h"
 #include "Platform/Controls/ControlRecord.h"
 #include "Platform/Drawing/CoreGraphics.h"
+#include "Platform/Events/EventInternals.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Windows/Help.h"
 
@@ -69,8 +70,8 @@ ControlRef controlAt(ControlRef control, Point where, bool activeOnly) {
 void drawOne(ControlRef control) {
     if (!control->hasHandlers) return control->draw();
     CGContextRef context = nullptr;
-    EventRef event = nullptr;
-    if (CreateEvent(nullptr, kEventClassControl, kEventControlDraw, GetCurrentEventTime(), 0, &event) != noErr) return;
+    const OwnedEvent owned = MakeEvent(kEventClassControl, kEventControlDraw);
+    const EventRef event = owned.get();
     SetParameter(event, kEventParamDirectObject, typeControlRef, control);
     if (IsComposited(control->window) && QDBeginCGContext(GetWindowPort(control->window), &context) == noErr) {
         FlipContext(context);
@@ -80,7 +81,6 @@ void drawOne(ControlRef control) {
         SetParameter(event, kEventParamCGContextRef, typeCGContextRef, context);
     }
     const OSStatus status = SendEventToEventTargetWithOptions(event, control->target, kEventTargetDontPropagate);
-    ReleaseEvent(event);
     if (context) {
         QDEndCGContext(GetWindowPort(control->window), &context);
         if (status == eventNotHandledErr && IsValidControlHandle(control)) control->draw();
@@ -109,17 +109,15 @@ bool clickControls(WindowRef window, const EventRecord& event) {
         if (!control) ClearKeyboardFocus(window);
         return control != nullptr;
     }
-    EventRef click = nullptr;
-    // With the time of the press: a pen's samples are found by it.
-    if (CreateEvent(nullptr, kEventClassControl, kEventControlClick, event.when / 60.0, 0, &click) != noErr)
-        return false;
+    const OwnedEvent owned = MakeEvent(kEventClassControl, kEventControlClick);
+    const EventRef click = owned.get();
+    if (event.when) click->time = event.when / 60.0; // of the press: a pen's samples are found by it
     SetParameter(click, kEventParamDirectObject, typeControlRef, control);
     SetParameter(click, kEventParamMouseLocation, typeQDPoint, event.where);
     SetParameter(click, kEventParamWindowMouseLocation, typeQDPoint, local);
     SetParameter(click, kEventParamKeyModifiers, typeUInt32, uint32_t{event.modifiers});
     SetParameter(click, kEventParamControlPart, typeControlPartCode, part);
     const OSStatus status = SendEventToEventTargetWithOptions(click, control->target, kEventTargetDontPropagate);
-    ReleaseEvent(click);
     return status != eventNotHandledErr;
 }
 
@@ -404,13 +402,11 @@ bool FollowPress(WindowRef window, Point* where) {
 }
 
 OSStatus SendControlEvent(ControlRef control, uint32_t kind, ControlPartCode part, uint32_t options) {
-    EventRef event = nullptr;
-    if (CreateEvent(nullptr, kEventClassControl, kind, GetCurrentEventTime(), 0, &event) != noErr) return memFullErr;
+    const OwnedEvent owned = MakeEvent(kEventClassControl, kind);
+    const EventRef event = owned.get();
     SetParameter(event, kEventParamDirectObject, typeControlRef, control);
     SetParameter(event, kEventParamControlPart, typeControlPartCode, part);
-    const OSStatus status = SendEventToEventTargetWithOptions(event, control->target, options);
-    ReleaseEvent(event);
-    return status;
+    return SendEventToEventTargetWithOptions(event, control->target, options);
 }
 
 void TellHit(ControlRef control, ControlPartCode part) { SendControlEvent(control, kEventControlHit, part, 0); }
@@ -567,15 +563,12 @@ ControlPartCode HandleControlClick(ControlRef control, Point local, EventModifie
 }
 
 OSStatus HandleControlSetCursor(ControlRef control, Point local, EventModifiers modifiers, bool* cursorWasSet) {
-    EventRef event = nullptr;
-    if (CreateEvent(nullptr, kEventClassControl, kEventControlSetCursor, GetCurrentEventTime(), 0, &event) != noErr) {
-        return memFullErr;
-    }
+    const OwnedEvent owned = MakeEvent(kEventClassControl, kEventControlSetCursor);
+    const EventRef event = owned.get();
     SetParameter(event, kEventParamDirectObject, typeControlRef, control);
     SetParameter(event, kEventParamMouseLocation, typeQDPoint, local);
     SetParameter(event, kEventParamKeyModifiers, typeUInt32, uint32_t{modifiers});
     const OSStatus status = SendEventToEventTargetWithOptions(event, control->target, kEventTargetDontPropagate);
-    ReleaseEvent(event);
     *cursorWasSet = status == noErr;
     if (status != noErr && IsValidControlHandle(control) && control->hasTextCursor()) {
         *cursorWasSet = SetThemeCursor(kThemeIBeamCursor) == noErr;

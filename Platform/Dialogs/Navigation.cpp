@@ -103,6 +103,7 @@ struct PreviewPane : Control {
         if (image) {
             const int width = static_cast<int>(CGImageGetWidth(image)),
                       height = static_cast<int>(CGImageGetHeight(image));
+            // At most a square: the words go below.
             const double scale = std::min({1.0, double(RectWidthOf(room)) / width, double(RectWidthOf(room)) / height});
             Rect place;
             const int wide = std::max(1, static_cast<int>(width * scale)),

@@ -1,5 +1,6 @@
 // The menu bar and open menus on the screen.
 #include "Platform/Basics/Text.h"
+#include "Platform/Events/EventInternals.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
 #include "Platform/Menus/MenuItems.h"
@@ -53,12 +54,9 @@ std::vector<std::pair<MenuRef, Rect>> MenuTitlePlaces() {
 namespace {
 
 void sendMenuEvent(MenuRef menu, uint32_t kind) {
-    EventRef event = nullptr;
-    if (CreateEvent(nullptr, kEventClassMenu, kind, GetCurrentEventTime(), kEventAttributeNone, &event) != noErr)
-        return;
-    SetParameter(event, kEventParamDirectObject, typeMenuRef, menu);
-    SendEventToEventTarget(event, GetApplicationEventTarget());
-    ReleaseEvent(event);
+    const OwnedEvent event = MakeEvent(kEventClassMenu, kind);
+    SetParameter(event.get(), kEventParamDirectObject, typeMenuRef, menu);
+    SendEventToEventTarget(event.get(), GetApplicationEventTarget());
 }
 
 void drawMark(const Rect& row, int16_t mark, const Typeface& font, uint32_t colour) {

@@ -189,6 +189,7 @@ int16_t count_selected_floaters(cruiser_group* group) {
 
 bool asf_are_real_pictures(cruiser_group* group) {
     for (cruiser* item = first_of(group); item; item = next_in(group, item)) {
+        // The first open group answers for the whole, whatever stands behind it.
         if (is_group(item) && item->open) return asf_are_real_pictures(static_cast<cruiser_group*>(item));
         if (!item->selected || item->kind == CruiserKind::Layer) continue;
         if (!is_group(item) || !is_group_of_all_real_pictures(item)) return false;

@@ -103,17 +103,6 @@ void CAffine2D::Transform(const CFixedPoint2& in, CFixedPoint2& out) const {
     out = {Truncate((a * x + c * y) * (1.0 / 65536)) + tx, Truncate((b * x + d * y) * (1.0 / 65536)) + ty};
 }
 
-void CAffine2D::TransformBounds(CBounds* bounds) const {
-    if (bounds->Null()) return;
-    CFixedPoint2 corners[4];
-    bounds->GetPoints(corners[0], corners[1], corners[2], corners[3]);
-    bounds->Nullify();
-    for (CFixedPoint2& corner : corners) {
-        Transform(corner);
-        bounds->AddPoint(corner);
-    }
-}
-
 uint32_t InterpolatePixels(uint32_t p00, uint32_t p10, uint32_t p01, uint32_t p11, uint32_t fx, uint32_t fy) {
     constexpr uint32_t kLow = 0x00FF00FF, kHigh = ~kLow;
     const auto lerp = [](uint32_t p, uint32_t q, uint32_t f) {

@@ -209,6 +209,18 @@ struct CBounds {
     Fixed Height() const { return Null() ? 0 : max_y - min_y; }
     // The corners: upper left, upper right, lower right, lower left.
     void GetPoints(CFixedPoint2& c1, CFixedPoint2& c2, CFixedPoint2& c3, CFixedPoint2& c4) const;
+    // Become those of the transformed rectangle.
+    template <class Affine>
+    void TransformBy(const Affine& affine) {
+        if (Null()) return;
+        CFixedPoint2 corners[4];
+        GetPoints(corners[0], corners[1], corners[2], corners[3]);
+        Nullify();
+        for (CFixedPoint2& corner : corners) {
+            affine.Transform(corner);
+            AddPoint(corner);
+        }
+    }
     // The pixels that the bounds touch.
     void ConvertToRect(CRect& rect) const;
 };
@@ -249,8 +261,7 @@ struct CAffine2D {
     }
     void Transform(const CFixedPoint2& in, CFixedPoint2& out) const;
     void Transform(CFixedPoint2& p) const { Transform(p, p); }
-    // Becomes the bounds of the transformed rectangle.
-    void TransformBounds(CBounds* bounds) const;
+    void TransformBounds(CBounds* bounds) const { bounds->TransformBy(*this); }
 };
 
 // Bilinear blends of four packed pixels (upper left, upper right, lower left, lower right) with 8-bit weights; the

@@ -137,10 +137,9 @@ void CGIFPreviewCtrl::SetParams(const gif_options& options) {
 
 namespace {
 
-class OptionsDialog : public CDialogHandler {
+class OptionsDialog : public ExportDialog<CGIFPreviewCtrl> {
 public:
-    OptionsDialog(canvas& doc, bool animation)
-        : CDialogHandler(194, nullptr), animation(animation), preview(doc, Dialog(), kPreview) {
+    OptionsDialog(canvas& doc, bool animation) : ExportDialog(194, doc, kPreview), animation(animation) {
         if (!Dialog()) return;
         if (animation) {
             wanted.bits = std::max(wanted.bits, 2); // it has no button for fewer
@@ -153,7 +152,6 @@ public:
         has_selection = animation || is_selection(&doc, nullptr);
         wanted.transparent &= has_selection;
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
-        AddHandler(kPreview);
         ShowChoice();
         preview.SetParams(wanted);
     }
@@ -213,19 +211,7 @@ private:
         draw_slider(threshold);
     }
 
-    void HandleItem(int16_t) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        preview.UpdatePreview();
-    }
-
-    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        EventRecord local = event;
-        GlobalToLocal(&local.where);
-        if (item == kPreview) {
-            preview.DoPreviewMouse(local);
-            return DialogChoice::None;
-        }
+    void Choose(int16_t item) override {
         if (item >= kTwoBits && item <= kEightBits) wanted.bits = item - 2;
         if (item >= kTwoBits && item <= kColourSet) wanted.use_color_set = item == kColourSet;
         if (item == kColourCounts) {
@@ -244,7 +230,6 @@ private:
         if (item == kThreshold) wanted.threshold = std::clamp(value >> 8, 1, 255);
         ShowChoice();
         if (item < kInterlaced || item == kColourCounts) preview.SetParams(wanted);
-        return DialogChoice::None;
     }
 
     bool OnOk() override {
@@ -263,7 +248,6 @@ private:
     bool has_selection = false;
     int32_t value = wanted.threshold * 257;
     slider* threshold = nullptr;
-    CGIFPreviewCtrl preview;
 };
 
 class PreviewDialog : public CDialogHandler {

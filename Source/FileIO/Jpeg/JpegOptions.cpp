@@ -32,16 +32,15 @@ void CJPEGPreviewCtrl::SetParams(const jpeg_quality& wanted) {
 
 namespace {
 
-class OptionsDialog : public CDialogHandler {
+class OptionsDialog : public ExportDialog<CJPEGPreviewCtrl> {
 public:
-    explicit OptionsDialog(canvas& doc) : CDialogHandler(196, nullptr), preview(doc, Dialog(), kPreview) {
+    explicit OptionsDialog(canvas& doc) : ExportDialog(196, doc, kPreview) {
         if (!Dialog()) return;
         constexpr int16_t kTitles = 2, kTitleWidth = 76, kNumberWidth = 40;
         quality = MakeSlider(kQuality, 0, 1, values[0], IndexedString(kTitles, 150), percent_report_proc, kTitleWidth,
                              kNumberWidth);
         MakeSlider(kSmoothing, 0, 1, values[1], IndexedString(kTitles, 151), percent_report_proc, kTitleWidth,
                    kNumberWidth);
-        AddHandler(kPreview);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
         preview.SetParams(wanted);
@@ -62,19 +61,7 @@ private:
             SetControlValue(item, item == chosen);
     }
 
-    void HandleItem(int16_t) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        preview.UpdatePreview();
-    }
-
-    DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
-        const PortGuard port(GetDialogPort(Dialog()));
-        EventRecord local = event;
-        GlobalToLocal(&local.where);
-        if (item == kPreview) {
-            preview.DoPreviewMouse(local);
-            return DialogChoice::None;
-        }
+    void Choose(int16_t item) override {
         if (item == kProgressive)
             SetControlValue(item, wanted.progressive = !wanted.progressive);
         else if (item >= kBest && item <= kLowest)
@@ -83,7 +70,6 @@ private:
         wanted.smoothing = values[1] / double{kFixedOne};
         ShowButton();
         if (item != kProgressive) preview.SetParams(wanted);
-        return DialogChoice::None;
     }
 
     bool OnOk() override {
@@ -94,7 +80,6 @@ private:
     jpeg_quality wanted = jpeg_options;
     Fixed values[2] = {Share(wanted.quality), Share(wanted.smoothing)};
     slider* quality = nullptr;
-    CJPEGPreviewCtrl preview;
 };
 
 } // namespace

@@ -72,14 +72,3 @@ Fixed COffsetAffine2D::GetScale() const {
     const double determinant = (a * kUnit) * (d * kUnit) - (b * kUnit) * (c * kUnit);
     return DoubleToFixed(std::sqrt(std::abs(determinant)));
 }
-
-void COffsetAffine2D::TransformBounds(CBounds* bounds) const {
-    if (bounds->Null()) return;
-    CFixedPoint2 corners[4];
-    bounds->GetPoints(corners[0], corners[1], corners[2], corners[3]);
-    bounds->Nullify();
-    for (CFixedPoint2& corner : corners) {
-        Transform(corner);
-        bounds->AddPoint(corner);
-    }
-}

@@ -18,7 +18,7 @@ public:
     void Transform(const CFixedPoint2& in, CFixedPoint2& out) const;
     void Transform(double* p) const;           // 65536.0 is one unit
     void VecTransform(CFixedVector2& v) const; // the matrix alone
-    void TransformBounds(CBounds* bounds) const;
+    void TransformBounds(CBounds* bounds) const { bounds->TransformBy(*this); }
     Fixed GetScale() const;
 
 private:
