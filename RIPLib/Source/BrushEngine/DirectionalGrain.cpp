@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
+#include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "RIPLib/Source/BrushEngine/StrokeState.h"
 
 #include <algorithm>
