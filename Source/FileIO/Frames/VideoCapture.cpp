@@ -7,6 +7,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/ClipboardCommands.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
