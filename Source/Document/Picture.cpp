@@ -25,6 +25,8 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Reselect.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 
 canvas* canvas::main_buffer = nullptr;
