@@ -19,7 +19,7 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
-#include "Tests/Source/FileIO/FullDisk.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Stage/PaletteVerbs.h"
 #include "Tests/Stage/RoundTrip.h"
 #include "Tests/Stage/ScriptTrials.h"

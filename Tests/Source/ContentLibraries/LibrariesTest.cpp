@@ -14,7 +14,7 @@
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptLibrary.h"
-#include "Tests/Source/ContentLibraries/FullDisk.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 #include "Tests/Source/strokes/PaintingBrush.h"
 

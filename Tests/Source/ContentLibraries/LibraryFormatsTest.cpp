@@ -8,7 +8,7 @@
 #include "Source/ContentLibraries/WeaveLanguage.h"
 #include "Source/ContentLibraries/Weaving.h"
 #include "Source/Document/PictureCreation.h"
-#include "Tests/Source/ContentLibraries/FullDisk.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 #include <fstream>

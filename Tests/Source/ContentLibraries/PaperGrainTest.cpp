@@ -12,7 +12,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Tests/Source/ContentLibraries/FullDisk.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
 namespace {

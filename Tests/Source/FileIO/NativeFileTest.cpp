@@ -16,8 +16,8 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Tests/Basics/TestFolder.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Source/Document/Support.h"
-#include "Tests/Source/FileIO/FullDisk.h"
 
 #include <filesystem>
 #include <sstream>

@@ -11,8 +11,8 @@
 #include "Source/Selections/Paths/PackedPaths.h"
 #include "Source/Shapes/Shape.h"
 #include "Tests/Basics/TestFolder.h"
+#include "Tests/FullDisk.h"
 #include "Tests/Source/Document/Support.h"
-#include "Tests/Source/FileIO/FullDisk.h"
 
 #include <fstream>
 #include <sys/wait.h>
