@@ -10,6 +10,7 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"

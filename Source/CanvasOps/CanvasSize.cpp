@@ -8,6 +8,7 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/LayerPixels.h"
@@ -19,7 +20,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

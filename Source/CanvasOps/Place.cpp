@@ -10,6 +10,7 @@
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
@@ -25,7 +26,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

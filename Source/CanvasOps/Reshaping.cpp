@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
@@ -21,7 +22,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/Cursors.h"
 
 layer* Reshaping::Planes(picture& source) {
     return make_new_planes(source, NewBounds(source.bounds, source),

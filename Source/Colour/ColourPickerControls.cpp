@@ -9,6 +9,7 @@
 #include "Source/Colour/ColourWheel.h"
 #include "Source/ContentLibraries/GradientEditor.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Framework/Events.h"
 #include "Source/Palettes/Controls/Areas.h"

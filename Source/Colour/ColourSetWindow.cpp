@@ -3,7 +3,7 @@
 #include "Platform/Controls/Lists.h"
 #include "Source/Colour/ColourSetPalette.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/SmallPictures.h"

@@ -6,11 +6,11 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/ColourTokens.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/Cursors.h"
 
 bool droppering = false;
 

@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"
@@ -10,7 +11,6 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 #include <complex>

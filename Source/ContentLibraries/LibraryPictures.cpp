@@ -9,12 +9,12 @@
 #include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Framework/Controls/DisplayNames.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/DocumentFile.h"
@@ -18,7 +19,6 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Workspaces/ContentsManager.h"
 

@@ -3,12 +3,12 @@
 #include "Platform/Basics/FixMath.h"
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/ChangedSettings.h"
-#include "Source/Shell/Cursors.h"
 
 #include <cstring>
 

@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/EngineViews.h"
@@ -16,7 +17,6 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/PackedPaths.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Events/EventQueue.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Cursors.h"
 
 void follow_pointer(const std::function<void(Point now)>& moved) {
     Point last, now;

@@ -6,10 +6,10 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/DocumentView/Monitors.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/Shell/Welcome/SplashScreen.h"
+#include "Source/Dialogs/Monitors.h"
 
 #include <cstring>
 #include <fstream>
@@ -121,7 +121,7 @@ int16_t caution_alrt(int16_t id, ModalFilterUPP keys) { return ShowAlert(Caution
 int16_t note_alrt(int16_t id) { return ShowAlert(NoteAlert, id); }
 
 int16_t stop_alert(int16_t list, int16_t index, const unsigned char* given) {
-    DisposeSplash();
+    dialog_hooks.alert_comes();
     Str255 text;
     if (given)
         pstrcpy(text, given);

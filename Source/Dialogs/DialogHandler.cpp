@@ -8,13 +8,12 @@
 #include "Platform/Events/Keys.h"
 #include "Platform/Menus/Menus.h"
 #include "Platform/Windows/Windows.h"
+#include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
-#include "Source/Shell/Cursors.h"
-#include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <algorithm>
 #include <optional>
@@ -109,7 +108,7 @@ DialogChoice CDialogHandler::HandleEvent(EventRecord& event) {
 }
 
 DialogChoice CDialogHandler::OnDeactivate(const EventRecord& event) {
-    if (event.what == updateEvt) process_modal_event(event, dialog);
+    if (event.what == updateEvt) dialog_hooks.other_event(event, dialog);
     return DialogChoice::None;
 }
 

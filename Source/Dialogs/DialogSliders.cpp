@@ -14,9 +14,9 @@
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Shell/Cursors.h"
 
 int16_t slider_space = 0;
 

@@ -4,10 +4,10 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogSliders.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Shell/Cursors.h"
 
 #include <algorithm>
 
@@ -132,6 +132,13 @@ bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep) {
         event->message = 0;
     }
     return found;
+}
+
+EventRecord LocalEvent(WindowRef window, const EventRecord& event) {
+    const PortGuard port(GetWindowPort(window));
+    EventRecord local = event;
+    GlobalToLocal(&local.where);
+    return local;
 }
 
 bool modal_event_filter(const EventRecord* event, DialogRef dialog, int16_t* item) {

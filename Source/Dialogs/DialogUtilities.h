@@ -39,6 +39,8 @@ bool IsActiveButton(DialogRef dialog, int16_t item);
 
 // The next event; every move of the mouse comes back as a null event.
 bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep);
+// The event with its place in the window's coordinates.
+EventRecord LocalEvent(WindowRef window, const EventRecord& event);
 // Return and Enter hit item 1, Escape item 2, when they are active push buttons. True when it took the event.
 bool modal_event_filter(const EventRecord* event, DialogRef dialog, int16_t* item);
 // Handles events of a dialog that lives in a floating window. True when an item was hit.

@@ -7,10 +7,13 @@
 #include "Source/Core/Signature.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 
 #include <algorithm>
 #include <span>
+
+void DoUpdateEvent(EventRecord* event) { dialog_hooks.update_window(reinterpret_cast<WindowRef>(event->message)); }
 
 namespace {
 

@@ -19,8 +19,7 @@ OSErr get_saved_directory(SFDirectory* directory, const SavedDirectory* saved);
 void put_saved_directory(const SFDirectory* directory, SavedDirectory* saved);
 
 using UpdateEventProc = void (*)(EventRecord* event);
-// Redraws the window of an update event while a file dialog is open.
-void DoUpdateEvent(EventRecord* event);
+void DoUpdateEvent(EventRecord* event); // redraws its window
 
 // True when a file was chosen. Without types, every file is offered; `custom` also gets every message of the chooser.
 bool POpenFileDialog(FSSpec* file, OSType& type, const unsigned char* title, int typeCount, const OSType* types,

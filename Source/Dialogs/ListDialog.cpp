@@ -4,8 +4,8 @@
 #include "Platform/Controls/Lists.h"
 #include "Platform/Look/Look.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 

@@ -7,9 +7,8 @@
 
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Windows/Windows.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Document/PictureCreation.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 
@@ -41,14 +40,6 @@ void CPreviewCtrl::SetImageInfo(int width, int height) {
     centre_y = RectHeightOf(view) / 2;
     hand_enabled = width >= RectWidthOf(view) || height >= RectHeightOf(view);
 }
-
-void CPreviewCtrl::SetPicture(canvas* p) {
-    picture = p;
-    // The view stays where the user has dragged it.
-    if (p->width != image_width || p->height != image_height) SetImageInfo(p->width, p->height);
-}
-
-void CPreviewCtrl::DisposeTmpPicture() { dispose_picture(std::exchange(picture, nullptr)); }
 
 void CPreviewCtrl::UpdatePreview() {
     const Stretch across = visible_part(RectWidthOf(view), image_width, centre_x);

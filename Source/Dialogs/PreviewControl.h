@@ -7,8 +7,6 @@
 
 #include <string>
 
-struct canvas;
-
 class CPreviewCtrl {
 public:
     CPreviewCtrl() = default;
@@ -18,8 +16,6 @@ public:
 
     void SetParentCtrl(DialogRef dialog, int16_t item);
     void SetImageInfo(int width, int height); // shows its middle
-    void SetPicture(canvas* p);               // which belongs to the control until it is disposed of
-    void DisposeTmpPicture();
 
     void EnableHand() { hand_enabled = true; }
     void DisableHand() { hand_enabled = false; }
@@ -32,7 +28,6 @@ public:
 
 protected:
     virtual void DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) = 0;
-    canvas* Picture() const { return picture; }
 
     // An empty file of this user's alone, for what an encoder writes; remove it afterwards. Empty when none can be
     // made.
@@ -48,5 +43,4 @@ private:
     int centre_x = 0; // where the image's centre lies in the view
     int centre_y = 0;
     bool hand_enabled = false;
-    canvas* picture = nullptr;
 };

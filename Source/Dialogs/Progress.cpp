@@ -5,8 +5,8 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Shell/Cursors.h"
 
 #include <algorithm>
 #include <vector>

@@ -5,12 +5,12 @@
 
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/Cursors.h"
 
 cruiser* cruiser::active_cruiser = nullptr;
 

@@ -13,6 +13,7 @@
 #include "Source/Core/Rectangles.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
@@ -29,7 +30,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 

@@ -5,12 +5,12 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Exchange/Scrap.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/NewPicture.h"
 
 bool private_scrap_write = false;

@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/LibraryPictures.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/FloatingLayers.h"
@@ -25,7 +26,6 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 void copy_all_selected_floaters(canvas* source, canvas* target) {

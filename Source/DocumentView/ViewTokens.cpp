@@ -3,6 +3,7 @@
 #include "Platform/Host/Host.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
@@ -11,7 +12,6 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 

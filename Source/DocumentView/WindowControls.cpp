@@ -4,12 +4,12 @@
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/Keys.h"
 #include "Platform/Look/Look.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
-#include "Source/Shell/Cursors.h"
 
 // --- Controls as views
 

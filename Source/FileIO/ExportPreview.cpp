@@ -8,16 +8,14 @@ ExportPreview::ExportPreview(canvas& doc, DialogRef dialog, int16_t item) : doc(
     SetImageInfo(doc.width, doc.height);
 }
 
-ExportPreview::~ExportPreview() { DisposeTmpPicture(); }
+ExportPreview::~ExportPreview() { dispose_picture(shown); }
 
 canvas* ExportPreview::Renew() {
-    DisposeTmpPicture();
-    if (canvas* made = make_picture(doc.height, doc.width, nullptr, 0, false)) SetPicture(made);
-    return Picture();
+    dispose_picture(std::exchange(shown, nullptr));
+    return shown = make_picture(doc.height, doc.width, nullptr, 0, false);
 }
 
 void ExportPreview::DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) {
-    const canvas* shown = Picture();
     if (!shown) return;
     const auto width = static_cast<int16_t>(RectWidthOf(source)), height = static_cast<int16_t>(RectHeightOf(source));
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));

@@ -4,6 +4,8 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/PreviewControl.h"
 
+struct canvas;
+
 class ExportPreview : public CPreviewCtrl {
 public:
     ExportPreview(canvas& doc, DialogRef dialog, int16_t item);
@@ -17,6 +19,8 @@ protected:
 
 private:
     void DrawPreview(const BitMap* port, const Rect& source, const Rect& destination) override;
+
+    canvas* shown = nullptr;
 };
 
 // A dialog of such options, with the preview as one of its items.

@@ -3,10 +3,10 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/FileIO/RememberedFolders.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/ThumbnailBrowser.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "Source/Framework/Object.h"
 
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/PaletteProxy.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/ControlNames.h"

@@ -9,6 +9,7 @@
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/CanvasOps/Crop.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -20,7 +21,6 @@
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 

@@ -2,7 +2,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Source/Colour/ColourSetWindow.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteMode.h"

@@ -5,7 +5,7 @@
 #include "Platform/Basics/Time.h"
 #include "Source/Core/ByteSwappers.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/StartUp.h"
 

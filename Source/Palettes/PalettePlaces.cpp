@@ -1,5 +1,5 @@
 // Where palettes lie on the screen: docked at its edges, and snapped to each other.
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"

@@ -1,6 +1,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 
 #include "Platform/Events/Keys.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/WindowControls.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"
@@ -10,7 +11,6 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/Help.h"

@@ -1,7 +1,8 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -10,7 +11,6 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 

@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerPixels.h"
@@ -42,7 +43,6 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/strokes/StrokeDriver.h"
 

@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
@@ -28,7 +29,6 @@
 #include "Source/Selections/Reselect.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <cstddef>

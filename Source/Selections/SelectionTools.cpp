@@ -2,6 +2,7 @@
 
 #include "Platform/Events/EventQueue.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocEvent.h"
@@ -18,7 +19,6 @@
 #include "Source/Shapes/QuickCurve.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeSelections.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/Engines/RootSolvers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
@@ -11,7 +12,6 @@
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <complex>

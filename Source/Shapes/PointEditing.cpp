@@ -1,6 +1,7 @@
 #include "Source/Shapes/PointEditing.h"
 
 #include "Platform/Events/EventQueue.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -12,7 +13,6 @@
 #include "Source/Shapes/PointTokens.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 

@@ -1,12 +1,12 @@
 #include "Source/Shapes/ShapeTools.h"
 
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/QuickCurve.h"
 #include "Source/Shapes/ShapePanel.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Text/TextTool.h"
 
 using Tessary::Umbrane::CCursor;

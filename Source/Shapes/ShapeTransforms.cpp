@@ -3,6 +3,7 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/FloatingLayers.h"
 #include "Source/Document/LayerTree.h"
@@ -19,7 +20,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/Cursors.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 #include "Source/Shell/AppleEventHandlers.h"
 
 #include "Source/Dialogs/Alerts.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Framework/ItemFactory.h"

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
@@ -18,7 +19,6 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/PaletteSettings.h"
@@ -35,13 +35,6 @@ window_object* mouse_up_object = nullptr;
 
 KeyEvent::KeyEvent(const EventRecord& event)
     : modifiers(event.modifiers), message(static_cast<uint32_t>(event.message)), repeat(event.what == autoKey) {}
-
-EventRecord LocalEvent(WindowRef window, const EventRecord& event) {
-    const PortGuard port(GetWindowPort(window));
-    EventRecord local = event;
-    GlobalToLocal(&local.where);
-    return local;
-}
 
 // --- The loop
 
@@ -308,7 +301,7 @@ void do_mouse_down(const EventRecord& event, bool) {
     }
 }
 
-void DoUpdateEvent(EventRecord* event) { Update(reinterpret_cast<WindowRef>(event->message)); }
+void UpdateWindow(WindowRef window) { Update(window); }
 
 void MainDispatcher::HandleOldUpdateEvents() {
     EventRecord event;

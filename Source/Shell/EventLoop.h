@@ -19,9 +19,6 @@ struct KeyEvent {
     explicit KeyEvent(const EventRecord& event);
 };
 
-// The event with its place in the window's coordinates.
-EventRecord LocalEvent(WindowRef window, const EventRecord& event);
-
 // Times in ticks.
 struct IdleStateParams {
     bool idle_work_due = false; // background work may run on this null event
@@ -54,6 +51,7 @@ void main_loop(bool clean);
 extern bool gDoneUmbrane; // ends the loop
 extern bool were_done;    // everything has been put away
 
+void UpdateWindow(WindowRef window);
 void do_mouse_down(const EventRecord& event, bool = false);
 // Sets the cursor for the place of the pointer; answers within how many ticks it wants to be called again.
 uint32_t track_cursor(const EventRecord& event);

@@ -37,13 +37,6 @@ void UpdateWindowModification(WindowRef window, bool modified);
 // While a modal dialog is up nothing in the menu bar can be chosen. Calls may nest.
 void modal_menu_state(bool on);
 extern bool in_modal_menu_state;
-class ModalMenus {
-public:
-    ModalMenus() { modal_menu_state(true); }
-    ModalMenus(const ModalMenus&) = delete;
-    ModalMenus& operator=(const ModalMenus&) = delete;
-    ~ModalMenus() { modal_menu_state(false); }
-};
 
 // --- The open documents
 

@@ -1,8 +1,8 @@
 #include "Source/Shell/PreferencePages.h"
 
 #include "Platform/Look/Look.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 
 namespace {

@@ -2,6 +2,7 @@
 // the next. Changes are made to copies, which all pages work on and which count only when the user accepts them.
 #pragma once
 
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Shell/BrushTracking.h"
 #include "Source/Shell/MenuBar.h"

@@ -9,11 +9,16 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHooks.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Dialogs/Progress.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/EventLoop.h"
+#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/Welcome/SplashScreen.h"
 
 ProcessSerialNumber gOurSN;
 int16_t application_rsrcid = -1;
@@ -34,6 +39,23 @@ int16_t inter_window_h_gap = 1, inter_window_v_gap = 1;
 
 RgnHandle save_GrayRgn = nullptr;
 const uint8_t* marquee_patterns = nullptr;
+
+// From the first moment on, and so for whoever starts only parts of the program.
+[[maybe_unused]] static const bool hooks_filled = [] {
+    using Tessary::Umbrane::Tools::CToolSelector;
+    dialog_hooks = {
+        .alert_comes = DisposeSplash,
+        .pointer_changes = [] { CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true); },
+        .modal = modal_menu_state,
+        .other_event = [](const EventRecord& event, DialogRef dialog) { process_modal_event(event, dialog); },
+        .update_window = UpdateWindow,
+        .document_window = []() -> WindowRef {
+            const UmbrEditArea* area = UmbrEditArea::GetCurrent();
+            return area ? area->GetWindow() : nullptr;
+        },
+    };
+    return true;
+}();
 
 // --- Services of the start
 

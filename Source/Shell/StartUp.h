@@ -45,7 +45,6 @@ extern int16_t screen_top_gap, screen_left_gap, screen_bottom_gap, screen_right_
 extern int16_t inter_window_h_gap, inter_window_v_gap;
 
 inline constexpr Rect qd_plane{-32000, -32000, 32000, 32000};
-extern Rect dragLimitRect;              // where windows may be dragged
 extern RgnHandle save_GrayRgn;          // the desktop as it was at the start
 extern const uint8_t* marquee_patterns; // eight bytes each
 

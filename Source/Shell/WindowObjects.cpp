@@ -2,11 +2,11 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/PaletteLayout.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
 

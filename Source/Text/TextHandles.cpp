@@ -1,9 +1,9 @@
 // Scaling, slanting and turning a text by the handles of its bounds, and bending its curve.
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/Text/TextTokens.h"

@@ -4,11 +4,11 @@
 #include "Platform/Drawing/Images.h"
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Display/DialogPreview.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Shell/ChangedSettings.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/StartUp.h"
 

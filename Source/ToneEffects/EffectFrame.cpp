@@ -5,15 +5,15 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/ToneEffects/EffectSources.h"
 
 #include <new>

@@ -3,10 +3,10 @@
 #include "Frameworks/Renderer/Renderer.h"
 #include "RIPLib/Source/BrushEngine/WetSpreading.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/brushcontrols/WaterControls.h"
 #include "Source/strokes/StrokeDriver.h"
 

@@ -13,11 +13,11 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/strokes/StrokeDriver.h"
 
 #include <memory>

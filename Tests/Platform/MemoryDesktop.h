@@ -96,4 +96,19 @@ protected:
         PresentScreen();
         return Desktop().Picture()[size_t(y) * Desktop().Width() + x] & 0xFFFFFF;
     }
+
+    // Presses in a window and drags to another place, both in its own coordinates.
+    static void PlayDrag(WindowRef window, Point from, Point to) {
+        const Rect content = ContentOf(window);
+        const auto at = [&](Kind kind, Point p) { return Pointer(kind, content.left + p.h, content.top + p.v); };
+        Play(Kind::pointerMove, content.left + from.h, content.top + from.v);
+        Play(Kind::pointerDown, content.left + from.h, content.top + from.v);
+        Settle();
+        PlayInTurn({at(Kind::pointerMove, to), at(Kind::pointerUp, to)});
+    }
+    static Rect ContentOf(WindowRef window) {
+        Rect content;
+        GetWindowBounds(window, kWindowContentRgn, &content);
+        return content;
+    }
 };

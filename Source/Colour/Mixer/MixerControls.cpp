@@ -4,12 +4,12 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/Mixer/MixerCommands.h"
 #include "Source/Colour/Mixer/MixerPad.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/strokes/Spooler.h"
 
 namespace {

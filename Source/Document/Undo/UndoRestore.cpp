@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -29,7 +30,6 @@
 #include "Source/Selections/Paths/PathRendering.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 

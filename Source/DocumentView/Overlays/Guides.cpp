@@ -6,12 +6,12 @@
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 namespace {

@@ -5,13 +5,13 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/CarbonEvents.h"
 #include "Platform/Look/Look.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Fonts/TextDrawing.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

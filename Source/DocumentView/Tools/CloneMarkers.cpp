@@ -4,13 +4,13 @@
 #include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;

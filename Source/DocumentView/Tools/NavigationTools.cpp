@@ -7,6 +7,7 @@
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -17,7 +18,6 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Selections/Fill/PaintBucket.h"
 #include "Source/Selections/SelectionCommands.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/strokes/StrokeDriver.h"
 
 namespace Tessary::Umbrane::Tools {

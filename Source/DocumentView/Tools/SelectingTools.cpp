@@ -2,6 +2,7 @@
 
 #include "Platform/Drawing/Regions.h"
 #include "Source/Colour/Dropper.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -16,7 +17,6 @@
 #include "Source/Selections/SelectionTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 using Tessary::Umbrane::CCursor;

@@ -2,6 +2,7 @@
 
 #include "Source/CanvasOps/TransformHandles.h"
 #include "Source/Colour/Dropper.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/BrushTool.h"
@@ -9,7 +10,6 @@
 #include "Source/DocumentView/Tools/NavigationTools.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionTools.h"
-#include "Source/Shell/Cursors.h"
 
 namespace Tessary::Umbrane::Tools {
 

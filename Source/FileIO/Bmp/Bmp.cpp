@@ -4,13 +4,13 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
-#include "Source/Shell/Cursors.h"
 
 #include <array>
 #include <istream>

@@ -5,6 +5,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
@@ -15,7 +16,6 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
 

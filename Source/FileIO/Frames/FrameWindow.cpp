@@ -7,6 +7,7 @@
 #include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Picture.h"

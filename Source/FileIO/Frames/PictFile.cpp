@@ -5,6 +5,7 @@
 #include "Platform/Drawing/PackBits.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/PictureCreation.h"
@@ -12,7 +13,6 @@
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 
 #include <algorithm>
 #include <fstream>

@@ -4,6 +4,7 @@
 #include "Source/Colour/ColourSet.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Colour/MedianCut.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
@@ -12,7 +13,6 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 
 gif_options gif_choice;
 

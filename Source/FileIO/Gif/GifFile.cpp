@@ -5,6 +5,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/FileIO/Frames/FrameExport.h"
@@ -16,7 +17,6 @@
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 
 #include <algorithm>
 #include <fstream>

@@ -2,11 +2,11 @@
 #include "Source/Core/ResourceHelpers.h"
 
 #include "Platform/Drawing/QuickDraw.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/ImageMaps.h"
 #include "Source/FileIO/Jpeg/JpegDocument.h"
-#include "Source/Shell/Cursors.h"
 
 #include <sstream>
 

@@ -7,6 +7,7 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -21,7 +22,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/Paths/BezierPaths.h"
 #include "Source/Selections/Paths/PackedPaths.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/NewPicture.h"
 
 #include <algorithm>

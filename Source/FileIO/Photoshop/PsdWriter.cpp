@@ -8,6 +8,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/Compositing/LayerStack.h"
@@ -21,7 +22,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Text/TextLayer.h"
 
 #include <cmath>

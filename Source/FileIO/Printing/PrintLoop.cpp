@@ -6,6 +6,7 @@
 #include "Source/Colour/ColourManagement.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
@@ -18,7 +19,6 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Text/TextLayer.h"
 
 namespace {

@@ -2,13 +2,13 @@
 
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/FileIO/Native/RiffWriter.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "Source/Framework/Controls/BackgroundWindow.h"
 
 #include "Platform/Look/Look.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Shell/Preferences.h"
 

@@ -1,11 +1,11 @@
 #include "Source/Framework/Controls/Drawer.h"
 
 #include "Platform/Exchange/Drag.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Framework/StringTable.h"
-#include "Source/Shell/Cursors.h"
 
 namespace Tessary::Umbrane::Framework {
 

@@ -3,7 +3,8 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/Appearance.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Fonts/InterfaceFonts.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
@@ -14,7 +15,6 @@
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 
 using Tessary::Umbrane::Commands::CCustomPalCommand;

@@ -1,13 +1,13 @@
 #include "Source/Palettes/Controls/Pictures.h"
 
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/Cursors.h"
 
 rect_picture_object::rect_picture_object(const packed_palette_obj& header, const packed_rect_picture_object& part)
     : packed_control(header, part), picture(control_picture(picture_id)) {

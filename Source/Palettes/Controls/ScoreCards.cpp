@@ -1,13 +1,13 @@
 #include "Source/Palettes/Controls/ScoreCards.h"
 
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 

@@ -3,7 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/Keys.h"
 #include "Source/Core/Utilities.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/PaletteWindows.h"

@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Events/Keys.h"
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Framework/NativePicture.h"
 #include "Source/Palettes/ControlTables.h"

@@ -10,8 +10,9 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Dialogs/Alerts.h"
-#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/EditArea.h"
@@ -21,7 +22,6 @@
 #include "Source/Selections/Fill/SeedFill.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 
 bucket_settings bucket;

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "Source/Colour/ColourState.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -21,7 +22,6 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

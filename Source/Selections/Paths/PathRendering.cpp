@@ -4,11 +4,11 @@
 #include "Platform/Drawing/Regions.h"
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
 #include "Source/CanvasOps/Engines/Feather.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "RIPLib/Source/Raster/RasterTypes.h"
 #include "Source/Core/Queue.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -26,7 +27,6 @@
 #include "Source/Selections/Paths/PathTokens.h"
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 
 using Tessary::Umbrane::CCursor;

@@ -1,5 +1,6 @@
 // The dialog in which a menu item is chosen for a custom palette. While it is up, menus only note what is chosen.
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Palettes/Controls/ScoreCards.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -7,7 +8,6 @@
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 

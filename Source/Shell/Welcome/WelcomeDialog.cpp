@@ -1,6 +1,7 @@
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"

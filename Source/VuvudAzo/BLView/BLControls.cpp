@@ -5,6 +5,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/DocumentView/Zoom.h"
@@ -13,7 +14,6 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/VuvudAzo/BLSettings.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 

@@ -5,9 +5,9 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Scripting/Recording.h"
-#include "Source/Shell/Cursors.h"
 
 BLView* BLView::sLastMousedView = nullptr;
 

@@ -10,11 +10,15 @@
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Preferences.h"
 
+inline bool PicturesAreReady() {
+    static const bool ready = composite_init() && picture_init();
+    return ready;
+}
+
 class DocumentTest : public testing::Test {
 protected:
     DocumentTest() {
-        static const bool ready = composite_init() && picture_init();
-        EXPECT_TRUE(ready);
+        EXPECT_TRUE(PicturesAreReady());
         RIP_SetAbsorbtionDensityTables(Renderer::getAbsorptionTable(), Renderer::getDensityTable());
         prefs.flags |= prefs_record::kAreaAveraging;
         composite_start();

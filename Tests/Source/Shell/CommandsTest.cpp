@@ -1,4 +1,5 @@
 #include "Platform/Basics/Text.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"

@@ -1,4 +1,4 @@
-#include "Source/Shell/Cursors.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 using Tessary::Umbrane::CCursor;

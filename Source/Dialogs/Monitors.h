@@ -5,6 +5,8 @@
 
 #include <vector>
 
+extern Rect dragLimitRect; // where windows may be dragged
+
 class Monitors {
 public:
     static Monitors& instance();

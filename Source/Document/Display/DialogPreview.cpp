@@ -1,4 +1,4 @@
-#include "Source/Dialogs/DialogPreview.h"
+#include "Source/Document/Display/DialogPreview.h"
 
 #include <algorithm>
 #include <new>
@@ -9,10 +9,10 @@
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Colour/ColourManagement.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Picture.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/Cursors.h"
 #include "Source/Shell/Preferences.h"
 
 picture* preview_p = nullptr;

@@ -1,8 +1,7 @@
-#include "Source/DocumentView/Monitors.h"
+#include "Source/Dialogs/Monitors.h"
 
 #include "Platform/Drawing/QuickDraw.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/Shell/StartUp.h"
+#include "Source/Dialogs/DialogHooks.h"
 
 namespace {
 
@@ -44,10 +43,10 @@ void Monitors::recalculate() {
 }
 
 const Rect& Monitors::getActive() const {
-    const UmbrEditArea* area = UmbrEditArea::GetCurrent();
-    if (!area) return rects.front();
+    const WindowRef document = dialog_hooks.document_window();
+    if (!document) return rects.front();
     Rect frame;
-    GetWindowBounds(area->GetWindow(), kWindowStructureRgn, &frame);
+    GetWindowBounds(document, kWindowStructureRgn, &frame);
     return findBestMonitor(frame);
 }
 

@@ -1,8 +1,7 @@
-#include "Source/Shell/Cursors.h"
+#include "Source/Dialogs/Cursors.h"
 
 #include "Source/Core/Utilities.h"
-#include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Tools/Tool.h"
+#include "Source/Dialogs/DialogHooks.h"
 
 namespace Tessary::Umbrane {
 namespace {
@@ -57,7 +56,7 @@ void CCursor::colorize_cursor(CCrsrHandle cursor, uint32_t rgb) {
 
 void CCursor::set_cursor(int id, bool colour, const uint32_t* tint) {
     if (Loaded().suppressed) return;
-    if (id != kBrushOutlineCursor) Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
+    if (id != kBrushOutlineCursor) dialog_hooks.pointer_changes();
     if (colour) {
         if (const CCrsrHandle cursor = find_color_cursor(id)) {
             if (tint) colorize_cursor(cursor, *tint);

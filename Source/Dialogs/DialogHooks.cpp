@@ -1,0 +1,3 @@
+#include "Source/Dialogs/DialogHooks.h"
+
+constinit DialogHooks dialog_hooks;

@@ -1,0 +1,24 @@
+// What dialogs, alerts and the pointer ask of the program around them. Without it they work alone.
+#pragma once
+
+#include "Platform/Dialogs/Dialogs.h"
+#include "Platform/Events/EventQueue.h"
+
+struct DialogHooks {
+    void (*alert_comes)() = [] {};
+    void (*pointer_changes)() = [] {};    // before it gets another picture
+    void (*modal)(bool on) = [](bool) {}; // a modal dialog opens or closes; they may nest
+    void (*other_event)(const EventRecord&, DialogRef) = [](const EventRecord&, DialogRef) {}; // not the dialog's own
+    void (*update_window)(WindowRef) = [](WindowRef) {};
+    WindowRef (*document_window)() = []() -> WindowRef { return nullptr; }; // the current one
+};
+extern DialogHooks dialog_hooks;
+
+// While a modal dialog is up nothing in the menu bar can be chosen.
+class ModalMenus {
+public:
+    [[nodiscard]] ModalMenus() { dialog_hooks.modal(true); }
+    ModalMenus(const ModalMenus&) = delete;
+    ModalMenus& operator=(const ModalMenus&) = delete;
+    ~ModalMenus() { dialog_hooks.modal(false); }
+};
