@@ -4,6 +4,7 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/Monitors.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/Lists/DropDownList.h"
 #include "Source/Palettes/PaletteLayout.h"
