@@ -26,6 +26,7 @@
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 #include <cstdlib>

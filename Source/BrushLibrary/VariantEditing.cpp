@@ -14,7 +14,6 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <filesystem>
 

@@ -7,7 +7,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/DocumentMenus.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "Source/Framework/NativePicture.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Workspaces/ContentFiles.h"
 
 namespace {

@@ -14,6 +14,7 @@
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"

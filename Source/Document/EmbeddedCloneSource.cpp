@@ -13,6 +13,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"

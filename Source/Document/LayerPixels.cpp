@@ -2,6 +2,7 @@
 
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Selections/MaskedPixels.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"

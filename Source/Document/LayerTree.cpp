@@ -19,7 +19,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeRaster.h"
@@ -50,7 +49,6 @@ bool find_path(cruiser_group* root, const cruiser* target, std::vector<cruiser_g
 }
 
 bool is_group(const cruiser* item) { return item->kind == CruiserKind::Group; }
-bool is_vector(const cruiser* item) { return item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text; }
 
 } // namespace
 
@@ -352,114 +350,7 @@ void ungroup_one_item(cruiser* item) {
     doc->dirty = true;
 }
 
-namespace {
-
-// What lies over a shape or text forces it into pixels when it is pixels itself.
-bool forces_raster(cruiser* over, const Rect& bounds) {
-    Rect common;
-    if (!SectRect(&over->bounds, &bounds, &common)) return false;
-    return over->kind == CruiserKind::Layer || (is_vector(over) && over->flags & kCruiserRaster);
-}
-
-bool any_forces_raster(cruiser_group* group, const Rect& bounds) {
-    CruiserIterator walk(&group->children, false, true);
-    while (cruiser* item = walk.next_item())
-        if (forces_raster(item, bounds)) return true;
-    return false;
-}
-
-bool is_under_pixels(cruiser_group* root, cruiser* item) {
-    const Rect bounds = item->bounds;
-    std::vector<cruiser_group*> path;
-    if (!find_path(root, item, path)) return false;
-    path.insert(path.begin(), root);
-    cruiser* place = item;
-    for (size_t i = path.size(); i-- > 0;) {
-        for (cruiser* over = next_in(path[i], place); over; over = next_in(path[i], over))
-            if (forces_raster(over, bounds)) return true;
-        if (i > 0 && any_forces_raster(path[i], bounds)) return true;
-        place = path[i];
-    }
-    return false;
-}
-
-bool vector_needs_raster(picture* doc, cruiser* item) {
-    if (cruiser_has_transparency(item)) return true;
-    if (item->kind == CruiserKind::Text) {
-        const CText* text = static_cast<const text_cruiser*>(item)->text;
-        if (text && (text->IsBlurred() || text->GetShadowMethod() == kInsideShadow)) return true;
-    }
-    return is_under_pixels(doc, item);
-}
-
-bool layer_needs_raster(const layer& item) {
-    if (item.opacity < 65535 || item.method != 0 || item.feather) return true;
-    for (const frisket* path : listed<const frisket>(item.friskets)) {
-        if (path->has(frisket::kClipsPrint) && path->control_points.size() > 0) return false;
-    }
-    return true;
-}
-
-} // namespace
-
 cruiser* active_item() { return canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr; }
-
-int16_t mark_cruisers_needing_rasterization(picture* doc, bool release) {
-    fafg_group(
-        doc, [](cruiser* item) { item->flags &= ~kCruiserRaster; }, true);
-    int unmarked = 0;
-    CruiserIterator walk(&doc->children, true, false);
-    while (cruiser* item = walk.prev_item()) {
-        bool needed = false;
-        if (is_vector(item) && !item->is_hidden()) {
-            if (release && item->kind == CruiserKind::Shape) dispose_raster_copies(*static_cast<shape*>(item));
-            needed = vector_needs_raster(doc, item);
-        } else if (item->kind == CruiserKind::Layer) {
-            needed = layer_needs_raster(*static_cast<layer*>(item));
-        }
-        if (needed)
-            item->flags |= kCruiserRaster;
-        else
-            ++unmarked;
-    }
-    return static_cast<int16_t>(unmarked);
-}
-
-int16_t rasterize_shape_list(picture* doc, bool needed_only, bool include_hidden) {
-    int made = 0;
-    bool told = false;
-    CruiserIterator walk(&doc->children, false, true);
-    while (cruiser* item = walk.next_item()) {
-        if (item->kind != CruiserKind::Shape) continue;
-        resume_mem_with_mainbuf();
-        auto* s = static_cast<shape*>(item);
-        const bool visible = s->is_filled() || (s->is_stroked() && s->stroke_width >= 1);
-        if ((needed_only && !(s->flags & kCruiserRaster)) || (s->is_hidden() && !include_hidden) || !visible ||
-            s->n_points == 1)
-            continue;
-        layer *fill = nullptr, *stroke = nullptr;
-        if (!rasterize_shape_into_floaters(s, &fill, &stroke)) {
-            dispose_picture_scrap(fill);
-            dispose_picture_scrap(stroke);
-            if (!std::exchange(told, true)) stop_alert(kNoMemoryMessage);
-            continue;
-        }
-        dispose_raster_copies(*s);
-        s->fill_layer = fill;
-        s->stroke_layer = stroke;
-        if (!needed_only) s->flags |= kCruiserRaster;
-        made += (fill != nullptr) + (stroke != nullptr);
-    }
-    return static_cast<int16_t>(made);
-}
-
-int16_t rasterize_needed_shapes_temporary(picture* doc) { return rasterize_shape_list(doc, true, false); }
-int16_t rasterize_all_shapes_temporary(picture* doc, bool include_hidden) {
-    return rasterize_shape_list(doc, false, include_hidden);
-}
-int16_t release_all_shapes_temporary(picture* doc) { return mark_cruisers_needing_rasterization(doc, true); }
-
-void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into) { text->text->GenerateShapes(into); }
 
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out) {
     const std::string_view text = TextOf(format);

@@ -3,8 +3,6 @@
 
 #include "Source/Document/Cruiser.h"
 
-struct text_cruiser;
-
 // The current layer of the active document; null without either.
 cruiser* active_item();
 
@@ -70,15 +68,6 @@ void redo_flo_list();
 bool group_items(bool no_undo);
 void ungroup_items();
 void ungroup_one_item(cruiser* item);
-
-// Temporary raster copies of shapes and text, for composite methods that need pixels. Marking returns the number of
-// items left unmarked; making returns the number of layers made.
-int16_t mark_cruisers_needing_rasterization(picture* doc, bool release);
-int16_t rasterize_shape_list(picture* doc, bool needed_only, bool include_hidden);
-int16_t rasterize_needed_shapes_temporary(picture* doc);
-int16_t rasterize_all_shapes_temporary(picture* doc, bool include_hidden);
-int16_t release_all_shapes_temporary(picture* doc);
-void convert_text_to_shapes_temporary(text_cruiser* text, cruiser_group* into);
 
 // Puts the next free number of root's items into a name such as "Layer %d".
 void set_cruiser_name_to_highest_number(cruiser_group* root, const unsigned char* format, unsigned char* out);

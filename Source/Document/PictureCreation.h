@@ -1,11 +1,9 @@
-// Making, reverting and measuring pictures, and filling and copying their pixels. Sizes are height first; a document
+// Making, reverting and measuring pictures. Sizes are height first; a document
 // has 1 to 16382 pixels on each side.
 #pragma once
 
 #include "Platform/Basics/Files.h"
 #include "Source/Document/Picture.h"
-
-class ITile;
 
 inline constexpr int16_t kLargestSide = 16382;
 
@@ -45,39 +43,4 @@ void normalize_layer_border(layer* item);
 // Adds rows and columns of tiles on the sides of a layer, or takes them away; its pixels stay in place.
 void add_layer_tiles(layer* item, int above, int before, int below, int after);
 
-void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress);
-
-// Copies a rectangle of colour pixels; only the bits of channel_mask change.
-void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst);
-
-// Row writers that obey the selection of the active document.
-void pic_put_obey_frisket(picture* p, int16_t row, int16_t col, int16_t n, uint32_t* pixels, uint32_t* mask_row);
-void restore_frisket_mask(picture* p, int16_t row, int16_t col, int16_t n, uint32_t* pixels, uint32_t* saved,
-                          bool alpha);
-
-// A row as it was before the newest undo step.
-void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* out);
-
-// Whether a long redraw should stop: a click or a key waits. Spaces are swallowed.
-bool test_view_abort();
-
-void draw_ghosts(canvas* doc);
 void resume_mem_with_mainbuf();
-void memory_info();
-
-// Two scratch buffers borrowed as whole tiles.
-class CBufferGuard {
-public:
-    CBufferGuard() = default;
-    CBufferGuard(const CBufferGuard&) = delete;
-    CBufferGuard& operator=(const CBufferGuard&) = delete;
-    ~CBufferGuard() = default;
-
-    bool CreateBuffers();
-    void DestroyBuffers();
-    uint32_t* Pixels() const;
-    uint8_t* MaskBytes() const;
-
-private:
-    ITile* tiles[2] = {};
-};

@@ -12,6 +12,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Framework/Controls/BackgroundWindow.h"
 #include "Source/Palettes/PaletteLayout.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/WindowObjects.h"

@@ -8,7 +8,7 @@
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/ControlTables.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/DocumentMenus.h"
 
 using namespace Tessary::Umbrane::Framework;
 using Tessary::Umbrane::Tools::CToolSelector;

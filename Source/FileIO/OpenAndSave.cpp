@@ -25,6 +25,7 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/FileIO/SavedFile.h"
 #include "Source/Selections/PathPrimitives.h"
+#include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"

@@ -10,7 +10,7 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 
 namespace {
 

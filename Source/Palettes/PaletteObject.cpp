@@ -9,7 +9,7 @@
 #include "Source/Shell/Commands/CustomCommands.h"
 #include "Source/Shell/Commands/FunctionDispatcher.h"
 #include "Source/Shell/Commands/MenuCategories.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 
 uint32_t window_background_color = 0x1F1F21;

@@ -18,6 +18,7 @@
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 
 #include <cmath>
 #include <cstdlib>

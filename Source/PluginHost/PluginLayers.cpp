@@ -18,7 +18,7 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 
 bool plugin_floater_base_draw = false;

@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"

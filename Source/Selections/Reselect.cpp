@@ -74,3 +74,10 @@ void do_selection_reselect(canvas* doc) {
     if (show_again(doc)) rec_token(token_reselect);
     menu_update();
 }
+
+bool can_reselect() {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc || doc->selection_active) return false;
+    if (doc->reselect) return doc->reselect->can_reselect();
+    return !emptyqueue(&doc->friskets) || doc->selection_pixels;
+}

@@ -22,3 +22,6 @@ struct frisket_backup {
     void restore();
     void RestoreAndActivate(); // shows it too, without keeping painting to it
 };
+
+// Whether the active document can have its last selection back.
+bool can_reselect();

@@ -1,5 +1,5 @@
-// The menus that list documents: those that are open, the clone sources among them, and the templates. And the Edit
-// menu, which names what can be undone and pasted.
+#include "Source/Shell/DocumentMenus.h"
+
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"

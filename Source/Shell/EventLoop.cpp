@@ -19,6 +19,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/PaletteSettings.h"

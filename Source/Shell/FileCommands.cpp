@@ -23,6 +23,7 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
 #include "Source/Shell/Preferences.h"

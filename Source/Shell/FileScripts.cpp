@@ -10,8 +10,8 @@
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/NewPicture.h"
 
 namespace {

@@ -11,14 +11,15 @@
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/Playback.h"
-#include "Source/Selections/Reselect.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/RecentDocuments.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/Welcome/Help.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Shell/WindowObjects.h"
@@ -297,11 +298,4 @@ void modal_menu_state(bool on) {
     if (!in_modal_menu_state) menu_update();
     UpdateUnderpaintingControls();
     DrawMenuBar();
-}
-
-bool can_reselect() {
-    const canvas* doc = canvas::main_buffer;
-    if (!doc || doc->selection_active) return false;
-    if (doc->reselect) return doc->reselect->can_reselect();
-    return !emptyqueue(&doc->friskets) || doc->selection_pixels;
 }

@@ -4,11 +4,8 @@
 #include "Platform/Menus/Menus.h"
 
 #include <string>
-#include <vector>
 
-struct canvas;
 struct palette_obj;
-class UmbrEditArea;
 
 // The identities of menus that several files fill.
 inline const std::string kApplicationItems = "B7DBAB51-6B81-4997-9D01-1B2C452D2790"; // for the application's own menu
@@ -37,42 +34,3 @@ void UpdateWindowModification(WindowRef window, bool modified);
 // While a modal dialog is up nothing in the menu bar can be chosen. Calls may nest.
 void modal_menu_state(bool on);
 extern bool in_modal_menu_state;
-
-// --- The open documents
-
-extern std::vector<UmbrEditArea*> windows_on_menu; // in the order of the Window menu
-// The list of documents in the Window menu and the choice of clone sources.
-void redo_windows_menu();
-extern int16_t first_window_on_menu; // the item of the first document
-
-// --- Templates for new documents
-
-void build_templates_menu();
-void open_template_file_from_menu(int16_t item);
-// Opens a copy as an untitled document.
-bool open_template_with_path(const char* path);
-
-// --- Menus that others fill or show
-
-extern MenuRef apple_menu, file_menu, help_menu;
-extern MenuRef interface_palettes_menu;
-extern int16_t first_cust_pal_menu_id; // its item of the first custom palette
-extern MenuRef palette_layout_menu;
-extern int16_t first_pal_layout_menu_id; // its item of the first saved layout
-extern MenuRef tool_menu, zoom_factor_menu, stroke_type_menu, dab_types_menu, source_menu;
-extern MenuRef floaters_group_menu, floaters_command_menu, colorset_create_menu;
-extern MenuRef hBrushSelectorMenu, hGradSelectorMenu, hPaperSelectorMenu, hPatternSelectorMenu, hWeaveSelectorMenu,
-    hLookSelectorMenu, hNozzleSelectorMenu, hScriptSelectorMenu, hVariantSelectorMenu, hBrushSimpleSelectorMenu,
-    hColorSelectorMenu, hGoldenGridPresetSelectorMenu, hLayoutGridPresetSelectorMenu;
-extern MenuRef hAutoPaintingStrokeFlyoutMenu, hUnderPaintingColorScheme, hAutoPaintingStyle, hAutoPaintingColor;
-extern MenuID MenuIDPFloaters; // -1 until there are plug-in layers to choose from
-
-// --- The clone source
-
-// Null is ignored.
-void set_clone_source(canvas* document);
-// An item of the menu of clone sources: the current pattern, then the documents.
-void choose_clone_source(int16_t item);
-
-// Whether the last selection can be had back.
-bool can_reselect();

@@ -13,7 +13,6 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
 #include "Source/Workspaces/ContentsManager.h"

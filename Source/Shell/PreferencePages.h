@@ -5,7 +5,6 @@
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Shell/BrushTracking.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
 #include <functional>

@@ -5,8 +5,8 @@
 #include "Platform/Menus/Menus.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/Shell/SharedMenus.h"
 
 int16_t current_recent_document = -1;
 

@@ -20,6 +20,7 @@
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"

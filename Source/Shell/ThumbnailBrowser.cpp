@@ -13,7 +13,6 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Native/RiffPreview.h"
 #include "Source/Shell/EventLoop.h"
-#include "Source/Shell/MenuBar.h"
 
 #include <filesystem>
 #include <fstream>

@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/Display/DialogPreview.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/PluginHost/PluginLayers.h"

@@ -20,6 +20,7 @@
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/VuvudAzo/BLMenus.h"
 #include "Source/VuvudAzo/BLSettings.h"

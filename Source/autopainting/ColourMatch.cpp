@@ -2,7 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/ToneEffects/EffectDialog.h"
 
 #include <map>

@@ -6,7 +6,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/AutoPainter.h"

@@ -4,6 +4,7 @@
 #include <new>
 #include <utility>
 
+#include "Platform/Events/EventQueue.h"
 #include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
@@ -21,6 +22,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Tools/CloneMarkers.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -502,4 +504,21 @@ bool draw_picture(canvas* doc, const Rect* picture_rect, RgnHandle pending) {
 void deinitializeDisplayCode() {
     release_reduction_buffers();
     if (wet_tile) RIP_ungrab_tile(std::exchange(wet_tile, nullptr));
+}
+
+bool test_view_abort() {
+    EventRecord event;
+    while (EventAvail(mDownMask | keyDownMask, &event)) {
+        if (event.what != keyDown || (event.message & charCodeMask) != ' ') return true;
+        const cruiser* current = active_item();
+        const bool typing = current && current->kind == CruiserKind::Text &&
+                            Tessary::Umbrane::Tools::CToolSelector::Instance().CurrentTool() == ToolNumber::Text;
+        if (typing) return true;
+        GetNextEvent(keyDownMask, &event); // spaces scroll the page and stop nothing
+    }
+    return false;
+}
+
+void draw_ghosts(canvas* doc) {
+    if (!doc->ghost || doc->ghost->points) draw_clone_control_points(doc);
 }

@@ -25,6 +25,11 @@ struct DisplayTarget {
 };
 bool draw_picture(canvas* doc, const DisplayTarget& target, const Rect* picture_rect, RgnHandle pending);
 
+// Whether a long redraw should stop: a click or a key waits. Spaces are swallowed.
+bool test_view_abort();
+
+void draw_ghosts(canvas* doc);
+
 // At quit.
 void deinitializeDisplayCode();
 

@@ -2,6 +2,7 @@
 
 #include "Frameworks/Renderer/Renderer.h"
 #include "Source/Document/Compositing/DepthStack.h"
+#include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Display/TileWalk.h"
 #include "Source/Document/LayerTree.h"

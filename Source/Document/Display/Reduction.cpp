@@ -193,3 +193,17 @@ void adjust_rect_for_areaav(Rect& r, Fixed zoom) {
     const auto up = [&](int value) { return static_cast<int16_t>((value + span - 1) / span * span); };
     r = {down(r.top), down(r.left), up(r.bottom), up(r.right)};
 }
+
+bool CBufferGuard::CreateBuffers() {
+    for (ITile*& tile : tiles)
+        if (!tile) tile = RIP_grab_tile();
+    return tiles[0] && tiles[1];
+}
+
+void CBufferGuard::DestroyBuffers() {
+    for (ITile*& tile : tiles)
+        if (tile) RIP_ungrab_tile(std::exchange(tile, nullptr));
+}
+
+uint32_t* CBufferGuard::Pixels() const { return tiles[0]->GetData(); }
+uint8_t* CBufferGuard::MaskBytes() const { return reinterpret_cast<uint8_t*>(tiles[1]->GetData()); }

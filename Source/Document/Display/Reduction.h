@@ -23,6 +23,23 @@ struct Reduction {
 };
 Reduction reduction_at(Fixed zoom);
 
+// Two scratch buffers borrowed as whole tiles.
+class CBufferGuard {
+public:
+    CBufferGuard() = default;
+    CBufferGuard(const CBufferGuard&) = delete;
+    CBufferGuard& operator=(const CBufferGuard&) = delete;
+    ~CBufferGuard() = default;
+
+    bool CreateBuffers();
+    void DestroyBuffers();
+    uint32_t* Pixels() const;
+    uint8_t* MaskBytes() const;
+
+private:
+    ITile* tiles[2] = {};
+};
+
 // Reduces the rows that are going to be read, for an area so many pixels wide and high. With opaque the top bytes don't
 // weigh. False when the scratch tiles cannot be had; the sampling then stays as it was.
 bool reduce_tile(Sampling& s, const Reduction& by, int width, int height, bool opaque);

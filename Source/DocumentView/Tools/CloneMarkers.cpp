@@ -11,7 +11,7 @@
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/DocumentMenus.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
 

@@ -16,6 +16,8 @@
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/TemporaryRasters.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
 
 #include <algorithm>

@@ -18,6 +18,7 @@
 #include "Source/FileIO/Printing/Separation.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/TemporaryRasters.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Text/TextLayer.h"
 

@@ -6,7 +6,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Shell/Commands/CustomCommands.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 
 constexpr int kVisibleRows = 14;
 

@@ -4,6 +4,7 @@
 #include "Source/ContentLibraries/Gradients.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/PixelEdit.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"

@@ -9,9 +9,9 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/Commands/CommandTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SettingsRecords.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 
 #include <sstream>

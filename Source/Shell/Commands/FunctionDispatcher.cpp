@@ -5,6 +5,7 @@
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 
 void function_dispatcher(const unsigned char* name, palette_obj* control, int32_t menuSelection, int16_t modifiers) {

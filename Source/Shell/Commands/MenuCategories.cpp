@@ -7,7 +7,7 @@
 #include "Source/Shell/Commands/MenuFacts.h"
 #include "Source/Shell/Commands/MenuRegistrations.h"
 #include "Source/Shell/Commands/MenuTable.h"
-#include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
 #include <algorithm>

@@ -1,5 +1,8 @@
 // Commands that show and arrange palettes and cards, and choose how their lists look.
-#include "Source/Document/PictureCreation.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Palettes/InfoPalette.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/PaletteLayout.h"
@@ -8,8 +11,8 @@
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/SharedMenus.h"
 
 void CMDTogglePalettes(const CMDParams&) { toggle_all_palettes(); }
 void CMDToggleToolsPalette(const CMDParams&) { toggle_palette(CPaletteMgr::GetAt(PaletteNumber::Tools)); }
@@ -67,6 +70,15 @@ void CMDSelectionListMode(const CMDParams&) { SetListMode(UpdateCategory::Select
 void CMDSelectionThumbMode(const CMDParams&) { SetListMode(UpdateCategory::SelectionList, ListMode::Grid); }
 void CMDImageListMode(const CMDParams&) { SetListMode(UpdateCategory::ImageList, ListMode::List); }
 void CMDImageThumbMode(const CMDParams&) { SetListMode(UpdateCategory::ImageList, ListMode::Grid); }
+
+namespace {
+void memory_info() {
+    const RIPInfo info = RIP_instance()->GetRIPInfo();
+    const auto text = [](int64_t number) { return PStr(std::to_string(number)); };
+    ParamText(text(info.tiles), text(info.locked), text(info.free), text(RIP_instance()->GetTotalMemForApp() / 1024));
+    note_alrt(109);
+}
+} // namespace
 
 void CMDConvertMemInfo(const CMDParams& params) {
     if (params.mayRun) memory_info();

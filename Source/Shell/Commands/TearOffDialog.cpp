@@ -9,6 +9,7 @@
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/Shell/SharedMenus.h"
 #include "Source/Shell/StartUp.h"
 
 namespace {

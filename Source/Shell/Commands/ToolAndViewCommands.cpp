@@ -11,6 +11,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
 
 // --- Tools

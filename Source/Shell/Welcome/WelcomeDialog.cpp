@@ -4,7 +4,6 @@
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Shell/AppleEventHandlers.h"
 #include "Source/Shell/FileCommands.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/BrandedWindow.h"

@@ -4,6 +4,7 @@
 #include "Source/Document/Compositing/CompositedLoads.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Compositing/Span.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Palettes/PaletteObject.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/WetMedia/Impasto.h"

@@ -1,6 +1,7 @@
 #include "Support.h"
 
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
 class PictureTest : public DocumentTest {};

@@ -8,6 +8,7 @@
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Shell/Preferences.h"
 
 inline bool PicturesAreReady() {

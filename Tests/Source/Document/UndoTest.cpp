@@ -5,6 +5,7 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoItems.h"

@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/FileIO/Eps/EpsPlugin.h"

@@ -1,0 +1,128 @@
+#include "Source/Document/PicturePixels.h"
+
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Selections/MaskedPixels.h"
+
+#include <algorithm>
+#include <bit>
+#include <optional>
+
+void fill_picture_rect(picture* p, const Rect* r, uint32_t color, bool replace_transparency, bool progress) {
+    const Rect all = p->whole();
+    Rect area;
+    if (!SectRect(r, &all, &area)) return;
+    std::optional<ProgressScope> shown;
+    if (progress) shown.emplace(int16_t{47});
+
+    const int width = RectWidthOf(area), height = RectHeightOf(area);
+    const std::vector<uint32_t> colors(width, color);
+    struct Plane {
+        picture_database* db;
+        std::vector<uint32_t> values;
+    };
+    std::vector<Plane> others;
+    const auto also = [&](picture_database& db, uint32_t value) {
+        if (db.valid()) others.push_back({&db, std::vector<uint32_t>(width, value)});
+    };
+    switch (p->kind) {
+    case CruiserKind::WaterColor:
+        also(p->depth_plane, 0);
+        also(p->digital_wet_plane, 0);
+        also(p->wet_plane, 0);
+        break;
+    case CruiserKind::LiquidInk:
+        also(p->depth_plane, std::bit_cast<uint32_t>(-0.5f));
+        also(p->wet_plane, 0xFF000000);
+        break;
+    default:
+        if (p->depth_plane.valid()) also(p->depth_plane, p->depth_plane->GetConstValue());
+        also(p->digital_wet_plane, 0);
+    }
+
+    for (int i = 0; i < height; ++i) {
+        const int row = area.top + i;
+        if (replace_transparency)
+            p->color_plane->pb_put(row, area.left, width, colors.data());
+        else
+            p->color_plane->pb_put_nomask(row, area.left, width, colors.data());
+        for (Plane& other : others)
+            (*other.db)->pb_put(row, area.left, width, other.values.data());
+        if (progress) wk_fraction((i + 1) / static_cast<double>(height), false);
+    }
+}
+
+void blit_pd(const Rect* src_rect, int dst_h, int dst_v, uint32_t channel_mask, picture* src, picture* dst) {
+    const int dh = dst_h - src_rect->left, dv = dst_v - src_rect->top;
+    const int top = std::max({0, int{src_rect->top}, -dv}), left = std::max({0, int{src_rect->left}, -dh});
+    const int bottom = std::min({int{src->height}, int{src_rect->bottom}, dst->height - dv});
+    const int right = std::min({int{src->width}, int{src_rect->right}, dst->width - dh});
+    if (top >= bottom || left >= right) return;
+
+    const int width = right - left;
+    std::vector<uint32_t> row(width), old(width);
+    // A copy onto the same picture must not read what it has written.
+    const bool upwards = src == dst && dv > 0;
+    for (int i = 0; i < bottom - top; ++i) {
+        const int y = upwards ? bottom - 1 - i : top + i;
+        src->color_plane->pb_get(y, left, width, row.data());
+        if (channel_mask != UINT32_MAX) {
+            dst->color_plane->pb_get(y + dv, left + dh, width, old.data());
+            for (int x = 0; x < width; ++x)
+                row[x] = (row[x] & channel_mask) | (old[x] & ~channel_mask);
+        }
+        dst->color_plane->pb_put(y + dv, left + dh, width, row.data());
+    }
+}
+
+void pic_put_obey_frisket(picture* p, int16_t row, int16_t col, int16_t n, uint32_t* pixels, uint32_t* mask_row) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->selection_masks) {
+        p->color_plane->pb_put_nomask(row, col, n, pixels);
+        return;
+    }
+    if (ppof_pixel_cnt < n && !reallocate_ppof_buffer(n)) return;
+    uint32_t* old = ppof_buf;
+    p->color_plane->pb_get(row, col, n, old);
+    if (p == doc && !mask_row) {
+        mask_restore(pixels, old, n);
+    } else {
+        if (!mask_row) {
+            mask_row = ppof_buf + ppof_pixel_cnt;
+            doc->color_plane->pb_get_extended(row + p->offset_v, col + p->offset_h, n, mask_row);
+        }
+        mask_restore(pixels, old, mask_row, n);
+    }
+    p->color_plane->pb_put(row, col, n, pixels);
+}
+
+void restore_frisket_mask(picture* p, int16_t row, int16_t col, int16_t n, uint32_t* pixels, uint32_t* saved,
+                          bool alpha) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || p == doc || !doc->selection_active) {
+        mask_restore(pixels, saved, n);
+        return;
+    }
+    std::vector<uint32_t> selection(n);
+    doc->color_plane->pb_get_extended(row + p->offset_v, col + p->offset_h, n, selection.data());
+    if (alpha)
+        mask_restore_alpha(pixels, saved, selection.data(), n);
+    else
+        mask_restore(pixels, saved, selection.data(), n);
+}
+
+void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* out) {
+    undo_stack_entry* step = newest_undo_step(doc);
+    if (!step) {
+        doc->color_plane->pb_get(row, col, n, out);
+        return;
+    }
+    picture* target = step->target ? step->target : doc;
+    const bool wet = target->kind == CruiserKind::WaterColor;
+    picture_database& live = wet ? target->wet_plane : target->color_plane;
+    picture_database& saved = wet ? step->wet : step->color;
+    if (saved.valid())
+        saved->pb_get_combined(live, row, col, n, out);
+    else
+        live->pb_get(row, col, n, out);
+}
