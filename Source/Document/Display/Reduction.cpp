@@ -4,7 +4,9 @@
 #include <array>
 #include <utility>
 
+#include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/EachProcessor.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Shell/Preferences.h"

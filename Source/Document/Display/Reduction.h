@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+class ITile;
+
 // How a tile is read: 16.16 steps in it for a pixel to the right and a row down, where the next row starts, and which
 // pixels may be read.
 struct Sampling {
