@@ -4,6 +4,7 @@
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"

@@ -8,6 +8,7 @@
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/PreferencePages.h"
 #include "Source/Shell/SettingsRecords.h"

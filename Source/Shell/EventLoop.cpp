@@ -4,6 +4,7 @@
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"

@@ -6,6 +6,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/ChangedFlag.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
