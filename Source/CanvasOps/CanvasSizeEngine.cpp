@@ -80,9 +80,5 @@ bool do_canvas_size_on_background(GeometryChange& change, canvas& doc, const sid
 bool do_canvas_size_on_floater(GeometryChange& change, layer& item, const side_amounts& by) {
     if (RectWidthOf(item.bounds) + by.left + by.right < 1 || RectHeightOf(item.bounds) + by.top + by.bottom < 1)
         return true;
-    if (!Padding(by, false).ApplyToPicture(change, item)) return change.Fail();
-    if (!item.layer_mask) return true;
-    change.KeepMask(item);
-    place_layer_mask(item, item.layer_mask->GetFullRect());
-    return true;
+    return Padding(by, false).ApplyToPicture(change, item) || change.Fail();
 }

@@ -139,13 +139,11 @@ struct document_geometry : undo_item {
 struct mask_geometry : undo_item {
     layer_mask& mask;
     picture_database pixels;
-    Rect placement, mask_rect;
+    Rect mask_rect;
 
-    explicit mask_geometry(layer_mask& mask)
-        : mask(mask), pixels(mask.pixels), placement(mask.placement), mask_rect(mask.mask_rect) {}
+    explicit mask_geometry(layer_mask& mask) : mask(mask), pixels(mask.pixels), mask_rect(mask.mask_rect) {}
     void replay(undo_stack_entry&, bool) override {
         std::swap(pixels, mask.pixels);
-        std::swap(placement, mask.placement);
         std::swap(mask_rect, mask.mask_rect);
     }
 };
@@ -303,11 +301,4 @@ Rect mapped_rect(const Rect& r, const place_map& map) {
         }
     return {RoundHalfUp<int16_t>(top), RoundHalfUp<int16_t>(left), RoundHalfUp<int16_t>(bottom),
             RoundHalfUp<int16_t>(right)};
-}
-
-void place_layer_mask(cruiser& item, const Rect& extent) {
-    layer_mask& mask = *item.layer_mask;
-    mask.placement = item.bounds;
-    mask.mask_rect = extent;
-    OffsetRect(&mask.mask_rect, -item.bounds.left, -item.bounds.top);
 }

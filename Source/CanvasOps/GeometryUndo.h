@@ -45,5 +45,3 @@ private:
 void show_geometry(canvas& doc);
 
 Rect mapped_rect(const Rect& r, const place_map& map); // around its corners, to the nearest pixels
-// A layer mask's pixels lie over this rectangle of the document from now on.
-void place_layer_mask(cruiser& item, const Rect& extent);

@@ -47,10 +47,7 @@ bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item) {
     change.KeepMask(item);
     const Rect from = item.layer_mask->GetFullRect(), to = NewBounds(from, item);
     if (EmptyRect(&to) || !RemakeMask(*item.layer_mask, from, to)) return false;
-    const Rect bounds = item.bounds;
-    if (!item.has_pixels()) item.bounds = mapped_rect(bounds, [this](Place at) { return Map(at); }); // as they will be
-    place_layer_mask(item, to);
-    item.bounds = bounds;
+    item.layer_mask->mask_rect = to;
     return true;
 }
 
@@ -90,10 +87,8 @@ std::vector<cruiser*> reshaped_items(canvas& doc) {
 }
 
 void fit_to_pixels(layer& item) {
-    item.mask_on = true;                                        // uncovered corners are clear
-    layer_mask* mask = std::exchange(item.layer_mask, nullptr); // it stays where it is
+    item.mask_on = true; // uncovered corners are clear
     recompute_mask_bounds(&item, true);
-    if ((item.layer_mask = mask)) place_layer_mask(item, mask->GetFullRect());
 }
 
 bool reshape_items(GeometryChange& change, const std::vector<cruiser*>& items, Reshaping& reshaping, int16_t command,

@@ -9,6 +9,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/MenuBar.h"
@@ -67,7 +68,9 @@ void align_proc(int16_t h_just, int16_t v_just) {
         if (auto* path = dynamic_cast<shape*>(item)) {
             inval_floating_selection(doc, path);
             add_undo_trans_fixed(path, by[0], by[1]);
+            const Rect before = path->bounds;
             translate_shape(path, by);
+            layer_mask_follow(path, before);
             inval_floating_selection(doc, path);
         } else {
             const auto dh = static_cast<int16_t>(by[0] / kFixedOne), dv = static_cast<int16_t>(by[1] / kFixedOne);

@@ -235,10 +235,7 @@ void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*)) {
         after = next_in(group, item);
         cruiser_group* container = as_container(item);
         queue* before = item->prev;
-        if (item->kind == CruiserKind::Text)
-            dispose_layer_mask(item);
-        else if (!is_group(item))
-            fn(item);
+        if (item->kind != CruiserKind::Text && !is_group(item)) fn(item);
         if (container && before->next == item) for_all_floaters_no_text(container, fn);
     }
 }

@@ -14,6 +14,7 @@
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
@@ -270,7 +271,6 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
     if (!item || item->is_document || !item->has_pixels() || item->is_reference()) return;
     canvas* doc = canvas::main_buffer;
     const Rect page = doc ? doc->bounds : offset_rect(item->whole(), item->offset_h, item->offset_v);
-    if (!keep_mask) layer_mask_cover_oversize(item, page, false);
 
     Rect found;
     int top, left, bottom, right;
@@ -296,14 +296,19 @@ void recompute_mask_bounds(layer* item, bool keep_mask) {
         SectRect(&here, &plane, &found);
     }
     OffsetRect(&found, item->offset_h, item->offset_v);
+    item->being_painted = false;
     if (!(found == item->bounds)) {
         Rect changed;
         UnionRect(&found, &item->bounds, &changed);
+        // Of narrower bounds only the marks around them tell.
+        const bool shows = changed != item->bounds ||
+                           Tessary::Umbrane::Tools::CToolSelector::CurrentTool() == ToolNumber::LayerAdjuster;
         item->bounds = found;
-        if (doc && item->selected) inval_picture_rect(doc, &changed);
+        if (doc && item->selected && shows) inval_picture_rect(doc, &changed);
+        cruiser* group = doc ? undo_outermost_enclosing_group(doc, item) : nullptr;
+        if (group && group->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(group));
     }
-    layer_mask_cover_oversize(item, page, false);
-    item->being_painted = false;
+    if (!keep_mask) layer_mask_cover_oversize(item, page);
 }
 
 void add_layer_tiles(layer* item, int above, int before, int below, int after) {

@@ -81,7 +81,7 @@ void PixelTarget::read(int y, int x, std::span<uint8_t> row) const {
 }
 
 void PixelTarget::grow(const DocumentRect& wanted) const {
-    if (layer_mask_of(mask_)) layer_mask_cover_oversize(doc_->current_layer, wanted, false);
+    if (layer_mask_of(mask_)) layer_mask_cover_oversize(doc_->current_layer, wanted);
     layer* item = as_layer();
     if (!item || item->is_reference()) return;
     const auto tiles = [](int missing) { return (std::max(missing, 0) + kTileSide - 1) / kTileSide; };

@@ -39,13 +39,28 @@ void deselect_all_floaters(cruiser_group* group) {
     }
 }
 
+namespace {
+
+// The planes of a layer span it and the page, and their sides have 16 bits. How far it can go of what is wished.
+int16_t reachable(int wish, int page_end, int start, int end) {
+    constexpr int kLongest = INT16_MAX - 4 * kTileSide; // without the margins
+    const int back = std::min(0, page_end - kLongest - start), forth = std::max(0, kLongest - end);
+    return static_cast<int16_t>(std::clamp(wish, back, forth));
+}
+
+} // namespace
+
+Point reachable_move(const canvas& doc, const cruiser& item, Point wish) {
+    const Rect &page = doc.bounds, &own = item.bounds;
+    return {.v = reachable(wish.v, page.bottom, own.top, own.bottom),
+            .h = reachable(wish.h, page.right, own.left, own.right)};
+}
+
 void add_delta_group(cruiser* item, int16_t dh, int16_t dv) {
-    const canvas* doc = canvas::main_buffer;
-    const Rect page = doc ? doc->bounds : item->bounds;
-    layer_mask_cover_oversize(item, page, true);
     item->offset_h = static_cast<int16_t>(item->offset_h + dh);
     item->offset_v = static_cast<int16_t>(item->offset_v + dv);
     OffsetRect(&item->bounds, dh, dv);
+    if (item->layer_mask) OffsetRect(&item->layer_mask->mask_rect, dh, dv);
 
     const Fixed by[2] = {dh * kFixedOne, dv * kFixedOne};
     if (item->kind == CruiserKind::Shape) translate_shape(static_cast<shape*>(item), by);
@@ -57,7 +72,7 @@ void add_delta_group(cruiser* item, int16_t dh, int16_t dv) {
         moved->ref_transform.dest_x += by[0];
         moved->ref_transform.dest_y += by[1];
     }
-    layer_mask_cover_oversize(item, page, false);
+    if (const canvas* doc = canvas::main_buffer) layer_mask_cover_oversize(item, doc->bounds);
     item->SetCacheDirty(true);
     if (cruiser_group* container = as_container(item))
         for (cruiser* member : listed<cruiser>(container->children))

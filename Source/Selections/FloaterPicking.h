@@ -5,6 +5,7 @@
 
 class DocEvent;
 struct Menu;
+struct canvas;
 struct cruiser;
 struct cruiser_group;
 
@@ -25,5 +26,7 @@ void force_floating_tool(); // the layer adjuster, unless a selection tool is cu
 void option_copy_proc(cruiser* item);
 extern bool copy_memory_error;
 
+// How far an item can go of a wished way before its planes, which span the page too, would become too large.
+Point reachable_move(const canvas& doc, const cruiser& item, Point wish);
 // Moves an item, and what it holds, by whole pixels.
 void add_delta_group(cruiser* item, int16_t dh, int16_t dv);

@@ -18,6 +18,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
 
@@ -230,7 +231,7 @@ void duplicate_shapes() {
         item->selected = false;
         insqueue(item, copy);
         add_undo_insert(copy, nullptr);
-        transform_shape(copy, [](fixed_pair p) { return p + fixed_pair(100 * kFixedOne, 100 * kFixedOne); });
+        add_delta_group(copy, 100, 100);
         set_floating_picture(doc, copy);
         take_mask_flags(doc, copy);
         inval_floating_selection(doc, copy);

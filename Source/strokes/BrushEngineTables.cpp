@@ -122,8 +122,8 @@ UmbraneGlobalContext context() {
 void get_row(picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count, uint32_t* out) {
     if (plane != kSelectionRows) return p->plane(plane)->pb_get_extended(row, column, count, out);
     const bool on_layer = p != main_drawing_buffer;
-    main_drawing_buffer->color_plane->pb_get_extended(row + (on_layer ? p->offset_v : 0),
-                                                      column + (on_layer ? p->offset_h : 0), count, out);
+    main_drawing_buffer->color_plane->pb_get_extended(row + (on_layer ? GetOrgY(p) : 0),
+                                                      column + (on_layer ? GetOrgX(p) : 0), count, out);
 }
 
 int16_t touch_rect(const Rect& area, picture* p, int16_t) {
@@ -138,8 +138,11 @@ void add_pixel_functions(UmbraneGlobalFunctions& f) {
     };
     f.zelkTouchRect = touch_rect;
     f.zelkGetPictureSize = [](picture* p, int16_t& width, int16_t& height) {
-        width = p->width;
-        height = p->height;
+        const mask_entry* mask = p == main_drawing_picture ? main_drawing_mask : nullptr;
+        const Rect painted =
+            mask && mask->kind == MaskKind::LayerMask ? mask_extent(main_drawing_buffer, *mask) : p->whole();
+        width = RectWidthOf(painted);
+        height = RectHeightOf(painted);
     };
     f.zelkGetPicturePixel = [](picture* p, PictureLayerType plane, uint32_t& out, int16_t h, int16_t v) {
         out = load_pixel_layer(p, plane, h, v);

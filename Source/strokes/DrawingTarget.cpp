@@ -11,7 +11,7 @@
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatingSelection.h"
-#include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -75,6 +75,8 @@ bool set_drawing_buffer() {
     if (!target) return false;
 
     main_drawing_mask = doc->get_selected_mask();
+    if (main_drawing_mask && main_drawing_mask->kind == MaskKind::LayerMask)
+        layer_mask_cover_oversize(doc->current_layer, doc->bounds);
     main_drawing_buffer = doc;
     main_drawing_picture = target;
     if (bdef.z_drawing_mask & DepthDrawingMask::DrawDepth) prepare_depth();
@@ -115,7 +117,9 @@ void start_undo_for_painting(int16_t command) {
     main_drawing_undo = nullptr;
     if (!doc || !main_drawing_picture) return;
     const bool paints_channel = is_channel(main_drawing_mask);
-    const bool on_layer = main_drawing_picture != doc;
+    // A layer's mask has tiles of its own, and the picture that stands for a shape or a text may be gone by then.
+    const bool on_layer =
+        main_drawing_picture != doc && !(paints_channel && main_drawing_mask->kind == MaskKind::LayerMask);
     const bool opened =
         on_layer ? init_floating_undo(doc, dynamic_cast<layer*>(main_drawing_picture), paints_channel, command, nullptr)
                  : init_undo(doc, paints_channel, command, nullptr);
@@ -124,8 +128,7 @@ void start_undo_for_painting(int16_t command) {
     main_drawing_undo = newest_undo_step(doc);
     const bool copies_selection = brush_copies_selection();
     if (on_layer) {
-        const bool changes_mask = main_drawing_mask && (main_drawing_mask->kind == MaskKind::Transparency ||
-                                                        main_drawing_mask->kind == MaskKind::LayerMask);
+        const bool changes_mask = main_drawing_mask && main_drawing_mask->kind == MaskKind::Transparency;
         main_drawing_undo->stroke_step = true;
         main_drawing_undo->mask_only |= copies_selection || changes_mask;
     } else if (copies_selection && !main_drawing_undo->mask_only) {

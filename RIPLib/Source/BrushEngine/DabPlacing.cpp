@@ -191,7 +191,8 @@ void output_point(BrushTrackingState* ts, StrokeParams& params, StructuredCloneP
 bool normal_store(const pen_header* dab, Point point, const FixedPoint* position, picture* target, Rect* rect) {
     const PictureView view = glbFunc.view_picture(target);
     get_pen_rect(dab, point, rect);
-    const Rect whole = {0, 0, view.height, view.width};
+    Rect whole{};
+    glbFunc.zelkGetPictureSize(target, whole.right, whole.bottom);
     if (RectOutsideRect(*rect, whole)) return false;
     *rect = {std::max(rect->top, whole.top), std::max(rect->left, whole.left), std::min(rect->bottom, whole.bottom),
              std::min(rect->right, whole.right)};

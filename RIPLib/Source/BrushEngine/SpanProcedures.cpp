@@ -23,11 +23,12 @@ struct DabInTile {
 
     DabInTile(const pen_header* dab, Point corner, const tileinfo* info, picture* target, BrushStateRec* state)
         : dab(dab), corner(corner), info(info), state(state) {
-        const PictureView view = glbFunc.view_picture(target);
+        int16_t width, height;
+        glbFunc.zelkGetPictureSize(target, width, height);
         top = std::max<int>(corner.v, 0);
         left = std::max<int>(corner.h, 0);
-        bottom = std::min({corner.v + dab->nrows, int{info->height}, view.height - info->v});
-        right = std::min({corner.h + dab->ncols, int{info->width}, view.width - info->h});
+        bottom = std::min({corner.v + dab->nrows, int{info->height}, height - info->v});
+        right = std::min({corner.h + dab->ncols, int{info->width}, width - info->h});
     }
 
     // rect: in the picture.

@@ -64,10 +64,9 @@ SelectionBelow::SelectionBelow(picture* target, canvas* document) {
     const bool beside = painting_a_layer() || override_depth || painted_mask().has_own_plane();
     if (!beside || pBSR->mask_mode == MaskMode::Unmasked) return;
     plane_ = glbFunc.view_document(document).color;
-    const PictureView view = glbFunc.view_picture(target);
-    if (view.is_document) return;
-    offset_h_ = view.offset_h;
-    offset_v_ = view.offset_v;
+    if (glbFunc.view_picture(target).is_document) return;
+    offset_h_ = glbFunc.GetOrgX(target);
+    offset_v_ = glbFunc.GetOrgY(target);
 }
 
 void SelectionBelow::Weigh(int x, int y, std::span<Fixed> amounts) const {

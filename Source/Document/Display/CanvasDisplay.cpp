@@ -202,12 +202,7 @@ bool BandPainter::PaintItems() {
     CruiserIterator items(&source.children, false, true);
     while (cruiser* item = items.next_item()) {
         const bool is_shown = shows_layer_mask ? IsCurrent(item) : !doc.view_mask_only;
-        if (is_shown && !item->is_hidden()) {
-            if (!PaintItem(item)) return false;
-            continue;
-        }
-        const auto* pixels = dynamic_cast<const layer*>(item);
-        if (!is_shown && pixels && !pixels->being_painted) layer_mask_cover_oversize(item, doc.bounds, false);
+        if (is_shown && !item->is_hidden() && !PaintItem(item)) return false;
     }
     return true;
 }
@@ -281,7 +276,6 @@ bool BandPainter::PaintLayer(layer* item, bool is_current, const Rect& area, int
     const bool as_mask =
         item->layer_mask && item->layer_mask->visible && selected && selected->mask == item->layer_mask;
     const bool viewed = std::exchange(item->view_mask, as_mask && is_current);
-    if (!item->being_painted) layer_mask_cover_oversize(item, doc.bounds, false);
     float_combine_setup(item, false);
 
     user_mask* mask = as_mask ? get_visible_user_mask(item) : nullptr;

@@ -11,6 +11,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
@@ -74,7 +75,9 @@ struct translated_shape : undo_item {
     translated_shape(shape* item, Fixed dx, Fixed dy) : item(item), dx(dx), dy(dy) {}
     void replay(undo_stack_entry&, bool undoing) override {
         const Fixed by[2] = {undoing ? -dx : dx, undoing ? -dy : dy};
+        const Rect before = item->bounds;
         translate_shape(item, by);
+        layer_mask_follow(item, before);
     }
 };
 

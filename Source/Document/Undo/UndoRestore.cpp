@@ -310,14 +310,25 @@ void match_tiles(step& entry, layer& item) {
     entry.saved_size[3] = item.origin_v;
 }
 
+void show_layer_mask_change(canvas* doc, const layer_mask* mask) {
+    CruiserIterator items(&doc->children, true, true);
+    while (cruiser* item = items.next_item())
+        if (item->layer_mask == mask) item->SetCacheDirty(true);
+}
+
 void exchange_saved_tiles(step& entry) {
     picture& target = *entry.target;
     undo_redraw = kNoTiles;
     Point place{target.offset_v, target.offset_h};
     if (entry.mask_only && entry.mask) {
-        exchange_tiles(entry.mask->pixels, entry.color, true);
-        if (auto* mask = dynamic_cast<layer_mask*>(entry.mask))
+        if (const auto* mask = dynamic_cast<layer_mask*>(entry.mask)) {
+            match_layer_mask_tiles(entry.color, {entry.saved_offset[1], entry.saved_offset[0]}, *mask);
             place = {mask->GetFullRect().top, mask->GetFullRect().left};
+            entry.saved_offset[0] = place.h;
+            entry.saved_offset[1] = place.v;
+            show_layer_mask_change(entry.canvas, mask);
+        }
+        exchange_tiles(entry.mask->pixels, entry.color, true);
     } else {
         exchange_tiles(target.color_plane, entry.color, false);
         for (const auto& [copy, kept, plane] : kUndoPlanes)
@@ -335,13 +346,9 @@ void exchange_whole_layer(step& entry, layer& item) {
         database_new_picture(live, &item);
         database_new_picture(copy, entry.canvas);
     };
-    if (entry.mask_only && entry.mask) {
-        exchange_databases(entry.mask->pixels, entry.color);
-    } else {
-        exchange_databases(item.color_plane, entry.color);
-        for (const auto& [copy, kept, plane] : kUndoPlanes)
-            if (entry.*kept) exchange_databases(item.*plane, entry.*copy);
-    }
+    exchange_databases(item.color_plane, entry.color);
+    for (const auto& [copy, kept, plane] : kUndoPlanes)
+        if (entry.*kept) exchange_databases(item.*plane, entry.*copy);
     std::swap(entry.saved_size[0], item.height);
     std::swap(entry.saved_size[1], item.width);
     std::swap(entry.saved_size[2], item.origin_h);
@@ -360,13 +367,14 @@ void restore_pixels(step& entry) {
         return;
     }
 
-    auto& item = *static_cast<layer*>(entry.target);
     if (entry.stroke_step) std::swap_ranges(entry.rubber_end, entry.rubber_end + 2, rubberlast);
+    if (entry.mask_only && entry.mask) return exchange_saved_tiles(entry); // the layer may have grown since
+    auto& item = *static_cast<layer*>(entry.target);
     const bool resized = entry.saved_size[0] != item.height || entry.saved_size[1] != item.width;
     if (resized && is_complete(entry.color)) {
         exchange_whole_layer(entry, item);
     } else {
-        if (!(entry.mask_only && entry.mask)) match_tiles(entry, item);
+        match_tiles(entry, item);
         exchange_saved_tiles(entry);
     }
     std::swap(entry.saved_offset[0], item.offset_h);

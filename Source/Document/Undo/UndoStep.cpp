@@ -65,6 +65,9 @@ undo_stack_entry* open_pixel_step(canvas* doc, picture* target, bool mask_only, 
     if (!step) return nullptr;
     step->mask_only = mask_only;
     step->mask = mask_only ? mask_to_save(doc, target, entry) : nullptr;
+    const auto* mask = dynamic_cast<layer_mask*>(step->mask);
+    step->saved_offset[0] = mask ? mask->GetFullRect().left : target->offset_h;
+    step->saved_offset[1] = mask ? mask->GetFullRect().top : target->offset_v;
     std::copy_n(rubberlast, 2, step->rubber_end);
 
     bool made = new_undo_copy(step->color, doc, step->mask ? step->mask->pixels : target->color_plane);
@@ -133,8 +136,6 @@ bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t comm
     step->layer_step = true;
     const int16_t size[4] = {target->height, target->width, target->origin_h, target->origin_v};
     std::copy_n(size, 4, step->saved_size);
-    step->saved_offset[0] = target->offset_h;
-    step->saved_offset[1] = target->offset_v;
     return true;
 }
 

@@ -456,14 +456,6 @@ void document_reader::Insert(cruiser* item) {
 void document_reader::Finish() {
     for (cruiser* item : listed<cruiser>(doc->children))
         if (item->kind == CruiserKind::Group) compute_group_rect(static_cast<cruiser_group*>(item));
-    CruiserIterator items(&doc->children, true, true);
-    while (cruiser* item = items.next_item()) {
-        if (!item->layer_mask) continue;
-        layer_mask& mask = *item->layer_mask;
-        mask.mask_rect = mask.GetFullRect();
-        mask.placement = item->bounds;
-        OffsetRect(&mask.mask_rect, -mask.placement.left, -mask.placement.top);
-    }
     doc->selection_bounds = doc->bounds;
     doc->dirty = false;
 }

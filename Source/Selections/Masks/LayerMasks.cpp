@@ -11,12 +11,6 @@
 #include <algorithm>
 #include <cstring>
 
-Rect layer_mask::GetFullRect() const {
-    Rect full = mask_rect;
-    OffsetRect(&full, placement.left, placement.top);
-    return full;
-}
-
 const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
     constexpr int kRow = 4 * kTileSide;
     static std::array<uint8_t, kRow * kTileSide> block;
@@ -40,7 +34,7 @@ Origin origin_of(cruiser* item) {
     if (!item) return {};
     const bool mask_is_painted = main_drawing_mask && main_drawing_mask->kind == MaskKind::LayerMask;
     if (!mask_is_painted || !item->layer_mask) return {item->offset_h, item->offset_v};
-    const Rect full = item->layer_mask->GetFullRect();
+    const Rect& full = item->layer_mask->GetFullRect();
     return {full.left, full.top};
 }
 
@@ -68,9 +62,7 @@ bool initialize_layer_mask(cruiser* item, const Rect& a, const Rect& b, uint8_t 
     }
     mask->outside_value = value;
     mask->view_masked = true;
-    mask->placement = item->bounds;
     mask->mask_rect = all;
-    OffsetRect(&mask->mask_rect, -mask->placement.left, -mask->placement.top);
     item->layer_mask = mask;
     return true;
 }
@@ -83,12 +75,6 @@ void dispose_layer_mask(layer_mask* mask) {
     const canvas* doc = canvas::main_buffer;
     if (doc && doc->thumbnails) doc->thumbnails->Dirty(mask);
     delete mask;
-}
-
-Rect layer_mask::GetUpdateRect() const {
-    Rect r = placement;
-    OffsetRect(&r, -GetFullRect().left, -GetFullRect().top);
-    return r;
 }
 
 bool layer_mask::IsLayerMaskSelected(const cruiser* item, const canvas* doc) {
@@ -110,14 +96,19 @@ bool relaid(picture_database& out, const layer_mask& mask, const Rect& from, con
 }
 
 // In place, by whole tiles.
-bool layer_mask_update_pixel_database_size(layer_mask& mask, Rect& wanted, const Rect& now) {
+bool layer_mask_update_pixel_database_size(layer_mask& mask, const Rect& wanted) {
+    const Rect now = mask.mask_rect;
     const auto tiles = [](int pixels, int side) { return (pixels + side - 1) / side; };
     const int above = tiles(now.top - wanted.top, kTileSide), before = tiles(now.left - wanted.left, kMaskTileWidth);
     const int below = tiles(wanted.bottom - now.bottom, kTileSide),
               after = tiles(wanted.right - now.right, kMaskTileWidth);
-    SetRect(&wanted, now.left - before * kMaskTileWidth, now.top - above * kTileSide,
-            now.right + after * kMaskTileWidth, now.bottom + below * kTileSide);
-    return mask.pixels->resize_database(above, before, below, after);
+    const int top = now.top - above * kTileSide, left = now.left - before * kMaskTileWidth;
+    const int bottom = now.bottom + below * kTileSide, right = now.right + after * kMaskTileWidth;
+    const bool fits = top >= INT16_MIN && left >= INT16_MIN && bottom <= INT16_MAX && right <= INT16_MAX &&
+                      bottom - top <= INT16_MAX && right - left <= INT16_MAX;
+    if (!fits || !mask.pixels->resize_database(above, before, below, after)) return false;
+    SetRect(&mask.mask_rect, left, top, right, bottom);
+    return true;
 }
 
 // Goes through the rows of a layer's bounds together with those of a mask, and writes back what is asked for.
@@ -150,8 +141,6 @@ bool copy_layer_mask(cruiser* source, cruiser* target, const Rect&) {
     layer_mask& to = *target->layer_mask;
     to.stored_flag = from.stored_flag;
     to.enabled = from.enabled;
-    to.placement = from.placement;
-    to.mask_rect = from.mask_rect;
     return relaid(to.pixels, from, full, full, dynamic_cast<picture*>(target));
 }
 
@@ -176,26 +165,24 @@ bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rec
     return true;
 }
 
-bool layer_mask_cover_oversize(cruiser* item, const Rect& rect, bool force) {
+bool layer_mask_cover_oversize(cruiser* item, const Rect& rect) {
     if (!item || !item->layer_mask || !item->layer_mask->pixels.valid()) return false;
     layer_mask& mask = *item->layer_mask;
-    const Rect &bounds = item->bounds, placed = mask.placement;
-    if (!force && placed == bounds) return true;
-    Rect full = mask.GetFullRect(), wanted;
-    if (RectWidthOf(placed) != RectWidthOf(bounds) || RectHeightOf(placed) != RectHeightOf(bounds)) {
-        UnionRect(&bounds, &full, &wanted);
-        if (wanted != full && !layer_mask_update_pixel_database_size(mask, wanted, full)) return false;
-    } else {
-        OffsetRect(&full, bounds.left - placed.left, bounds.top - placed.top);
-        UnionRect(&full, &rect, &wanted);
-        if (picture_database larger; wanted != full) {
-            if (!relaid(larger, mask, full, wanted, mask.pixels.owner())) return false;
-            mask.pixels = larger;
-        }
-        if (canvas* doc = canvas::main_buffer; doc && doc->thumbnails) doc->thumbnails->Dirty(&mask);
-    }
-    mask.placement = bounds;
-    mask.mask_rect = wanted;
-    OffsetRect(&mask.mask_rect, -bounds.left, -bounds.top);
-    return true;
+    Rect wanted;
+    UnionRect(&item->bounds, &rect, &wanted);
+    UnionRect(&mask.mask_rect, &wanted, &wanted);
+    return wanted == mask.mask_rect || layer_mask_update_pixel_database_size(mask, wanted);
+}
+
+void layer_mask_follow(cruiser* item, const Rect& before) {
+    if (layer_mask* mask = item->layer_mask)
+        OffsetRect(&mask->mask_rect, item->bounds.left - before.left, item->bounds.top - before.top);
+}
+
+void match_layer_mask_tiles(picture_database& copy, Point corner, const layer_mask& mask) {
+    const Rect& now = mask.mask_rect;
+    const int above = (corner.v - now.top) / kTileSide, before = (corner.h - now.left) / kMaskTileWidth;
+    const int below = mask.pixels->GetYTiles() - copy->GetYTiles() - above;
+    const int after = mask.pixels->GetXTiles() - copy->GetXTiles() - before;
+    if (above || before || below || after) copy->resize_database(above, before, below, after);
 }

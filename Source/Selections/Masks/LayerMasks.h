@@ -1,4 +1,5 @@
-// The mask that hides parts of a layer: a channel with a place in the document.
+// The mask that hides parts of a layer: a channel with a place in the document. It moves when its layer
+// moves, and grows by whole tiles alone, so that the tiles that undo has kept can be put back.
 #pragma once
 
 #include "Source/Selections/Masks/Channels.h"
@@ -9,14 +10,11 @@ struct layer_mask : user_mask {
     bool stored_flag = true;
     bool enabled = true;
     uint8_t outside_value = 0; // of every position beyond the mask
-    Rect placement;            // the layer's bounds that it was last placed against, in document coordinates
-    Rect mask_rect;            // relative to the placement's corner
+    Rect mask_rect;            // the extent of the database, in document coordinates
 
-    // The extent of the database in document coordinates.
-    Rect GetFullRect() const;
+    const Rect& GetFullRect() const { return mask_rect; }
     // The mask bytes over the layer tile at a document position, rows of 960 bytes; good until the next call.
     const uint8_t* GetApplyTile(int16_t row, int16_t column);
-    Rect GetUpdateRect() const; // the placement in the database's own places
     static bool IsLayerMaskSelected(const cruiser* item, const canvas* doc);
 
     void scale(double x_factor, double y_factor); // its place alone
@@ -42,5 +40,9 @@ bool apply_layer_mask(cruiser* item);
 bool copy_transparency_to_layer_mask(picture* source, cruiser* target, const Rect& rect, bool make_opaque);
 // Moves the transparency of an image layer into a mask; null: of the current layer.
 void new_layer_mask_from_trans(cruiser* item);
-// Keeps the mask covering the layer and a rectangle after the layer has moved or grown.
-bool layer_mask_cover_oversize(cruiser* item, const Rect& rect, bool force);
+// Lets the mask cover the layer and a rectangle. False without a mask, or when it would become too large.
+bool layer_mask_cover_oversize(cruiser* item, const Rect& rect);
+// Takes the mask along after its item has moved away from these bounds.
+void layer_mask_follow(cruiser* item, const Rect& before);
+// Undo has kept tiles of a mask that began at `corner` then. Gives the copy the tiles that the mask has got since.
+void match_layer_mask_tiles(picture_database& copy, Point corner, const layer_mask& mask);

@@ -109,9 +109,9 @@ void layer_mask::FlipVertical(int axis) {
 }
 
 void layer_mask::scale(double x_factor, double y_factor) {
-    for (Rect* r : {&placement, &mask_rect})
-        SetRect(r, Truncate(r->left * x_factor + 0.5), Truncate(r->top * y_factor + 0.5),
-                Truncate(r->right * x_factor + 0.5), Truncate(r->bottom * y_factor + 0.5));
+    const int left = Truncate(mask_rect.left * x_factor + 0.5), top = Truncate(mask_rect.top * y_factor + 0.5);
+    SetRect(&mask_rect, left, top, left + Truncate(RectWidthOf(mask_rect) * x_factor + 0.5),
+            top + Truncate(RectHeightOf(mask_rect) * y_factor + 0.5));
 }
 
 void layer_mask::Resample(double x_factor, double y_factor) {
