@@ -341,6 +341,11 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
 void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }
 
 void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) {
+    for (const cruiser* item : selected_floaters()) {
+        const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
+        dh = reached.h;
+        dv = reached.v;
+    }
     const bool undoable = !own_step || init_operations_undo(token_float_delta_move);
     for (cruiser* item : selected_floaters()) {
         move_floater(item, dh, dv);

@@ -20,6 +20,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
+#include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/AttributesDialog.h"
 #include "Source/Shell/MenuBar.h"
@@ -197,6 +198,9 @@ void do_item_options(cruiser* item) {
 
 void change_float_item(cruiser* item, const unsigned char* name, int16_t dv, int16_t dh, int16_t method) {
     canvas* doc = canvas::main_buffer;
+    const Point reached = reachable_move(*doc, *item, {.v = dv, .h = dh});
+    dv = reached.v;
+    dh = reached.h;
     if (init_operations_undo(token_float_name)) {
         add_undo_item(std::make_unique<item_description>(item));
         if (dv || dh) add_undo_trans(item, dh, dv);
