@@ -122,6 +122,7 @@ bool water_color_layer::suspension_loop(Rect* changed) {
     if (const CRect area = reached.Bounds(); !area.Null()) area.TGet(*changed);
     const CRect left = wet.Grown(FlowWindow::kReach).Bounds();
     dry = left.Null();
+    being_painted |= dry; // the last of the water may have left nothing
     if (!dry) {
         left.TGet(wet_rect);
         Rect in_document = wet_rect; // paint runs beyond what the brush touched

@@ -172,10 +172,7 @@ int32_t auto_stroker(canvas& doc, picture& target, const Rect& area, std::option
     const int32_t painted = painting.isPlaying() && painting.smart_strokes
                                 ? DoSmartStrokes(painting.smart_settings ? &painting.smart_style : nullptr)
                                 : paint_at_random(area, count);
-    if (auto* item = dynamic_cast<layer*>(&target)) {
-        item->being_painted = false;
-        recompute_mask_bounds(item, true);
-    }
+    if (auto* item = dynamic_cast<layer*>(&target)) recompute_mask_bounds(item, true);
     done_with_undo();
     return painted;
 }

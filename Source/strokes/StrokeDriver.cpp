@@ -142,7 +142,6 @@ void brush_first_point(BrushSavePnt* p) {
     start_stroke_updates();
     stroke_aborted = false;
     stroke_has_engine = true;
-    if (auto* painted = dynamic_cast<layer*>(main_drawing_picture)) painted->being_painted = true;
     hand_over(BrushEngine_brush_first_point, with_stored_pen(*p, true));
 }
 
@@ -297,6 +296,7 @@ void draw_end() {
         finish_batch_draw();
         warn_of_selection();
     }
+    finish_stroke_bounds();
     if (brush_copies_selection() && !global_extents.virgin) take_over_selection();
     global_extents.virgin = true;
 

@@ -19,6 +19,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/strokes/StrokeDriver.h"
+#include "Source/strokes/StrokeUpdates.h"
 
 #include <memory>
 #include <new>
@@ -202,5 +203,6 @@ bool play_stroke(const Fixed* point, bool centred, bool abortable, int16_t step,
     else
         played = replay_stroke(at.x, at.y, 0, 0, pBSR->color, abortable, step, budget);
     if (!centred) uncenter_stroke(false);
+    if (!strokes_share_undo) finish_stroke_bounds();
     return played;
 }

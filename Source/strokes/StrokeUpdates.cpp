@@ -4,6 +4,7 @@
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/PictureCreation.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -51,15 +52,16 @@ void widen_bounds(layer* item) {
     if (!SectRect(&draw_extents.rect, &whole, &painted)) return;
     OffsetRect(&painted, item->offset_h, item->offset_v);
     UnionRect(&item->bounds, &painted, &item->bounds);
-    item->SetCacheDirty(true);
+    item->being_painted = true;
 }
 
 void show_pending(bool at_end) {
     layer* item = painted_layer();
-    if (item) {
+    if (item && !is_channel(main_drawing_mask)) {
         render_wet_paint(item, at_end);
         widen_bounds(item);
     }
+    if (item) item->SetCacheDirty(true);
     Rect shown = draw_extents.rect;
     OffsetRect(&shown, GetOrgX(), GetOrgY());
     inval_back(main_drawing_buffer, item, &shown, false, true);
@@ -96,6 +98,10 @@ void output_point_update(Rect* dab, int16_t, bool force) {
 
 void show_waiting_paint() {
     if (main_drawing_picture && draw_in_output_point && !draw_extents.virgin) show_pending(false);
+}
+
+void finish_stroke_bounds() {
+    if (layer* item = painted_layer(); item && item->being_painted) recompute_mask_bounds(item, false);
 }
 
 void finish_batch_draw() {

@@ -20,3 +20,4 @@ extern Extent stroke_extents; // in pixels of the painted picture
 extern Extent global_extents; // in the document, as far as it was shown
 
 void start_stroke_updates();
+void finish_stroke_bounds(); // the painted layer's bounds are those of its paint again
