@@ -79,7 +79,7 @@ bool set_drawing_buffer() {
         layer_mask_cover_oversize(doc->current_layer, doc->bounds);
     main_drawing_buffer = doc;
     main_drawing_picture = target;
-    if (bdef.z_drawing_mask & DepthDrawingMask::DrawDepth) prepare_depth();
+    if (bdef.z_drawing_mask & DepthDrawingMask::DrawDepth && !is_channel(main_drawing_mask)) prepare_depth();
     const bool on_layer = target != doc;
     pBSR->alter_transparency = on_layer && !get_prefs_preserve_transparency();
     pBSR->pick_up_underlying = on_layer && prefs.pick_up_underlying_color;
