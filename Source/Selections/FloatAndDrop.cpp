@@ -79,6 +79,9 @@ void inval_floating_selection(canvas* doc, cruiser* item) {
         const Rect reached = pixel_rect(wings);
         UnionRect(&covered, &reached, &covered);
     }
+    const auto* labelled = dynamic_cast<picture*>(item);
+    if (labelled && !emptyqueue(&labelled->annotations)) // they stand anywhere on the page
+        UnionRect(&covered, &doc->bounds, &covered);
     inval_back(doc, item, &covered, true, true);
 }
 
