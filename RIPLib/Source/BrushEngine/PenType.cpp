@@ -176,7 +176,8 @@ void set_pen_type() {
     brush.wet = brush.pen_type >= PenMethod::GrainWetSubtractive && brush.pen_type <= PenMethod::WetDiffuseSubtractive;
 
     if (mask_is_selected()) {
-        if (known) install(kMethods[brush.pen_type].on_mask);
+        // The method of an eraser is that of the colours it clears.
+        if (known) install(kMethods[brush.is_eraser() ? int{PenMethod::Eraser} : brush.pen_type].on_mask);
         return;
     }
     install_depth(brush.z_drawing_type);
