@@ -3,6 +3,7 @@
 #include "Source/BrushLibrary/BrushFields.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/brushcontrols/MediaControls.h"
 
 #include <bit>
 #include <cmath>
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr int Whole = -1;
+constexpr int kVolumeInvertBit = 20;
 constexpr int Follows = -2; // a stored animator that means nothing counts as None
 
 constexpr int bit_of(uint32_t flag) { return std::countr_zero(flag); }
@@ -27,6 +29,7 @@ std::span<const ChangedParameter> changed_parameters() {
     static const ChangedParameter parameters[] = {
     {parameter_max_radius_slider, &R::radius},
         {parameter_min_radius_fraction_slider, &R::min_radius_fraction},
+        {parameter_radius_log_slider, &R::radius_log},
         {parameter_base_angle_slider, &R::base_angle},
         {parameter_thinness_slider, &R::thinness},
         {parameter_tip, &R::profile},
@@ -94,6 +97,18 @@ std::span<const ChangedParameter> changed_parameters() {
         {parameter_direction_resaturation_slider, &R::direction_resaturation},
         {parameter_direction_size_slider, &R::direction_size},
         {parameter_direction_volume_slider, &R::direction_volume},
+        {parameter_liquid_ink_type, &R::liquid_ink_type},
+        {parameter_smoothness_slider, &R::smoothness},
+        {parameter_volume_slider, &R::volume},
+        {parameter_min_volume_slider, &R::min_volume},
+        {parameter_min_feature_size_slider, &R::min_feature_size},
+        {parameter_random_volume_slider, &R::random_volume},
+        {parameter_random_size_slider, &R::random_size},
+        {parameter_bristle_fraction_slider, &R::bristle_fraction},
+        {parameter_bristle_random_volume_slider, &R::bristle_random_volume},
+        {parameter_bristle_random_size_slider, &R::bristle_random_size},
+        {parameter_volume_popup, &R::volume_animator, Follows},
+        {parameter_volume_invert_check_box, &R::behavior_flags, kVolumeInvertBit},
         {parameter_impasto_smoothing_slider, &R::smoothing},
         {parameter_impasto_depth_slider, &R::depth},
         {parameter_impasto_plow_slider, &R::plow},
@@ -176,7 +191,11 @@ double value_of(const BrushDefinitionRecord& brush, const FieldMember& member) {
         member);
 }
 
+// As the parameter's handler takes it.
 double value_of(const BrushDefinitionRecord& brush, const ChangedParameter& parameter) {
+    if (parameter.number == parameter_resat_taper_slider)
+        return brush.tapering_resat ? std::log(double{brush.resat_taper_dist}) : kNeverRunsOut / 65536.0;
+    if (parameter.number == parameter_liquid_ink_type) return brush.liquid_ink_type - 1;
     const double value = value_of(brush, parameter.member);
     return parameter.bit >= 0 ? static_cast<int64_t>(value) >> parameter.bit & 1 : value;
 }

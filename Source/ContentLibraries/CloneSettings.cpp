@@ -1,6 +1,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "RIPLib/Source/BrushEngine/CloneMapping.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
@@ -160,7 +161,7 @@ void add_clone_src_cp(Point p) {
     if (clone_cnt == 1 && bdef.clone_type == 1) clone_awaiting = 1;
     if (clone_cnt >= clone_max) clone_cnt = 0;
     const canvas* doc = as_document(clone_source);
-    if (clone_cnt == 0 && doc) rec_c_string(token_set_clone_source, doc->getFileName().StrGet());
+    if (clone_cnt == 0 && doc) rec_pascal_string(token_set_clone_source, PStr(doc->getFileName().StrGet()));
     set_source_point(clone_cnt++, p.h, p.v);
     clone_points_changed();
 }

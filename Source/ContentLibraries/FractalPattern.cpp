@@ -9,6 +9,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -87,6 +88,7 @@ void make_fractal(const fractal_settings& settings) {
     }
     doc->dirty = true;
     rec_fields(token_make_fractal_texture, kFields, &settings);
+    rec_document_name();
 }
 
 class FractalDialog : public CDialogHandler {

@@ -180,7 +180,10 @@ void take_item(LibraryKind kind, const std::string& name, const playback_state& 
         if (other || clone_source != GetCurrentPatternFromLibrary()) new_pattern(name);
         if (state.mapping) rescale_pattern(state.scale_x);
     } else {
-        if (other || structured_clone_source != GetCurrentNozzleFromLibrary()) new_nozzle(name);
+        if (other || structured_clone_source != GetCurrentNozzleFromLibrary())
+            new_nozzle(name);
+        else
+            set_hose_source(structured_clone_source, structured_clone_layout); // from its first item again
         if (state.mapping) rescale_nozzle(state.scale_x);
     }
     show_current_item(kind);
@@ -368,7 +371,7 @@ bool assure_library_item(LibraryKind kind, const std::string& library, const std
 }
 
 bool pre_ver7_script_playing(const playback_state& state) {
-    return state.version_seen && state.version < kScriptVersion;
+    return state.version_seen && state.version < kPresentNames;
 }
 
 Fixed played_size(const playback_state& state, Fixed recorded) {

@@ -24,6 +24,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/PluginHost/PluginHost.h"
 #include "Source/PluginHost/PluginLayers.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -362,6 +363,7 @@ bool paste_into_new_picture() {
     doc->Invalidate();
     menu_update();
     rec_token(token_paste_into_picture);
+    rec_document_name();
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/strokes/StrokeTokens.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ DocumentView view_document(canvas* doc) {
     if (!doc) return view;
     fill(view, *doc);
     view.paper_color = doc->paper_color;
-    view.view_rotation = doc->angle / 65536.0;
+    view.view_rotation = played_page_angle.value_or(doc->angle) / 65536.0;
     view.selected_mask = doc->selected_mask;
     return view;
 }

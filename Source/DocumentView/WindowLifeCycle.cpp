@@ -36,6 +36,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -60,6 +61,18 @@ using Tessary::Umbrane::Tools::CToolSelector;
 std::vector<canvas*> buffers;
 
 namespace {
+
+// For documents that come to the front without being chosen: the recording doesn't follow them yet.
+class RecordedDocumentKept {
+public:
+    explicit RecordedDocumentKept(canvas* shown) : before_(std::exchange(recorded_document, shown)) {}
+    ~RecordedDocumentKept() { recorded_document = before_; }
+    RecordedDocumentKept(const RecordedDocumentKept&) = delete;
+    RecordedDocumentKept& operator=(const RecordedDocumentKept&) = delete;
+
+private:
+    canvas* before_;
+};
 
 int16_t Narrow(int value) { return static_cast<int16_t>(value); }
 
@@ -236,12 +249,16 @@ bool make_edit_window(canvas* doc, bool vuvudAzo) {
     buffers.push_back(doc);
     if (!vuvudAzo) windows_on_menu.push_back(&area);
 
-    make_buffer_active(doc);
-    if (!vuvudAzo) {
-        ShowWhole(area);
-        ShowWindow(window);
+    {
+        // The command that makes the document records it.
+        const RecordedDocumentKept kept(doc);
+        make_buffer_active(doc);
+        if (!vuvudAzo) {
+            ShowWhole(area);
+            ShowWindow(window);
+        }
+        ActivateWindow(window, true);
     }
-    ActivateWindow(window, true);
     return true;
 }
 
@@ -307,6 +324,7 @@ void make_buffer_active(canvas* doc) {
     if (before) before->OnActivate(false);
     if (area) area->OnActivate(true);
     CToolSelector::Instance()->ResetAction();
+    const bool leavesPad = before && before->vuvudAzo;
     if (area) {
         area->GetDocWindow()->BringWindowToFront();
         if (area->vuvudAzoHandler) area->vuvudAzoHandler->activate_brush_lab_ui();
@@ -320,7 +338,8 @@ void make_buffer_active(canvas* doc) {
     }
     goto_buffer(doc);
     if (area && IsWindowVisible(area->GetWindow())) SelectWindow(area->GetWindow());
-    if (doc) rec_c_string(token_change_file, std::string(TQzStringUTF8(doc->getFileName())).c_str());
+    if (leavesPad) rec_start_rnd(); // its strokes have used up random numbers
+    rec_current_document();
     update_undo_redo_state();
 }
 
@@ -332,6 +351,7 @@ void replace_document(canvas* old, canvas* fresh) {
     area.ShowDocument(*fresh);
     area.GetDocWindow()->UpdateScrollBarPositions();
     if (canvas::main_buffer == old) goto_buffer(fresh);
+    if (recorded_document == old) recorded_document = fresh;
     dispose_picture(old);
     clear_drawing_buffer();
 }
@@ -442,18 +462,21 @@ bool UmbrDocWindow::CloseFile(bool ask) {
     Str255 name;
     TQzStringUTF8(doc->getFileName()).ToPPtr(name);
     end_frame_access(doc);
+    if (wasCurrent) rec_current_document();
     if (wasCurrent || IsWindowHilited(window)) {
         canvas* next = DocumentBehind(window);
+        const RecordedDocumentKept kept(next);
         if (next) SelectWindow(next->GetEditArea()->GetWindow());
         make_buffer_active(next);
     }
+    const bool isPad = edit_area->vuvudAzo;
     Dispose(); // and with it this object
     if (onMenu) redo_windows_menu();
     if (wasCloneSource) {
         clone_source = nullptr;
         if (picture* pattern = GetCurrentPatternFromLibrary()) set_clone_to_pattern(pattern);
     }
-    rec_close(!wasCurrent, name);
+    if (!isPad) rec_close(!wasCurrent, name);
     return true;
 }
 
@@ -469,6 +492,7 @@ void UmbrDocWindow::Dispose() {
     CToolSelector::Instance()->ResetAction();
     std::erase(windows_on_menu, edit_area);
     std::erase(buffers, doc);
+    if (recorded_document == doc) recorded_document = nullptr;
     if (canvas::main_buffer == doc) goto_buffer(nullptr);
     DisposeWindow(window); // its last events still come here
     delete this;

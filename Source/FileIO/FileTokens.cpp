@@ -9,6 +9,7 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TextReader.h"
 #include "Source/Scripting/TextWriter.h"
 #include "Source/Scripting/TokenFields.h"
@@ -132,5 +133,6 @@ bool proc_revert(int16_t mode, session_channel* channel, token_header* header, c
 }
 
 bool proc_close(int16_t mode, session_channel* channel, token_header* header, char** text, bool alternate) {
-    return handle_command(token_close, mode, channel, header, text, alternate, [] { close_file(true); });
+    return handle_bare_token(token_close, mode, channel, header, text, alternate) &&
+           (mode != kPlayMode || close_recorded_document(played_state(text)));
 }

@@ -10,6 +10,7 @@
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/Controls.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -114,6 +115,8 @@ bool play_token(token_header header, playback_state& state) {
     if (is_tool_brush_setting(header, state)) return play_tool_brush_setting(header, state);
     if (!belongs_in_stroke(header)) stroke_end_playback(&state);
     const token_entry& entry = *find_token(header.token);
+    if (entry.conditions & kDocument && !has_recorded_document(state))
+        return skip_token(state.channel.get(), &header) && !aborted;
     switch (check_conditions(entry.conditions, state.document)) {
     case Verdict::Abort:
         return abort_with(kNoDocument);
@@ -133,7 +136,9 @@ bool play_token(token_header header, playback_state& state) {
         skip_token(state.channel.get(), &header);
         return false;
     }
+    const DocumentWatch watch;
     if (!entry.handler(kPlayMode, state.channel.get(), &header, as_cursor(&state), false)) return false;
+    watch.TakeNote(state);
     if (entry.flags & kSwitchesDocument && entry.flags & kMakesDocument) state.mapping = false;
     return true;
 }

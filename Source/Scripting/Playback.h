@@ -4,6 +4,7 @@
 #include "Platform/Basics/Files.h"
 #include "Source/Scripting/SessionChannel.h"
 
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -28,11 +29,17 @@ struct playback_state {
 
     // Of the outermost playback, for all that it starts.
     std::set<std::string> allowed_folders, opened_files;
+    std::set<const canvas*> own_documents; // opened or made by it
+
+    std::map<std::string, canvas*> documents; // by the names that they had in the recording
+    std::string missing_document;             // that the script has switched to, and that isn't open
+    bool told_of_missing = false;
 
     // Kept by the player of strokes.
     bool in_stroke = false;
     bool first_point_pending = false;
     bool skip_stroke = false;
+    Fixed page_angle = 0; // of the next stroke, radians
 };
 
 extern playback_state* global_pbs; // the running playback; null when none runs

@@ -9,6 +9,7 @@
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/ItemFormat.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Paths/PathLibrary.h"
@@ -91,6 +92,10 @@ void for_each_receiver(Use use) {
 } // namespace
 
 void token_put(const void* data, int32_t size, int16_t type) {
+    static bool left_out = false; // the token whose items come
+    if (type == kItemHeader)
+        left_out = !only_channel && is_recording() && !belongs_in_recording(*static_cast<const token_header*>(data));
+    if (left_out) return;
     for_each_receiver([=](session_channel* channel) { token_put_inner(channel, data, size, type); });
 }
 
@@ -117,10 +122,6 @@ void rec_long_parameter_change(int16_t number, int32_t value) {
     rec_long_parameter_change_direct(nullptr, number, value);
 }
 
-void rec_c_string_direct(session_channel* channel, int16_t token, std::string_view text) {
-    put_padded_token(channel, token, std::string(text) + '\0');
-}
-void rec_c_string(int16_t token, std::string_view text) { rec_c_string_direct(nullptr, token, text); }
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text) {
     put_padded_token(channel, token, std::string(reinterpret_cast<const char*>(text), size_t{text[0]} + 1));
 }
@@ -159,7 +160,6 @@ void record_state_stuff() {
     rec_current_paper();
     rec_current_library_items();
     rec_frisket_library_change();
-    rec_new_mode(Tessary::Umbrane::Tools::CToolSelector::CurrentTool());
     rec_current_library_options();
     rec_short_parameter_change(parameter_preserve_transparency, get_prefs_preserve_transparency());
     if (prefs.pick_up_underlying_color) rec_short_parameter_change(parameter_pick_up_underlying_color, 1);

@@ -46,13 +46,14 @@ void rec_short_parameter_change(int16_t number, int16_t value);
 void rec_short_parameter_change_direct(session_channel* channel, int16_t number, int16_t value);
 void rec_long_parameter_change(int16_t number, int32_t value);
 void rec_long_parameter_change_direct(session_channel* channel, int16_t number, int32_t value);
-void rec_c_string(int16_t token, std::string_view text);
-void rec_c_string_direct(session_channel* channel, int16_t token, std::string_view text);
 void rec_pascal_string(int16_t token, const unsigned char* text);
 void rec_pascal_string_direct(session_channel* channel, int16_t token, const unsigned char* text);
 
 // The tokens of scripts themselves.
-inline constexpr int16_t kScriptVersion = 3;
+inline constexpr int16_t kScriptVersion = 4;
+// What older sessions keep otherwise: names of libraries and numbers of methods before the first of these, places and
+// angles of the pen before the second.
+inline constexpr int16_t kPresentNames = 3, kPlacesOnPage = 4;
 void rec_script_version_number(int16_t version);
 void rec_script_version_number_direct(session_channel* channel, int16_t version);
 void rec_time(session_channel* channel, int16_t token, const DateTimeRec& time);
@@ -63,7 +64,7 @@ void rec_start_rnd();
 void rec_start_rnd_direct(session_channel* channel);
 void rec_playback_reference(session_channel* channel, const Rect* selection);
 
-// The brush, its paper, the other libraries' items, the tool and the options as they are now, so that a recording can
+// The brush, its paper, the other libraries' items and the options as they are now, so that a recording can
 // start from them; and both colours.
 void record_state_stuff();
 void record_colours();

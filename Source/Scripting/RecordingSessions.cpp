@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
@@ -9,6 +10,7 @@
 #include "Source/Scripting/Controls.h"
 #include "Source/Scripting/LibraryDialog.h"
 #include "Source/Scripting/ListEditor.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -27,6 +29,11 @@ session_channel* start_recording_session(bool full) {
     rec_script_version_number_direct(channel, kScriptVersion);
     rec_artist_name(channel);
     rec_start_time(channel);
+    {
+        const RecordingInto only(channel);
+        begin_recorded_documents();
+        begin_loaded_paint();
+    }
     canvas* document = canvas::main_buffer;
     bool rectangle = false;
     if (document && is_selection(document, &rectangle) && rectangle)

@@ -108,7 +108,9 @@ bool proc_view_rot_angle(int16_t mode, session_channel* channel, token_header* h
         {nullptr, kFixedField, offsetof(angle_value, radians), 0, kFullTurn, {248, list_row::kSlider}},
     };
     angle_value angle;
-    return handle_fields(token_view_rot_angle, kFields, &angle, mode, channel, header, cursor, alternate);
+    if (!handle_fields(token_view_rot_angle, kFields, &angle, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) played_state(cursor).page_angle = angle.radians;
+    return true;
 }
 
 bool proc_start_rnd(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
@@ -154,7 +156,7 @@ bool proc_script_version_number(int16_t mode, session_channel* channel, token_he
     state.version_seen = true;
     state.version = read.version;
     if (constexpr int16_t kNamesLibraries = 6; read.version >= kNamesLibraries) assure_umbrane6_brush_file();
-    rec_script_version_number(read.version);
+    rec_script_version_number(kScriptVersion); // what is played is recorded as today
     return true;
 }
 

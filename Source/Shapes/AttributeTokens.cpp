@@ -1,5 +1,7 @@
 #include "Platform/Basics/Endian.h"
+#include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Text.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -174,6 +176,12 @@ void print_defaults(const shape_values& values) {
     script_output("end_def_shape_attr\n");
 }
 
+// A script that is played larger draws broader outlines.
+void widen(shape_values& values, const playback_state& state) {
+    int32_t& width = values.number[kStrokeWidth];
+    if (state.mapping) width = std::min(FixedProduct(width, state.scale_x), kFields[kStrokeWidth].max * kFixedOne);
+}
+
 } // namespace
 
 void rec_set_shape_attributes(const shape_values& values, attribute_set which) {
@@ -195,7 +203,9 @@ bool proc_set_shape_attributes(int16_t mode, session_channel* channel, token_hea
     }
     if (!read_values(channel, mode, values, which)) return false;
     if (mode == kPrintMode) print_attributes(values, which);
-    if (mode == kPlayMode) set_shape_attributes(values, which);
+    if (mode != kPlayMode) return true;
+    widen(values, played_state(cursor));
+    set_shape_attributes(values, which);
     return true;
 }
 
@@ -204,6 +214,9 @@ bool proc_set_default_shape_attributes(int16_t mode, session_channel* channel, t
     shape_values values;
     if (!read_values(channel, mode, values, kAllButName)) return false;
     if (mode == kPrintMode) print_defaults(values);
-    if (mode == kPlayMode) set_shape_defaults(values), rec_set_default_shape_attributes(values);
+    if (mode != kPlayMode) return true;
+    widen(values, played_state(cursor));
+    set_shape_defaults(values);
+    rec_set_default_shape_attributes(values);
     return true;
 }

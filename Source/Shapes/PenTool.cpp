@@ -7,6 +7,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
@@ -313,5 +314,8 @@ void shape_tool_down(const DocEvent& e, int16_t kind) {
 bool proc_make_shape(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     make_shape_values v;
     if (!handle_fields(token_make_shape, kMakeShapeFields, &v, mode, channel, header, cursor, alternate)) return false;
-    return mode != kPlayMode || add_shape(v.type, {v.top, v.left, v.bottom, v.right});
+    if (mode != kPlayMode) return true;
+    Rect place{v.top, v.left, v.bottom, v.right};
+    if (const playback_state& state = played_state(cursor); state.mapping) xform_Rect(&state, &place);
+    return add_shape(v.type, place);
 }

@@ -1,6 +1,8 @@
 #include "Source/Shapes/PointTokens.h"
 
+#include "Platform/Basics/FixMath.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -57,11 +59,23 @@ void play_places(int16_t token, UmbrEditArea& area, fixed_pair first, fixed_pair
     }
 }
 
+fixed_pair played_distance(fixed_pair d, const playback_state& state) {
+    return state.mapping ? fixed_pair(FixedProduct(d[0], state.scale_x), FixedProduct(d[1], state.scale_y)) : d;
+}
+
 bool handle_places(int16_t token, int16_t mode, session_channel* channel, token_header* header, char** cursor) {
     fixed_pair places[2];
     if (!handle_fields(token, fields_of(token), places, mode, channel, header, cursor, false)) return false;
-    if (UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && mode == kPlayMode)
-        play_places(token, *area, places[0], places[1]);
+    UmbrEditArea* area = UmbrEditArea::GetCurrent();
+    if (mode != kPlayMode || !area) return true;
+    const playback_state& state = played_state(cursor);
+    for (fixed_pair& place : places) {
+        if (token == token_control_point_move)
+            place = played_distance(place, state);
+        else if (state.mapping)
+            xform_fixed_pnt(&state, place);
+    }
+    play_places(token, *area, places[0], places[1]);
     return true;
 }
 
@@ -142,6 +156,7 @@ bool proc_wing_change(int16_t mode, session_channel* channel, token_header* head
         session_get_bytes(channel, switches, sizeof switches, kItemBytes) != kSessionRead ||
         !get_token_body(channel, header, kWingFieldsSize, text))
         return false;
+    if (mode == kPlayMode) delta = played_distance(delta, played_state(cursor));
     const wing_change change{delta, switches[0] != 0, switches[1] != 0};
     if (mode == kPrintMode) {
         char line[128];

@@ -5,6 +5,7 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatingSelection.h"
@@ -189,7 +190,6 @@ bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header*
     if (mode == kPrintMode) print_token_body("quick_curve_data", BodyForm::hex, data);
     if (mode != kPlayMode) return true;
 
-    rec_body_token(nullptr, token_quick_curve_data, 0, data);
     cruiser_group unpacked;
     const UmbrEditArea* area = UmbrEditArea::GetCurrent();
     if (!area || !unpack_shapes(std::vector<uint8_t>(data.begin(), data.end()), &unpacked.children)) return false;
@@ -197,6 +197,13 @@ bool proc_quick_curve_data(int16_t mode, session_channel* channel, token_header*
     std::unique_ptr<shape> fitted(static_cast<shape*>(unpacked.children.next));
     remqueue(fitted.get());
     if (fitted->n_points == 0) return true;
+    if (const playback_state& state = played_state(cursor); state.mapping)
+        transform_shape(fitted.get(), [&](fixed_pair place) {
+            xform_fixed_pnt(&state, place);
+            return place;
+        });
+    const std::vector<uint8_t> packed = pack_shapes(fitted.get(), 1);
+    rec_body_token(nullptr, token_quick_curve_data, 0, std::string(packed.begin(), packed.end()));
     canvas* doc = area->GetCanvas();
     ++doc->name_counters[kShapeCounter]; // it has its name already
     settle_floaters(doc, doc->current_layer);

@@ -12,6 +12,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextWriter.h"
@@ -168,6 +169,7 @@ bool handle_transform(int16_t token, std::span<const token_field> fields, int16_
     Transform read;
     if (!handle_fields(token, fields, &read, mode, channel, header, cursor, false)) return false;
     if (mode != kPlayMode) return true;
+    if (const playback_state& state = played_state(cursor); state.mapping) xform_fixed_pnt(&state, read.anchor);
     Transformer(token).Apply(read);
     rec_fields(token, fields, &read);
     return true;

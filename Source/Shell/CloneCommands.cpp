@@ -15,6 +15,7 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -122,18 +123,23 @@ QuickClone PreferredClone() {
 } // namespace
 
 void do_clone() {
-    if (open_clone(false)) rec_token(token_clone);
+    rec_current_document();
+    if (!open_clone(false)) return;
+    rec_token(token_clone);
+    rec_document_name();
 }
 
 void clone_open(const FSRef* file, bool fromScript) {
     if (!canvas::main_buffer) return;
+    rec_current_document();
     use_as_clone_source(canvas::main_buffer);
     clone_tracing = false;
     if (open_file(file, fromScript, true, true))
-        rec_c_string(token_clone_open, canvas::main_buffer->getFileName().StrGet());
+        rec_pascal_string(token_clone_open, PStr(canvas::main_buffer->getFileName().StrGet()));
 }
 
 void quick_clone(const QuickClone& options) {
+    rec_current_document();
     if (!open_clone(options.clearImage)) return;
     if (options.tracingPaper && !clone_tracing) toggle_tracing_paper(false);
     if (options.switchBrush)
@@ -144,6 +150,7 @@ void quick_clone(const QuickClone& options) {
     const int16_t recorded[] = {preferred.clearImage, preferred.tracingPaper, preferred.switchBrush,
                                 preferred.cloneColor};
     rec_fields(token_quick_clone, kQuickClone, recorded);
+    rec_document_name();
 }
 
 void CMDClone(const CMDParams& params) {

@@ -146,7 +146,7 @@ void redo_windows_menu() {
 void set_clone_source(canvas* document) {
     if (!document) return;
     use_as_clone_source(document);
-    rec_c_string(token_set_clone_source, document->getFileName().StrGet());
+    rec_pascal_string(token_set_clone_source, PStr(document->getFileName().StrGet()));
     update_menu_category(MenuFact::CloneSource, 1);
     mark_clone_source();
     if (!clone_tracing) return;

@@ -1,6 +1,7 @@
 // Scripts make documents, name them and save them for printers.
 #include "Platform/Basics/Text.h"
 #include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
@@ -8,6 +9,7 @@
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/DocumentMenus.h"
@@ -42,12 +44,18 @@ constexpr token_field kNewDocument[] = {
 };
 constexpr std::span<const token_field> kOldNewDocument(kNewDocument, 7); // without movies and names
 
-// Without a name it is untitled.
+// Pictures that the user hasn't named are numbered anew, or two of a name would be open.
+bool IsUntitled(const unsigned char* name) {
+    const std::string text(TextOf(name)), untitled = message_text(kUntitledMessage) + '-';
+    return text.empty() ||
+           (text.starts_with(untitled) && text.find_first_not_of("0123456789", untitled.size()) == text.npos);
+}
+
 bool Make(const NewDocument& document) {
     const NewPicture& p = document.picture;
     if (!document.movie)
         return new_file(p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit, p.paper_color,
-                        0, document.name[0] ? document.name : nullptr);
+                        0, IsUntitled(document.name) ? nullptr : document.name);
     if (!new_frame_output(p.frames, p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit,
                           p.paper_color))
         return false;
@@ -57,10 +65,12 @@ bool Make(const NewDocument& document) {
     return true;
 }
 
-bool Play(NewDocument& document) {
+bool Play(NewDocument& document, playback_state& state) {
     document.picture.is_movie = document.movie != 0;
     new_picture = document.picture;
-    if (Make(document)) rec_new_file_umbrane3();
+    if (!Make(document)) return true;
+    state.documents[std::string(TextOf(document.name))] = canvas::main_buffer;
+    rec_new_file_umbrane3();
     return true;
 }
 
@@ -76,7 +86,7 @@ bool proc_new_file(int16_t mode, session_channel* channel, token_header* header,
     NewDocument document;
     if (!handle_fields(token_new_file, kOldNewDocument, &document, mode, channel, header, cursor, alternate))
         return false;
-    return mode != kPlayMode || Play(document);
+    return mode != kPlayMode || Play(document, played_state(cursor));
 }
 
 bool proc_new_file_umbrane3(int16_t mode, session_channel* channel, token_header* header, char** cursor,
@@ -84,7 +94,7 @@ bool proc_new_file_umbrane3(int16_t mode, session_channel* channel, token_header
     NewDocument document;
     if (!handle_fields(token_new_file_umbrane3, kNewDocument, &document, mode, channel, header, cursor, alternate))
         return false;
-    return mode != kPlayMode || Play(document);
+    return mode != kPlayMode || Play(document, played_state(cursor));
 }
 
 // --- Open documents, by their names
@@ -98,14 +108,6 @@ constexpr token_field NameField(int16_t label) {
     return {nullptr, kStringField, offsetof(DocumentName, name), 1, 0, {label}};
 }
 
-// The first in the order of opening; null when none has that name.
-canvas* OpenDocument(const unsigned char* name) {
-    const auto found = std::ranges::find_if(buffers, [name](const canvas* doc) {
-        return IdenticalString(PStr(doc->getFileName().StrGet()), name, nullptr) == 0;
-    });
-    return found == buffers.end() ? nullptr : *found;
-}
-
 } // namespace
 
 bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header* header, char** cursor,
@@ -117,7 +119,7 @@ bool proc_set_clone_source(int16_t mode, session_channel* channel, token_header*
     if (mode != kPlayMode) return true;
     constexpr int16_t kAppliedToMovie = 3;
     if (clone_movie && played_state(cursor).kind == kAppliedToMovie) return true; // its frames go on by themselves
-    if (canvas* doc = OpenDocument(source.name)) use_as_clone_source(doc);
+    if (canvas* doc = find_recorded_document(played_state(cursor), source.name)) use_as_clone_source(doc);
     return true;
 }
 
@@ -126,11 +128,13 @@ bool proc_change_file(int16_t mode, session_channel* channel, token_header* head
     DocumentName wanted;
     if (!handle_fields(token_change_file, kFields, &wanted, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
-    if (canvas* doc = OpenDocument(wanted.name)) {
-        const RecordingPause recordedBelow;
+    playback_state& state = played_state(cursor);
+    canvas* doc = find_recorded_document(state, wanted.name);
+    state.missing_document = doc ? "" : TextOf(wanted.name);
+    if (doc)
         make_buffer_active(doc);
-    }
-    rec_pascal_string(token_change_file, wanted.name);
+    else
+        rec_pascal_string(token_change_file, wanted.name);
     return true;
 }
 

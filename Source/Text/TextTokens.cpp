@@ -5,6 +5,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TokenForms.h"
@@ -164,6 +165,30 @@ void print_parameters(parameter_values values) {
     handle_end(kFurtherLines[0], kPrintMode, nullptr);
 }
 
+// A script that is played larger sets its texts larger.
+Vector2D stretched(Vector2D v, const playback_state& state) {
+    return {v.x * static_cast<float>(state.scale_x) / kFixedOne, v.y * static_cast<float>(state.scale_y) / kFixedOne};
+}
+
+Vector2D played_place(Vector2D recorded, const playback_state& state) {
+    if (!state.mapping) return recorded;
+    double place[] = {recorded.x, recorded.y};
+    xform_double_pnt(&state, place);
+    return {static_cast<float>(place[0]), static_cast<float>(place[1])};
+}
+
+text_parameters played_parameters(text_parameters p, const playback_state& state) {
+    p.centre = played_place(p.centre, state);
+    if (!state.mapping) return p;
+    const Vector2D size = stretched({p.point_size * p.ratio, p.point_size * (1 - p.ratio)}, state);
+    p.point_size = size.x + size.y;
+    if (p.point_size > 0) p.ratio = size.x / p.point_size;
+    p.shadow_offset = stretched(p.shadow_offset, state);
+    for (TStandardProperties* part : {&p.body, &p.shadow})
+        part->blur = stretched({part->blur, 0}, state).x;
+    return p;
+}
+
 // --- The curve
 
 struct curve_head {
@@ -269,7 +294,9 @@ bool proc_text_create(int16_t mode, session_channel* channel, token_header* head
     fixed_pair where;
     if (!handle_fields(token_text_create, kCreateFields, &where, mode, channel, header, cursor, alternate))
         return false;
-    return mode != kPlayMode || (canvas::main_buffer && create_text_layer(canvas::main_buffer, where));
+    if (mode != kPlayMode) return true;
+    if (const playback_state& state = played_state(cursor); state.mapping) xform_fixed_pnt(&state, where);
+    return canvas::main_buffer && create_text_layer(canvas::main_buffer, where);
 }
 
 bool proc_text_char(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
@@ -331,7 +358,9 @@ bool proc_text_parameter_change(int16_t mode, session_channel* channel, token_he
     if (mode == kPrintMode) print_parameters(values);
     if (mode == kPlayMode)
         play_change(
-            remember_text_parameters, [&](CText& text) { text.SetParameters(values.p); }, rec_text_parameter_change);
+            remember_text_parameters,
+            [&](CText& text) { text.SetParameters(played_parameters(values.p, played_state(cursor))); },
+            rec_text_parameter_change);
     return true;
 }
 
@@ -351,6 +380,12 @@ bool proc_text_curve_change(int16_t mode, session_channel* channel, token_header
     if (parsing) handle_rec_curve(curve, head.centre, channel);
     const text_cruiser* item = mode == kPlayMode ? active_text_layer() : nullptr;
     if (!item) return true;
+    if (const playback_state& state = played_state(cursor); state.mapping) {
+        head.centre = played_place(head.centre, state);
+        for (DTBezier& piece : curve.fBeziers)
+            for (Vector2D* point : {&piece.fControl1, &piece.fControl2, &piece.fEnd})
+                *point = stretched(*point, state);
+    }
     // A curve is turned only together with its text, in one step.
     constexpr float kRounding = 0.01f;
     const bool turned = !is_within(curve.fAngle - item->text->GetCurve().fAngle, kRounding) &&

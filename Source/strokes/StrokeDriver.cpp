@@ -10,6 +10,7 @@
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/StrokeEntry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Dialogs/Alerts.h"
@@ -306,6 +307,7 @@ void draw_end() {
         center_stroke();
         stroke_record = false;
     }
+    keep_loaded_paint();
     if (undo_errors_in_operation > 0) stop_alert(kCannotUndoMessage);
     done_with_undo();
     menu_update();

@@ -6,6 +6,7 @@
 #include "Source/BrushLibrary/BrushBuild.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/Colour/Mixer/MixerTokens.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/ContentLibraries/Nozzles.h"
@@ -23,6 +24,7 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -143,11 +145,23 @@ void flush(session_channel* channel, std::vector<BrushSavePnt>& points) {
 
 } // namespace
 
+std::optional<Fixed> played_page_angle;
+
+// Pens are held the same way however the page lies, so a brush that follows them paints otherwise on a turned one.
+static void rec_page_angle() {
+    const Fixed angle = played_page_angle.value_or(main_drawing_buffer->angle);
+    if (angle == 0) return;
+    TokenPut(nullptr).header(token_view_rot_angle, 0, sizeof angle);
+    token_put(&angle, sizeof angle, kItemLongs);
+}
+
 // A script's settings are those of the user's brush. A tool's own brush is described with each of its strokes.
 void rec_stroke_start() {
     waiting.clear();
     const BrushDefinition* tool_brush = BrushSubstitution::instance().getSubstitution();
     if (tool_brush) rec_hard_mode();
+    rec_loaded_paint();
+    rec_page_angle();
     rec_token(token_stroke_start);
     if (!tool_brush) return;
     rec_long_parameter_change(parameter_max_radius_slider, RoundHalfUp(double{tool_brush->radius} * kFixedOne));
@@ -168,6 +182,8 @@ void rec_point(BrushSavePnt* p) {
     if (!is_recording()) return;
     round_as_recorded(*p);
     waiting.push_back(*p);
+    waiting.back().x += GetOrgX() * kFixedOne;
+    waiting.back().y += GetOrgY() * kFixedOne;
     if (waiting.size() == kMostPoints) flush(nullptr, waiting);
 }
 
@@ -288,13 +304,14 @@ bool turn_frame_when_due(playback_state& state) {
     return true;
 }
 
-// Recorded points are those of the painted picture, the driver wants the document's.
+// Points are places of the document. Older sessions count from the corner of the painted planes.
 bool play_point(playback_state& state, BrushSavePnt p) {
     if (state.skip_stroke) return true;
     Fixed place[] = {p.x, p.y};
     if (state.mapping) xform_fixed_pnt(&state, place);
-    p.x = sum(place[0], main_drawing_picture ? main_drawing_picture->offset_h * kFixedOne : 0);
-    p.y = sum(place[1], main_drawing_picture ? main_drawing_picture->offset_v * kFixedOne : 0);
+    const bool on_page = state.version >= kPlacesOnPage;
+    p.x = sum(place[0], on_page ? 0 : GetOrgX() * kFixedOne);
+    p.y = sum(place[1], on_page ? 0 : GetOrgY() * kFixedOne);
     if (!std::exchange(state.first_point_pending, false)) {
         draw_next_point(&p);
         return true;
@@ -352,6 +369,7 @@ bool begin_played_stroke(playback_state& state) {
     constexpr int16_t kNoCloneSource = 110, kPluginBrushOnMask = 588, kNoTarget = 606, kCancel = 2;
     state.in_stroke = state.first_point_pending = true;
     state.skip_stroke = false;
+    if (state.version >= kPlacesOnPage) played_page_angle = std::exchange(state.page_angle, 0);
     BrushSubstitution::instance().switchToSubstitution();
     if (pdef_modified()) {
         standard_build_test(true);
@@ -414,6 +432,7 @@ bool play_tool_brush_setting(const token_header& header, playback_state& state) 
 void stroke_end_playback(playback_state* state) {
     if (!state || !std::exchange(state->in_stroke, false)) return;
     if (!state->skip_stroke && !state->first_point_pending) draw_end();
+    played_page_angle.reset();
     if (locked_plugin_layer) pf_unlock(std::exchange(locked_plugin_layer, nullptr));
     BrushSubstitution::instance().switchToMain();
 }

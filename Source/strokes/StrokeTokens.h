@@ -3,6 +3,8 @@
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
+#include <optional>
+
 struct playback_state;
 struct session_channel;
 
@@ -13,6 +15,9 @@ void rec_point(BrushSavePnt* p);
 void rec_stroke_end();
 void flush_stroke_buffer();                                       // points wait until there are enough for a token
 void flush_stroke_buffer_direct(struct session_channel* channel); // those of a text that is being read
+
+// How far the page was turned on which the stroke was painted that a script plays now, in radians.
+extern std::optional<Fixed> played_page_angle;
 
 // Ends a stroke that is being played, also when its script stops in the middle.
 void stroke_end_playback(playback_state* state);

@@ -439,7 +439,7 @@ bool proc_compositing_method(int16_t mode, session_channel* channel, token_heade
     if (!handle_parameter(kField, &method, mode, channel, cursor)) return false;
     if (mode != kPlayMode) return true;
     // Older scripts hold the menu's item.
-    set_composite_method(static_cast<int16_t>(method - (played_state(cursor).version < kScriptVersion)));
+    set_composite_method(static_cast<int16_t>(method - (played_state(cursor).version < kPresentNames)));
     respond_composite_menu();
     return true;
 }

@@ -219,6 +219,27 @@ uint32_t CColorMixCanvas::MixerWellColor(float u, float v) const {
                           [this](int a, int b) { return square_wells_[a][b]; });
 }
 
+std::vector<uint32_t> CColorMixCanvas::LoadedPaint(bool square) const {
+    std::vector<uint32_t> colours;
+    if (!square && flat_loaded_) colours.assign(flat_wells_.begin(), flat_wells_.end());
+    if (square && square_loaded_)
+        for (const MixerWells& row : square_wells_)
+            colours.insert(colours.end(), row.begin(), row.end());
+    return colours;
+}
+
+void CColorMixCanvas::LoadPaint(std::span<const uint32_t> colours, bool reversed) {
+    if (colours.size() == kMixerWells) {
+        std::ranges::copy(colours, flat_wells_.begin());
+        flat_loaded_ = true;
+        reversed_ = reversed;
+    } else if (colours.size() == kMixerWells * kMixerWells) {
+        for (size_t row = 0; row < kMixerWells; ++row)
+            std::ranges::copy(colours.subspan(row * kMixerWells, kMixerWells), square_wells_[row].begin());
+        square_loaded_ = true;
+    }
+}
+
 void InvalidateMixerWells() { g_ColorMixCanvas.InvalidateWells(); }
 
 bool GetMixerBrushWells(uint32_t* wells, uint32_t* copy, bool& reversed) {

@@ -68,6 +68,11 @@ public:
     bool ChargeWellFromMixer() const { return square_loaded_; }
     uint32_t MixerWellColor(float u, float v) const;
 
+    // For scripts: the row of 100 or the square of 10,000 colours, none when it isn't loaded.
+    std::vector<uint32_t> LoadedPaint(bool square) const;
+    void LoadPaint(std::span<const uint32_t> colours, bool reversed);
+    bool IsReversed() const { return reversed_; }
+
 private:
     gCRPoint Range(const MixerDisplay&) const;
     gCRPoint Corner(const MixerDisplay&) const;

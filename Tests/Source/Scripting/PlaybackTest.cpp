@@ -5,6 +5,7 @@
 #include "Source/Colour/ColourTokens.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Undo/UndoCommands.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/RecordingSessions.h"
 #include "Source/Scripting/ScriptStore.h"
 #include "Source/Scripting/SessionChannel.h"
@@ -137,6 +138,7 @@ TEST_F(Playback, ReadsOldStrokes) {
     token_end(old.get());
     const Channel renewed(token_start(kResourceSession, kScriptSession));
     renewed->flags |= session_channel::kReceivesAll;
+    recorded_document = doc;
     Play(old->first_chunk_id);
     const std::vector<uint8_t> expected{0, 1,  0, 0, 0, 0, 0, 8, 1, 0x4F, 0,    0,    0, 0, 0, 48, 0, 2, 0, 100, 0, 0,
                                         0, 50, 0, 0, 0, 0, 0, 9, 0, 1,    0,    0,    0, 0, 0, 0,  0, 0, 0, 0,   0, 1,
@@ -163,12 +165,14 @@ TEST_F(Playback, SurvivesDamagedStrokes) {
         rec_token_direct(session.get(), token_stroke_start);
         for (int j = 0; j < 12; ++j) {
             const int16_t token = kTokens[random() % std::size(kTokens)];
-            std::string payload(random() % 50, '\0');
+            std::string payload(2 * (random() % 25), '\0');
             for (char& byte : payload)
                 byte = static_cast<char>(random() >> 8);
             if (payload.size() > 2 && random() % 2) payload[0] = 0; // a likely number of points
-            rec_c_string_direct(session.get(), token, payload);
-            session->data[session->data.size() - (payload.size() + 2) / 2 * 2 - 5] = random() % 64; // flags
+            const auto size = static_cast<int32_t>(payload.size());
+            const token_header header{token, static_cast<uint16_t>(random() % 64), kTokenHeaderSize + size};
+            token_put_inner(session.get(), &header, kTokenHeaderSize, kItemHeader);
+            token_put_inner(session.get(), payload.data(), size, kItemBytes);
         }
         token_end(session.get());
         Play(session->first_chunk_id);

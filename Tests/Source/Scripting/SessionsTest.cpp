@@ -28,14 +28,14 @@ TEST_F(Sessions, KnowTheWholeVocabulary) {
     }
     for (int16_t number = 1; number <= kLastParameter; ++number)
         EXPECT_TRUE(find_parameter(number)->taken) << number;
-    EXPECT_EQ(registered_keywords().size(), 486u);
+    EXPECT_EQ(registered_keywords().size(), 488u);
     EXPECT_EQ(Alerts(), "(missing)");
 
     register_token(82, proc_start_time, kAlways);
-    register_token(340, proc_start_time, kAlways);
+    register_token(kLastToken + 1, proc_start_time, kAlways);
     register_keyword_alternate("posterize", proc_start_time, true);
     EXPECT_EQ(find_token(82)->handler, nullptr);
-    EXPECT_EQ(registered_keywords().size(), 486u);
+    EXPECT_EQ(registered_keywords().size(), 488u);
 }
 
 TEST_F(Sessions, AreStoredBigEndian) {
@@ -48,7 +48,6 @@ TEST_F(Sessions, AreStoredBigEndian) {
         {[](auto* c) { rec_short_parameter_change_direct(c, 4, 1); }, {0, 6, 0, 4, 0, 0, 0, 10, 0, 1}},
         {[](auto* c) { rec_pascal_string_direct(c, 47, PStr("Sun!")); },
          {0, 47, 0, 0, 0, 0, 0, 14, 4, 'S', 'u', 'n', '!', 0}},
-        {[](auto* c) { rec_c_string_direct(c, 47, "Sun"); }, {0, 47, 0, 0, 0, 0, 0, 12, 'S', 'u', 'n', 0}},
         {[&](auto* c) { token_put_inner(c, shorts, 4, kItemShorts); }, {0, 1, 0xFF, 0xFE}},
         // The number of an AIFF file's sampling rate, in words with their low byte first.
         {[&](auto* c) { token_put_inner(c, &rate, 8, kItemDouble); },
@@ -164,7 +163,7 @@ TEST_F(Sessions, RefuseDamagedHeaders) {
                      uint8_t(length >> 8), uint8_t(length)};
     };
     for (const auto& [token, length] :
-         {std::pair{340, 8u}, {-1, 8u}, {49, 0u}, {49, 6u}, {49, 9u}, {49, 0x1000000u}, {49, 0xFFFFFFF8u}}) {
+         {std::pair{kLastToken + 1, 8u}, {-1, 8u}, {49, 0u}, {49, 6u}, {49, 9u}, {49, 0x1000000u}, {49, 0xFFFFFFF8u}}) {
         session_channel channel = InMemory(header(token, length));
         token_header read;
         EXPECT_EQ(session_get_bytes(&channel, &read, 8, kItemHeader), kSessionBad) << token << ' ' << length;

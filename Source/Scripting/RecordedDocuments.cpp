@@ -1,0 +1,133 @@
+#include "Source/Scripting/RecordedDocuments.h"
+
+#include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/Dialogs.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/Alerts.h"
+#include "Source/Dialogs/Progress.h"
+#include "Source/Document/Picture.h"
+#include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Scripting/Recording.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
+
+#include <algorithm>
+#include <utility>
+
+canvas* recorded_document = nullptr;
+
+namespace {
+
+bool begun = false; // the recording has named a document
+
+bool is_pad(const canvas& doc) {
+    const UmbrEditArea* area = doc.GetEditArea();
+    return area && area->vuvudAzo;
+}
+
+void rec_name(int16_t token) {
+    begun = true;
+    rec_pascal_string(token, PStr(canvas::main_buffer->getFileName().StrGet()));
+    recorded_document = canvas::main_buffer;
+}
+
+} // namespace
+
+// --- Recording
+
+void begin_recorded_documents() {
+    begun = false;
+    recorded_document = nullptr;
+    if (canvas::main_buffer && !is_pad(*canvas::main_buffer)) rec_document_name();
+}
+
+void rec_document_name() {
+    if (is_recording()) rec_name(token_document_name);
+}
+
+void rec_current_document() {
+    const canvas* doc = canvas::main_buffer;
+    if (doc && doc != recorded_document && !is_pad(*doc) && is_recording())
+        rec_name(begun ? token_change_file : token_document_name);
+}
+
+bool belongs_in_recording(const token_header& header) {
+    const token_entry* entry = find_token(header.token);
+    if (!entry || header.token == token_change_file || header.token == token_document_name) return true;
+    const canvas* doc = canvas::main_buffer;
+    if (entry->flags & kSwitchesDocument) { // done already
+        begun = true;
+        recorded_document = header.token == token_close ? nullptr : canvas::main_buffer;
+    } else if (entry->conditions & kDocument && doc) {
+        if (is_pad(*doc)) return false;
+        rec_current_document();
+    }
+    return true;
+}
+
+// --- Playing
+
+namespace {
+
+bool is_open(const canvas* doc) { return std::ranges::find(buffers, doc) != buffers.end(); }
+
+std::set<const canvas*>& own_documents(playback_state& state) {
+    return state.previous ? own_documents(*state.previous) : state.own_documents;
+}
+
+} // namespace
+
+canvas* find_recorded_document(const playback_state& state, const unsigned char* name) {
+    const auto known = state.documents.find(std::string(TextOf(name)));
+    if (known != state.documents.end() && is_open(known->second)) return known->second;
+    const auto found = std::ranges::find_if(buffers, [name](const canvas* doc) {
+        return IdenticalString(PStr(doc->getFileName().StrGet()), name, nullptr) == 0;
+    });
+    return found == buffers.end() ? nullptr : *found;
+}
+
+DocumentWatch::DocumentWatch() : open_(buffers.size()) {}
+
+void DocumentWatch::TakeNote(playback_state& state) const {
+    for (size_t i = open_; i < buffers.size(); ++i) {
+        own_documents(state).insert(buffers[i]);
+        const auto has_name = [i](const auto& known) { return known.second == buffers[i]; };
+        if (std::ranges::none_of(state.documents, has_name))
+            state.documents[buffers[i]->getFileName().StrGet()] = buffers[i];
+        state.missing_document.clear();
+    }
+}
+
+bool has_recorded_document(playback_state& state) {
+    constexpr int16_t kNotOpen = 902, kCancel = 2;
+    if (state.missing_document.empty()) return true;
+    if (std::exchange(state.told_of_missing, true)) return false;
+    ParamText(nullptr, PStr(state.missing_document), nullptr, nullptr);
+    aborted = stop_cancel_alert(kNotOpen) == kCancel;
+    return false;
+}
+
+bool close_recorded_document(playback_state& state) {
+    canvas* doc = canvas::main_buffer;
+    const bool own = own_documents(state).erase(doc);
+    if (!own && !NoAlerts && !test_changes(doc)) {
+        aborted = true;
+        return false;
+    }
+    return close_file(false);
+}
+
+bool proc_document_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
+    struct document_name {
+        Str255 text = {};
+    } name;
+    static constexpr token_field kFields[] = {{nullptr, kStringField, offsetof(document_name, text), 1, 0, {93}}};
+    if (!handle_fields(token_document_name, kFields, &name, mode, channel, header, cursor, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    playback_state& state = played_state(cursor);
+    if (canvas::main_buffer && state.missing_document.empty())
+        state.documents[std::string(TextOf(name.text))] = canvas::main_buffer;
+    return true;
+}

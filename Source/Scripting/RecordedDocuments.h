@@ -1,0 +1,40 @@
+// Which document a script works on. A recording follows the user from picture to picture, and names one whenever a
+// replay would otherwise stand on another; playback finds the same ones again by these names.
+#pragma once
+
+struct canvas;
+struct playback_state;
+struct token_header;
+
+// --- Recording
+
+// The one on which a replay would stand now; null when that can't be told.
+extern canvas* recorded_document;
+
+// A recording begins on the current document, whatever a replay will begin on.
+void begin_recorded_documents();
+// Names the current document, unless a replay stands on it already.
+void rec_current_document();
+// Says how the current document is called, after a command that has made it under a name that depends on others.
+void rec_document_name();
+// Whether a token that the user's work gives belongs into the recording. What is done to the brush creator's pad does
+// not; and a document that has come to the front by itself is named before anything is done to it.
+bool belongs_in_recording(const token_header& header);
+
+// --- Playing
+
+// The open document that the script calls so; null when there is none.
+canvas* find_recorded_document(const playback_state& state, const unsigned char* name);
+// Takes note of the documents that a token has opened.
+class DocumentWatch {
+public:
+    DocumentWatch();
+    void TakeNote(playback_state& state) const;
+
+private:
+    size_t open_;
+};
+// What a script does to a document that isn't open is left out, when the user agrees. False: left out or stopped.
+bool has_recorded_document(playback_state& state);
+// Closes the current document. The user is asked first when it isn't the script's own and has changes.
+bool close_recorded_document(playback_state& state);
