@@ -3,6 +3,7 @@
 #include "Platform/Basics/Memory.h"
 #include "Platform/Drawing/QuickDraw.h"
 #include "Platform/Events/CarbonEvents.h"
+#include "Platform/Windows/Windows.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
@@ -12,7 +13,6 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
@@ -63,7 +63,6 @@ bool build_btn_proc() {
 void toggle_auto_build_brush() {
     prefs.auto_build_brush = !prefs.auto_build_brush;
     write_prefs_records();
-    menu_update();
 }
 
 void brush_size_change(const DocEvent& e) {

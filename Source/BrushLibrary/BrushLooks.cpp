@@ -320,7 +320,6 @@ bool set_brush_looks(const std::string& name) {
         save_frames_on_playback = frames;
     }
     if (is_recording()) record_state_stuff();
-    menu_update();
     return played;
 }
 

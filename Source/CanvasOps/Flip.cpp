@@ -17,7 +17,6 @@
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/DigitalWet.h"
 
 namespace {
@@ -133,7 +132,6 @@ void flip(bool sideways, int16_t token) {
         return;
     inval_picture_rect(doc, nullptr);
     doc->dirty = true;
-    menu_update();
     rec_token(token);
 }
 

@@ -3,11 +3,11 @@
 #include "Platform/Basics/Rounding.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Distortion/Mosaic.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -22,7 +22,6 @@
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/Marquee.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
@@ -258,7 +257,6 @@ void GeometryChange::Finish() {
     done_with_undo();
     show_geometry(doc);
     doc.dirty = true;
-    menu_update();
 }
 
 bool GeometryChange::Fail() {
@@ -286,9 +284,7 @@ void show_geometry(canvas& doc) {
         area->GetDocWindow()->UpdateScrollBarPositions();
         area->GetDocWindow()->UpdateZoomControls();
     }
-    mask_list_reset();
-    flo_reset(true);
-    update_void_dispatcher(UpdateCategory::DocumentSize, true);
+    note_change(Change::document);
 }
 
 Rect mapped_rect(const Rect& r, const place_map& map) {

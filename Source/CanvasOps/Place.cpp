@@ -5,7 +5,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Events/EventQueue.h"
 #include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/OutlineDialog.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
@@ -166,6 +165,5 @@ bool do_place(ref_trans t, canvas* source, bool retain_mask, bool use_pyramid, c
     select_floater(doc, item, true, false, false);
     rec_place(path, t, retain_mask, use_pyramid);
     set_tool(ToolNumber::LayerAdjuster);
-    flo_reset(true);
     return true;
 }

@@ -200,7 +200,6 @@ void replace_layer(canvas* doc, layer* old, layer* made, int16_t token) {
     select_floater(doc, made, true, false, false);
     recompute_group_rects(doc);
     doc->dirty = true;
-    flo_reset(true);
     rec_token(token);
 }
 
@@ -296,7 +295,6 @@ bool set_reference_transform(layer* item, ref_trans t, bool retain_mask, int16_t
     recompute_group_rects(doc);
     inval_floating_selection(doc, item);
     doc->dirty = true;
-    menu_update();
     return true;
 }
 

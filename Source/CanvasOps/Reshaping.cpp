@@ -2,7 +2,6 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Source/CanvasOps/GeometryUndo.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Dialogs/Alerts.h"
@@ -161,7 +160,6 @@ bool all_or_nothing(canvas& doc, const wchar_t* undo_name, const std::function<b
     undo(true);
     rec_undo();
     doc.Invalidate();
-    flo_reset(true);
     return false;
 }
 

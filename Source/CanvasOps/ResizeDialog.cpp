@@ -20,7 +20,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
 
@@ -238,6 +237,5 @@ void CMDResize(const CMDParams& params) {
     } else if (per_inch != doc->resolution) {
         SetResolution(*doc, per_inch);
     }
-    menu_update();
     update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }

@@ -1,7 +1,6 @@
 #include "Source/ContentLibraries/ImagePortfolio.h"
 
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/ContentLibraries/LibraryTokens.h"
 #include "Source/Core/FileTypeMap.h"
@@ -19,7 +18,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 // --- Files
@@ -117,8 +115,6 @@ bool place(canvas& doc, Point where, const std::string& name) {
     doc.dirty = true;
     inval_picture_rect(&doc, &item->bounds);
     set_tool(ToolNumber::LayerAdjuster);
-    mask_list_reset();
-    flo_reset(true);
     return true;
 }
 
@@ -130,7 +126,6 @@ bool place_portfolio_item(Point where, const std::string& name) {
     placement values{where.h, where.v};
     SetPascal(values.name, name);
     rec_fields(token_portfolio_place, kPlacement, &values);
-    menu_update();
     return true;
 }
 

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/LibraryKinds.h"
 #include "Source/ContentLibraries/Nozzles.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -20,7 +19,6 @@
 #include "Source/FileIO/RememberedFolders.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Workspaces/ContentsManager.h"
 
 // --- From a group
@@ -83,8 +81,6 @@ void group_to_structured_clone(cruiser_group& group) {
     if (!doc || !make_edit_window(doc, false)) return;
     doc->effect_rect = doc->whole();
     doc->dirty = true;
-    flo_reset(true);
-    menu_update();
 }
 
 // --- From a file
@@ -183,7 +179,6 @@ bool take_as_nozzle(canvas* doc, const std::optional<NozzleLayout>& layout) {
     }
     set_hose_source(doc, *layout);
     rec_nozzle_load();
-    menu_update();
     return true;
 }
 

@@ -21,7 +21,6 @@
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
 
 picture* structured_clone_source = nullptr;
@@ -47,7 +46,6 @@ bool instantiate_nozzle(const StoredItem& item) {
         dispose_picture_scrap(std::exchange(current_nozzle_from_library, made));
         set_hose_source(made, layout);
     }
-    menu_update();
     return made;
 }
 
@@ -176,7 +174,6 @@ void check_out_nozzle() {
         dirty_selection(&whole);
         rec_token(token_check_out_nozzle);
     }
-    menu_update();
 }
 
 void add_sclone_to_nozzle_library() {

@@ -21,7 +21,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/Fill/FillBitset.h"
 #include "Source/Shell/ChangedSettings.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/Impasto.h"
 
 Fixed pattern_scale = kFixedOne, pattern_offset = 0;
@@ -46,7 +45,6 @@ bool instantiate_pattern(const StoredItem& item) {
         set_clone_to_pattern(made);
         dispose_picture_scrap(previous);
     }
-    menu_update();
     return made;
 }
 
@@ -97,7 +95,6 @@ void define_pattern(canvas& doc, int16_t token) {
     doc.wrap_kind = PatternType::Rectangular + 1;
     set_clone_to_pattern(&doc);
     rec_token(token);
-    menu_update();
 }
 
 struct pattern_options {
@@ -236,7 +233,6 @@ void check_out_pattern() {
         set_clone_to_pattern(doc);
         rec_token(token_check_out_pattern);
     }
-    menu_update();
 }
 
 void add_image_to_pattern_library() {

@@ -6,6 +6,7 @@
 
 struct DialogHooks {
     void (*alert_comes)() = [] {};
+    void (*before_waiting)() = [] {};     // a dialog waits for the next event
     void (*pointer_changes)() = [] {};    // before it gets another picture
     void (*modal)(bool on) = [](bool) {}; // a modal dialog opens or closes; they may nest
     void (*other_event)(const EventRecord&, DialogRef) = [](const EventRecord&, DialogRef) {}; // not the dialog's own

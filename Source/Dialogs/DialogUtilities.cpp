@@ -5,6 +5,7 @@
 #include "Platform/Look/Look.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/Monitors.h"
 #include "Source/Fonts/TextDrawing.h"
@@ -120,6 +121,7 @@ bool IsActiveButton(DialogRef dialog, int16_t item) {
 }
 
 bool GetModalEvent(EventMask mask, EventRecord* event, int32_t sleep) {
+    dialog_hooks.before_waiting();
     Point mouse;
     GetGlobalMouse(&mouse);
     Region pixel;

@@ -12,7 +12,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 
@@ -81,7 +80,6 @@ void align_proc(int16_t h_just, int16_t v_just) {
     done_with_undo();
     recompute_group_rects(doc);
     doc->dirty = true;
-    menu_update();
 }
 
 bool proc_align(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

@@ -1,5 +1,6 @@
 #include "Source/Document/ChangedFlag.h"
 
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -12,7 +13,7 @@ CChangesBool& CChangesBool::operator=(bool changed) {
     value = changed;
     canvas* doc = canvas::main_buffer;
     if (!changed || !doc) return *this;
-    m_MainLoopChange = true;
+    note_change(Change::pixels);
     if (!doc->thumbnails) return *this;
     doc->thumbnails->DirtyCombined();
     if (const mask_entry* mask = doc->get_selected_mask(); mask && mask->mask) {

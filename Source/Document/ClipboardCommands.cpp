@@ -59,7 +59,6 @@ bool goes_to_text(canvas* doc, int16_t command) {
     auto* text = dynamic_cast<text_cruiser*>(doc->current_layer);
     if (!text || !text->selected || CToolSelector::CurrentTool() != ToolNumber::Text) return false;
     text_edit_command(text, command);
-    menu_update();
     return true;
 }
 
@@ -245,7 +244,6 @@ bool copy() {
     scrap_cruiser = copied;
     promise_picture();
     rec_token(token_copy);
-    menu_update();
     return true;
 }
 
@@ -265,7 +263,6 @@ void cut() {
             redo_floating_picture();
         }
     }
-    menu_update();
     rec_token(token_cut);
 }
 
@@ -281,7 +278,6 @@ void clear(UmbrEditArea* area, bool with_undo) {
         else
             clear_by_tool(*area, doc);
     }
-    menu_update();
     if (with_undo) rec_token(token_clear);
 }
 
@@ -361,7 +357,6 @@ bool paste_into_new_picture() {
     if (doc->selection_pixels) dirty_selection(nullptr);
     doc->dirty = true;
     doc->Invalidate();
-    menu_update();
     rec_token(token_paste_into_picture);
     rec_document_name();
     return true;

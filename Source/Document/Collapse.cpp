@@ -24,7 +24,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeRaster.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/Impasto.h"
@@ -257,8 +256,6 @@ layer* collapse_group(cruiser_group* group) {
     add_undo_insert(flat, nullptr);
     add_undo_delete(group, nullptr);
     if (was_current) set_floating_picture(doc, flat);
-    flo_reset(true);
-    menu_update();
     inval_floating_selection(doc, flat);
     return flat;
 }

@@ -6,10 +6,12 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 
 cruiser* cruiser::active_cruiser = nullptr;
@@ -103,7 +105,7 @@ cruiser* set_floating_picture(canvas* doc, cruiser* item) {
         if (clone_tracing) toggle_tracing_paper(true);
         doc->InvalidateEmbeddedCloneSource();
     }
-    doc->current_layer = item;
+    const bool other = std::exchange(doc->current_layer, item) != item;
     doc->dirty = true;
     doc->selected = !item;
     if (item) {
@@ -112,7 +114,11 @@ cruiser* set_floating_picture(canvas* doc, cruiser* item) {
         doc->floater_mask_on = false;
         doc->floater_mask_inverted = false;
     }
-    if (doc == canvas::main_buffer) cruiser::active_cruiser = item;
+    if (doc == canvas::main_buffer) {
+        cruiser::active_cruiser = item;
+        if (other) mask_list_reset();
+        note_change(Change::layers);
+    }
     return cruiser::active_cruiser;
 }
 

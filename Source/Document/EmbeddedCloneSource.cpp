@@ -2,7 +2,6 @@
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/Engines/Resample.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/Qz/UnicodeString.h"
@@ -25,7 +24,6 @@
 #include "Source/Selections/FloatingSelection.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/StyleChoice.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -44,7 +42,10 @@ std::string canvas_text(const wchar_t* key) {
     return {text + 1, text + 1 + text[0]};
 }
 
-void tell_palettes(bool embedded) { update_short_dispatcher(UpdateCategory::CloneSource, embedded, false); }
+void tell_palettes(bool embedded) {
+    update_short_dispatcher(UpdateCategory::CloneSource, embedded, false);
+    update_void_dispatcher(UpdateCategory::CloneSource, false);
+}
 
 // In the middle of the document, and no larger than it.
 layer* layer_of_source(canvas& doc, canvas& source) {
@@ -95,8 +96,6 @@ void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
     done_with_undo();
     dirty = true;
     InvalidateEmbeddedCloneSource();
-    mask_list_reset();
-    flo_reset(true);
     Invalidate();
     UpdateToCurrentAPStyle();
     tell_palettes(true);
@@ -120,7 +119,6 @@ void canvas::EmbedCloneSourceFromSelf() {
     file_type->SetFileType(UmbrFileType::Riff);
     UpdateWindowTitle();
     Invalidate();
-    menu_update();
 }
 
 void canvas::UpdateEmbeddedCloneSource() {

@@ -20,7 +20,6 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Shapes/Shape.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
@@ -222,7 +221,6 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
     if (select) {
         select_floater(doc, item, true, false, false);
         inval_floating_selection(doc, item);
-        menu_update();
     }
     return item;
 }

@@ -22,7 +22,6 @@
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeRaster.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 
 namespace {
@@ -242,8 +241,8 @@ void for_all_floaters_no_text(cruiser_group* group, void (*fn)(cruiser*)) {
 
 void redo_flo_list() {
     init_flo_list();
-    update_void_dispatcher(UpdateCategory::LayerList, true);
-    update_layer_corner_info(true);
+    update_void_dispatcher(UpdateCategory::LayerList, false);
+    update_layer_corner_info(false);
     enable_disable_objects_in_updt_cat(can_align_to_path(), UpdateCategory::AlignToPath, true);
 }
 
@@ -281,14 +280,10 @@ bool group_items(bool no_undo) {
         step->has_variants = step->variant_one = true;
     }
 
-    flo_reset(true);
     compute_group_rect(group);
     set_floating_picture(doc, nullptr);
     set_floating_picture(doc, group);
     inval_floating_selection(doc, group);
-    mask_list_reset();
-    flo_reset(true);
-    menu_update();
     return true;
 }
 
@@ -297,9 +292,6 @@ void ungroup_items() {
     if (!doc || !doc->current_layer) return;
     const RecordingPause pause;
     for_all_selected_floaters(ungroup_one_item);
-    mask_list_reset();
-    flo_reset(true);
-    menu_update();
 }
 
 void ungroup_one_item(cruiser* item) {

@@ -8,7 +8,6 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Selections/Masks/LayerMasks.h"
-#include "Source/Shell/MenuBar.h"
 
 namespace {
 
@@ -152,5 +151,4 @@ void PixelEdit::commit() {
     if (doc.current_layer && layer_mask_of(target_.mask())) doc.current_layer->SetCacheDirty(true);
     inval_picture_rect(&doc, &area_);
     doc.dirty = true;
-    menu_update();
 }

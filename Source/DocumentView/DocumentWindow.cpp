@@ -200,7 +200,6 @@ void UmbrDocWindow::OnActivate(bool active) {
         CToolSelector::Instance()->EraseGhost(edit_area, false);
     }
     if (edit_area->vuvudAzoHandler) edit_area->vuvudAzoHandler->activate_event(active, false);
-    menu_update();
 }
 
 // --- Full screen

@@ -130,7 +130,6 @@ OSErr EditWinReceiveDropHandler(WindowRef window, void*, DragRef drag) {
         const std::optional<ImagePixels> image = picture_of(drag, item);
         if (!image || !insert_around(*image, middle)) return dragNotAcceptedErr;
     }
-    menu_update();
     return noErr;
 }
 

@@ -28,7 +28,6 @@ void toggle_screen_mode() {
         window->window_into_full_screen();
     area.Show(true);
     CurrentHost().SetFullScreen(window->isFullScreenMode());
-    menu_update();
 }
 
 void toggle_color_management() {
@@ -37,7 +36,6 @@ void toggle_color_management() {
     color_squares_update(true, true);
     update_void_dispatcher(UpdateCategory::GradPreview, false);
     update_void_dispatcher(UpdateCategory::LinearGrad, false);
-    menu_update();
     for (canvas* doc : buffers)
         if (UmbrEditArea* area = doc->GetEditArea()) area->UpdateWindowTitle();
     inval_all_buffers();

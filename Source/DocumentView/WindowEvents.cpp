@@ -135,7 +135,6 @@ void EDI__mouse_down_event(const DocEvent& e) {
         if (CToolSelector::CurrentTool() == ToolNumber::Text || !HandleSpaceKey(e)) Tool().OnMouseDown(e);
     } else if (e.canvas->rulers && e.canvas->rulers->shown && local.h < r.right && local.v < r.bottom) {
         ruler_hit(e);
-        menu_update();
     }
     if (UmbrEditArea::GetFromWindow(e.window) == e.area) ShowChanged(e);
 }

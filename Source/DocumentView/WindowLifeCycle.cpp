@@ -6,7 +6,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Host/Host.h"
 #include "Source/CanvasOps/Crop.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Core/ResourceHelpers.h"
@@ -14,6 +13,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Monitors.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/PicturePixels.h"
@@ -299,9 +299,8 @@ void goto_buffer(canvas* doc) {
     update_void_dispatcher(UpdateCategory::View, true);
     UmbrEditArea::invalidateBrushGhost();
     mask_list_reset();
-    flo_reset(true);
+    note_change(Change::document);
     show_frame_stack(doc ? doc->frame_stack : nullptr);
-    menu_update();
     const int16_t tool = CToolSelector::CurrentTool();
     if (doc && (tool == ToolNumber::MagicWand || tool == ToolNumber::Crop)) {
         do_selection_none(doc);
@@ -376,7 +375,6 @@ void canvas_clear(canvas* doc) {
     done_with_undo();
     doc->dirty = true;
     doc->Invalidate();
-    menu_update();
 }
 
 // --- Closing

@@ -88,7 +88,6 @@ void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre) {
     update_zoom_menus();
     area->UpdateWindowTitle();
     redo_windows_menu();
-    menu_update();
 }
 
 // --- The steps of the commands and of the menu

@@ -57,7 +57,6 @@ AIErr Run(const FileFormat& format, int32_t option, const FSSpec& file, std::str
     AIErr error = format.plugin->Send(kAIFormatParameters, message);
     if (!error) error = format.plugin->Send(kAIGoFormat, message);
     finish_plugin_art();
-    menu_update();
     return error;
 }
 

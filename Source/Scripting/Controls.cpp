@@ -6,6 +6,7 @@
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Changes.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/Lists/ScriptSelector.h"
@@ -140,7 +141,7 @@ void session_begin() {
 void session_finished() {
     full_playback = single_stepping = play_paused = false;
     show_buttons(false, false, false);
-    menu_update();
+    note_change(Change::commands);
 }
 
 void session_exit_playback_single_step() {

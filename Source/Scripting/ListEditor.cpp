@@ -233,7 +233,6 @@ void scr_reset(bool rebuild) {
     if (rebuild) read_rows();
     scr_start_index = std::clamp(scr_start_index, 0, std::max(row_count() - kRowsShown, 0));
     update_void_dispatcher(UpdateCategory::ScriptList, false);
-    menu_update();
 }
 
 void new_script_btn_proc() {

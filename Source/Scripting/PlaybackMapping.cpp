@@ -2,7 +2,6 @@
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/LayerTree.h"
@@ -160,7 +159,6 @@ bool set_float_path(const unsigned char* path) {
     set_floating_picture(document, nullptr);
     for_all_floaters_including_group(document, [](cruiser* item) { item->selected = false; });
     const bool found = path[0] == 0 || select_by_path(*document, *document, TextOf(path));
-    flo_reset(true);
     return found;
 }
 

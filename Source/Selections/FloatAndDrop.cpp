@@ -1,7 +1,6 @@
 #include "Source/Selections/FloatAndDrop.h"
 
 #include "Platform/Basics/Resources.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
@@ -51,15 +50,6 @@ int16_t tran_yoff = 0;
 
 // --- The current layer
 
-namespace {
-
-void show_layers(bool redo_list) {
-    mask_list_reset();
-    flo_reset(redo_list);
-}
-
-} // namespace
-
 void take_mask_flags(canvas* doc, const cruiser* item) {
     const auto* pixels = item && item->has_pixels() ? static_cast<const layer*>(item) : nullptr;
     doc->floater_mask_on = pixels && pixels->mask_on;
@@ -92,7 +82,6 @@ void deselect_floater(canvas* doc, bool record) {
     if (doc->current_layer) doc->current_layer->selected = false;
     set_floating_picture(doc, nullptr);
     update_layer_corner_info(true);
-    show_layers(false);
     if (record) rec_token_and_flags(token_deselect, 0);
 }
 
@@ -108,19 +97,16 @@ void select_floater(canvas* doc, cruiser* item, bool show_tool_state, bool exten
         if (const RecordingPause pause; item->kind == CruiserKind::Shape) do_selection_none(doc);
     }
     inval_floating_selection(doc, item);
-    menu_update();
     if (show_tool_state) show_layer_adjuster_state();
     if (show_tool_state && item && item->kind == CruiserKind::Shape)
         update_bool_dispatcher(UpdateCategory::ShapeFill, item->flags & kCruiserFilled, false);
     if (record) rec_item_selection_path(false);
     flo_accomodate();
-    show_layers(false);
 }
 
-void activate_canvas(canvas* doc, bool update_menus) {
+void activate_canvas(canvas* doc, bool) {
     deselect_floater(doc, true);
     deselect_all_control_points_in(doc);
-    if (update_menus) menu_update();
 }
 
 // --- Floating
@@ -205,8 +191,6 @@ bool float_selection(canvas* doc, picture* source, bool rectangular, bool copy, 
     }
     put_float(nullptr, recorded);
     flo_accomodate();
-    show_layers(true);
-    menu_update();
     return true;
 }
 
@@ -281,8 +265,6 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
     recompute_group_rects(doc);
     if (drop_store_mask) show_dropped_selection(doc);
     doc->dirty = true;
-    show_layers(true);
-    menu_update();
 }
 
 } // namespace
@@ -338,7 +320,6 @@ void move_floater(cruiser* item, int16_t dh, int16_t dv) {
     inval_floating_selection(doc, item);
     if (!doc || doc->dirty) return;
     doc->dirty = true;
-    menu_update();
 }
 
 void translate_floater(cruiser* item) { move_floater(item, tran_xoff, tran_yoff); }
@@ -358,8 +339,6 @@ void move_selected_floaters(canvas* doc, int16_t dh, int16_t dv, bool own_step) 
     recompute_group_rects(doc);
     doc->dirty = true;
     rec_float_delta_move(dh, dv);
-    show_layers(false);
-    menu_update();
 }
 
 bool duplicate_selected_floaters(canvas* doc) {
@@ -377,7 +356,6 @@ bool duplicate_selected_floaters(canvas* doc) {
     doc->dirty = true;
     rec_token(token_float_duplicate);
     flo_accomodate();
-    show_layers(true);
     return true;
 }
 

@@ -4,7 +4,6 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Dialogs/Alerts.h"
@@ -256,9 +255,6 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     if (drop_store_mask) select_coverage_of(doc, item);
     inval_floating_selection(doc, holder);
     doc->dirty = true;
-    mask_list_reset();
-    flo_reset(true);
-    menu_update();
     return true;
 }
 

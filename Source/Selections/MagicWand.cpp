@@ -145,7 +145,6 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     frisket_draw_select(kDrawInside);
     done_with_undo();
     doc->dirty = true;
-    menu_update();
 }
 
 // --- In scripts

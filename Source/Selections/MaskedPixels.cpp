@@ -26,7 +26,6 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
@@ -236,7 +235,6 @@ void do_pixel_delete(canvas* doc, bool floaters_only, bool include_floaters) {
     } else if (is_floating(doc)) {
         delete_layers(doc, token_backspace);
     }
-    menu_update();
 }
 
 void CMDSelectionDelete(const CMDParams&) {

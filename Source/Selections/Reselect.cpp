@@ -10,7 +10,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/Underpainting.h"
 
 frisket_backup::frisket_backup(canvas* doc, bool whole_canvas) : owner(doc) {
@@ -72,7 +71,6 @@ void do_selection_reselect(canvas* doc) {
         doc->reselect->restore();
     }
     if (show_again(doc)) rec_token(token_reselect);
-    menu_update();
 }
 
 bool can_reselect() {

@@ -65,7 +65,6 @@ void show_new_selection(canvas* doc) {
     external_set_pencil(kDrawInside);
     doc->_screen_bounding_rect(&doc->effect_rect, &doc->effect_screen_rect);
     update_rt_corner_info(false);
-    menu_update();
 }
 
 // Only a selection that is in force can be added to or taken from.
@@ -116,7 +115,6 @@ void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, Selectio
         append_frisket(doc->friskets, path.release());
         change_friskets(doc);
     }
-    menu_update();
 }
 
 bool make_rect_selection(canvas* doc, const Rect& rect, SelectionStyle style, bool with_undo) {
@@ -180,7 +178,6 @@ void edit_rectangular_selection() {
 bool do_selection_none(canvas* doc) {
     if (!is_selection(doc, nullptr)) return false;
     take_out_of_force(doc);
-    menu_update();
     update_rt_corner_info(false);
     rec_deselect(true);
     return true;

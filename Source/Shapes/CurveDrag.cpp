@@ -133,6 +133,5 @@ bool do_curve_move(const DocEvent* e, fixed_pair from, fixed_pair to) {
     }
     path_changed(path);
     rec_drag(token_curve_move, from, to);
-    menu_update();
     return true;
 }

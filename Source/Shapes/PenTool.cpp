@@ -178,7 +178,6 @@ void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release) {
         };
     });
     rec_drag(token_shape_dig, press, release);
-    menu_update();
 }
 
 void redo_floating_picture_after_delete() {
@@ -249,7 +248,6 @@ fixed_pair change_wing(const DocEvent* e, const point_hit& hit, wing_change chan
     if (e) drag_point(*e, path, index, true, move);
     move(e ? wing : start + change.delta);
     path_changed(path);
-    menu_update();
     return wing - start;
 }
 

@@ -51,14 +51,12 @@ void move_selected_control_points(const std::vector<shape*>& paths, fixed_pair o
 void end_moving(const std::vector<shape*>& paths, fixed_pair total) {
     std::ranges::for_each(paths, path_changed);
     rec_place(token_control_point_move, total);
-    menu_update();
 }
 
 void end_pick(const DocEvent& e, bool drag) {
     control_point_shape_selection_scan();
     rec_full_selection_path();
     if (drag) control_point_trans_down(e);
-    menu_update();
 }
 
 // Without a shape the press begins a marquee.

@@ -162,7 +162,6 @@ void quick_curve_close() {
         path_changed(path);
     });
     if (begun) rec_token(token_quick_curve_close), rec_new_shape_attributes();
-    menu_update();
 }
 
 void quick_curve_step(PointStep step) {

@@ -57,7 +57,6 @@ void do_average(bool x, bool y) {
         if (std::exchange(shown, point.path) != point.path) path_changed(point.path);
     const int16_t values[] = {x, y};
     rec_fields(token_average, kAverageFields, values);
-    menu_update();
 }
 
 bool make_compound_legal(const UmbrEditArea*) {

@@ -1,8 +1,8 @@
 #include "Source/Shapes/ShapeEdit.h"
 
 #include "Platform/Basics/Time.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Core/Utilities.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -84,12 +84,7 @@ void path_changed(shape* path) {
     inval_shape_with_wings(owner);
 }
 
-void layers_changed() {
-    mask_list_reset();
-    flo_reset(true);
-    UpdateShapePB();
-    menu_update();
-}
+void layers_changed() { note_change(Change::layers); }
 
 void for_each_document_path(const std::function<void(shape*)>& visit) {
     for_each_shape(canvas::main_buffer, [&](shape* item) { for_each_path(item, visit); });

@@ -15,7 +15,6 @@
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeTools.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 
 using Tessary::Umbrane::Tools::CToolSelector;
@@ -216,7 +215,6 @@ void set_pb_shape_value(ShapeAttribute which, int32_t value) {
     colour_step = is_colour && StillDown() ? open_undo_step : nullptr;
     apply_to_selected_shapes(values, attribute_set().set(which));
     rec_set_shape_attributes(values, attribute_set().set(which));
-    menu_update();
 }
 
 void set_pb_shape_default(ShapeAttribute which, int32_t value) {

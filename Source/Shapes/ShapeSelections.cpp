@@ -75,7 +75,6 @@ bool shape_to_selection(canvas* doc, shape* item, SelectionStyle style, bool kee
         dispose_cruiser(item);
     }
     combine_with_selection(doc, std::move(path), style, record);
-    menu_update();
     return true;
 }
 

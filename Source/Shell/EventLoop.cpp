@@ -6,6 +6,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/DocumentView/DocumentWindow.h"
@@ -24,6 +25,7 @@
 #include "Source/Shell/IdleWork.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/PaletteSettings.h"
+#include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Tablet/Tablet.h"
@@ -81,6 +83,7 @@ void tell_desktop_of_documents() {
 void main_loop(bool clean) {
     Region tracking;
     while (!gDoneUmbrane && !CurrentHost().Gone()) {
+        show_changes();
         if (std::exchange(need_DrawMenuBar, false)) DrawMenuBar();
         tell_desktop_of_documents();
         Tessary::Umbrane::Tools::CToolSelector::Instance().DisposeEndedTools();
@@ -134,7 +137,6 @@ MainDispatcher& MainDispatcher::instance() {
 namespace {
 
 void Update(WindowRef window) {
-    update_thumbnails();
     BeginUpdate(window);
     {
         const PortGuard port(GetWindowPort(window));
@@ -150,7 +152,6 @@ void Activate(const EventRecord& event) {
     if (window_object* object = find_object(reinterpret_cast<WindowRef>(event.message))) object->activate_event(event);
     const WindowRef front = FrontWindow();
     if ((event.modifiers & activeFlag) && front && GetWindowKind(front) > 0) ActivateCurrentDocument(true);
-    menu_update();
 }
 
 void ChooseFromMenuBar(const std::function<int32_t()>& select, EventModifiers modifiers) {
@@ -226,6 +227,8 @@ int MainDispatcher::Dispatch(const EventRecord& event, IdleStateParams* idle, bo
         }
     }
     UpdateAfterTool();
+    // Whatever the user does may decide what can be chosen next.
+    if (event.what != nullEvent && event.what != updateEvt && !IsMouseMoved(event)) note_change(Change::commands);
     switch (event.what) {
     case nullEvent:
         ServePens();

@@ -56,8 +56,6 @@ void do_mouse_down(const EventRecord& event, bool = false);
 // Sets the cursor for the place of the pointer; answers within how many ticks it wants to be called again.
 uint32_t track_cursor(const EventRecord& event);
 extern Point cursor_point; // where the pointer was then, on the whole screen
-// Refreshes the lists of layers and masks after changes.
-void update_thumbnails();
 
 // For modal dialogs: deals with every event that is not the dialog's own. `redraw` draws over the current document
 // after its window has been updated. Always true.

@@ -2,10 +2,10 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Place.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -59,11 +59,6 @@ void do_brush_lab() {
 
 namespace {
 
-void RefreshLayersAndMasks() {
-    mask_list_reset();
-    flo_reset(true);
-}
-
 // A file keeps only the selection's bytes; where all of them say "outside" there is none.
 void TakeUpStoredSelection(canvas& doc) {
     if (!std::exchange(has_selection, false)) return;
@@ -71,7 +66,6 @@ void TakeUpStoredSelection(canvas& doc) {
     if (EmptyRect(&doc.selection_bounds)) return;
     constexpr int16_t kInside = 2;
     external_set_pencil(kInside);
-    menu_update();
 }
 
 bool FileOf(const canvas& doc, FSSpec* file) { return getCanvasFSSpecUsingPath(&doc, file) == noErr; }
@@ -89,7 +83,7 @@ bool show_read_document(canvas* doc) {
     const bool changed = doc->dirty;
     if (!make_edit_window(doc, false)) return false;
     Preprocess();
-    RefreshLayersAndMasks();
+    note_change(Change::document);
     TakeUpStoredSelection(*doc);
     take_up_frame_stack();
     doc->dirty = changed; // some tools let go of the current layer
@@ -133,7 +127,7 @@ void do_file_place() {
     if (!source) return;
     Str255 path = {};
     filepath(file, path);
-    if (place_image_reference(source, path)) RefreshLayersAndMasks();
+    if (place_image_reference(source, path)) note_change(Change::document);
 }
 
 bool filepath(const FSSpec& file, unsigned char* path) {
@@ -149,7 +143,6 @@ void document_was_saved(canvas& doc) {
     doc.UpdateWindowTitle();
     redo_windows_menu();
     doc.dirty = false;
-    menu_update();
 }
 
 namespace {
@@ -187,7 +180,6 @@ bool do_file_save(bool addToRecent, bool askWhenMissing, bool warnLosses) {
     if (!doc) return false;
     if (doc->frame_stack) {
         if (!save_current_frame(doc->frame_stack)) return false;
-        menu_update();
     } else {
         FSRef file;
         const bool ask = askWhenMissing && getCanvasFSRef(doc, &file) != noErr;
@@ -280,7 +272,6 @@ void do_file_revert(bool noConfirm) {
     if (!doc || (!noConfirm && caution_alrt(kQuestion) != kStdOkItemIndex)) return;
     if (doc->frame_stack) {
         revert_frame();
-        menu_update();
         return;
     }
     FSSpec file;
@@ -292,7 +283,7 @@ void do_file_revert(bool noConfirm) {
     if (!saved) return;
     replace_document(doc, saved);
     Preprocess();
-    RefreshLayersAndMasks();
+    note_change(Change::document);
     TakeUpStoredSelection(*saved);
     document_was_saved(*saved);
     rec_revert();

@@ -3,7 +3,6 @@
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/CanvasOps/Crop.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
@@ -15,10 +14,8 @@
 #include "Source/DocumentView/Tools/Tool.h"
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Selections/Marquee.h"
-#include "Source/Selections/Masks/ChannelList.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Preferences.h"
@@ -162,19 +159,4 @@ uint32_t track_cursor(const EventRecord& event) {
     }
     if (window_object* object = find_object(window)) object->track_cursor(LocalEvent(window, event));
     return overDocument ? kOverDocument : sleep;
-}
-
-// --- What shows the document's layers and masks
-
-void update_thumbnails() {
-    if (!CChangesBool::m_MainLoopChange || Button()) return;
-    if (CChangesBool::m_WasTracking) {
-        refresh_mask_list();
-        refresh_flo_list();
-    } else {
-        update_void_dispatcher(UpdateCategory::LayerList, false);
-        update_void_dispatcher(UpdateCategory::MaskList, false);
-    }
-    update_void_dispatcher(UpdateCategory::InfoPreview, false);
-    CChangesBool::m_MainLoopChange = CChangesBool::m_WasTracking = false;
 }

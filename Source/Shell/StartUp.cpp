@@ -18,6 +18,7 @@
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
+#include "Source/Shell/ShowChanges.h"
 #include "Source/Shell/Welcome/SplashScreen.h"
 
 ProcessSerialNumber gOurSN;
@@ -45,6 +46,7 @@ const uint8_t* marquee_patterns = nullptr;
     using Tessary::Umbrane::Tools::CToolSelector;
     dialog_hooks = {
         .alert_comes = DisposeSplash,
+        .before_waiting = show_changes,
         .pointer_changes = [] { CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true); },
         .modal = modal_menu_state,
         .other_event = [](const EventRecord& event, DialogRef dialog) { process_modal_event(event, dialog); },

@@ -61,7 +61,6 @@ void CText::Copy() const {
     const TextRange range = fPlacement->GetSelection();
     if (range.size() == 0) return;
     write_text_scrap(GetText().substr(range.start, range.size()));
-    menu_update();
 }
 
 void CText::Cut() {
@@ -85,7 +84,6 @@ void CText::PasteInner(std::string_view text) {
 void CText::SetSelection(const TextRange& range) {
     fPlacement->SetSelection(range);
     RedrawFloater();
-    menu_update();
 }
 
 bool CText::SelectionDown(Vector2D p, const DocEvent& e) {

@@ -1,7 +1,6 @@
 #include "Source/Palettes/ControlTables.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/PrintableColours.h"
 
 void add_effect_controls(ControlTables& t) {
-    t.button("Printable Colors", [] { do_enforce_printables(false), menu_update(); });
+    t.button("Printable Colors", [] { do_enforce_printables(false); });
 }

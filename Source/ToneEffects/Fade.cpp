@@ -10,7 +10,6 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
@@ -117,7 +116,6 @@ bool partial_undo(double fraction) {
     if (!p.is_document) recompute_mask_bounds(static_cast<layer*>(&p), true); // what was erased comes back
     inval_picture_rect(step->canvas, nullptr);
     step->canvas->dirty = true;
-    menu_update();
     return true;
 }
 

@@ -11,7 +11,6 @@
 #include "Source/Document/Undo/UndoCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/ToneEffects/EffectSources.h"
 #include "Source/strokes/StrokeDriver.h"
@@ -105,7 +104,6 @@ void paint_as_effect(int16_t command, const std::function<bool()>& paint, const 
         undo(true);
     }
     inval_picture_rect(doc, nullptr);
-    menu_update();
 }
 
 void paint_effect_dab(FixedPoint place, Fixed size, Fixed angle, Fixed opacity, bool keep_angle) {

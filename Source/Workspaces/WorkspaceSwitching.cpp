@@ -192,7 +192,6 @@ bool CWorkspaceManager::Enter(const std::string& name) {
     CSCKManager::SwitchTable(kMainKeys);
     if (!InitWorkspaceUI()) return false;
     ResetSelectors();
-    menu_update();
     return true;
 }
 

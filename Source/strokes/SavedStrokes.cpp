@@ -9,7 +9,6 @@
 #include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/Shortcuts.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Workspaces/ContentsManager.h"
 #include "Source/autopainting/AutoPaintingPalette.h"
 #include "Source/strokes/StrokeLibrary.h"
@@ -93,7 +92,6 @@ void open_stroke_resource(int16_t item, bool update) {
     GetMenuItemText(stroke_resource_menu, item, name);
     set_stroke(name);
     if (!update) return;
-    menu_update();
     if (last_checked_stroke_item) CheckMenuItem(stroke_resource_menu, last_checked_stroke_item, false);
     CheckMenuItem(stroke_resource_menu, item, true);
     last_checked_stroke_item = item;

@@ -23,7 +23,6 @@
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/strokes/StrokeLibrary.h"
 #include "Source/strokes/StrokeTokens.h"
@@ -310,6 +309,4 @@ void draw_end() {
     keep_loaded_paint();
     if (undo_errors_in_operation > 0) stop_alert(kCannotUndoMessage);
     done_with_undo();
-    menu_update();
-    CChangesBool::m_WasTracking = true;
 }

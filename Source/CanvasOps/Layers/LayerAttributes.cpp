@@ -5,6 +5,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -27,7 +28,6 @@
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/autopainting/Underpainting.h"
@@ -84,7 +84,6 @@ void change_selected_shapes(int16_t command, Change change) {
     for (cruiser* item : selected_leaves())
         if (item->kind == CruiserKind::Shape) change_shape(static_cast<shape*>(item), change);
     done_with_undo();
-    menu_update();
 }
 
 void set_flag(cruiser& item, uint32_t flag, bool on) { item.flags = on ? item.flags | flag : item.flags & ~flag; }
@@ -133,8 +132,7 @@ void change_methods(layer* item, int16_t method, int16_t depth_method) {
     item->depth_method = depth_method;
     done_with_undo();
     show_change(item);
-    update_void_dispatcher(UpdateCategory::LayerList, true);
-    menu_update();
+    note_change(Change::layers);
 }
 
 struct layer_opacity : undo_item {
@@ -192,9 +190,8 @@ constexpr token_field kFilled[] = {{"is_on", kShortField, 0, 0, 1, {106}}};
 
 } // namespace
 
-void flo_reset(bool redo_list) {
+void flo_reset(bool) {
     UpdateUnderpaintingControls();
-    if (dont_flo_reset) return;
     cruiser* item = active_item();
     const bool editable = item && item->kind != CruiserKind::Text;
     const bool wet = item && (item->kind == CruiserKind::WaterColor || item->kind == CruiserKind::LiquidInk);
@@ -206,12 +203,7 @@ void flo_reset(bool redo_list) {
     show_values_of(item);
     UpdateShapePB();
     update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);
-    if (redo_list) {
-        redo_flo_list();
-    } else {
-        update_void_dispatcher(UpdateCategory::LayerList, false);
-        update_layer_corner_info(false);
-    }
+    redo_flo_list();
     display_brush_caution_icon();
 }
 
@@ -267,7 +259,6 @@ void opacity_floating_respond_proc() {
         }
     }
     done_with_undo();
-    menu_update();
     rec_fields(token_floatwin_opacity, kOpacity, &recorded);
 }
 
@@ -337,7 +328,6 @@ void display_marquee_changeproc(bool on) {
     for_all_selected_floaters([](cruiser* item) { inval_floating_selection(canvas::main_buffer, item); });
     rec_short_parameter_change(parameter_show_selection_marquee, on);
     update_bool_dispatcher(UpdateCategory::FloaterShowMarquee, on, false);
-    menu_update();
 }
 void toggle_display_item_marquee() { display_marquee_changeproc(!display_item_marquee); }
 void CMDToggleLayerMarquee(const CMDParams&) { toggle_display_item_marquee(); }
@@ -346,7 +336,6 @@ void store_on_drop_changeproc(bool on) {
     drop_store_mask = on;
     rec_short_parameter_change(parameter_drop_with_mask, on);
     update_bool_dispatcher(UpdateCategory::FloaterDropWithMask, on, false);
-    menu_update();
 }
 void toggle_drop_with_mask() { store_on_drop_changeproc(!drop_store_mask); }
 

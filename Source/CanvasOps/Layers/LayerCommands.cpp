@@ -2,10 +2,10 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/CanvasOps/CanvasSize.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -30,7 +30,6 @@
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 
 namespace {
@@ -80,8 +79,7 @@ void open_or_close_group(bool open) {
         doc->current_layer->open = open;
         rec_token_and_flags(token_float_open_close_group, open);
     }
-    mask_list_reset();
-    flo_reset(true);
+    note_change(Change::layers);
 }
 
 } // namespace
@@ -105,8 +103,7 @@ void reorder_floater(cruiser* item, queue* place, int16_t command, bool variant)
     recompute_group_rects(doc);
     inval_floating_selection(doc, item);
     doc->dirty = true;
-    redo_flo_list();
-    menu_update();
+    note_change(Change::layers);
 }
 
 void redo_floating_picture() {
@@ -114,9 +111,6 @@ void redo_floating_picture() {
     if (!doc) return;
     set_floating_picture(doc, first_selected_floater());
     flo_accomodate();
-    mask_list_reset();
-    flo_reset(true);
-    menu_update();
 }
 
 void group_btn_proc() {
@@ -210,8 +204,7 @@ void deselect_all_items() {
     if (!doc) return;
     deselect_floater(doc, false);
     deselect_all_floaters(doc);
-    mask_list_reset();
-    flo_reset(true);
+    note_change(Change::layers);
 }
 
 void clear_all_selected(picture* p) {
@@ -285,8 +278,6 @@ void CMDTightestEnclosingGroup(const CMDParams& params) {
     cruiser_group* group = find_tightest_enclosing_group(doc, doc->current_layer);
     doc->current_layer->selected = false;
     set_floating_picture(doc, group == doc ? nullptr : group);
-    flo_reset(true);
-    menu_update();
 }
 static void do_select_all() {
     const int16_t tool = Tessary::Umbrane::Tools::CToolSelector::CurrentTool();

@@ -5,7 +5,7 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
-#include "Source/Document/LayerTree.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Palettes/ControlTables.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -55,7 +55,7 @@ void add_layer_controls(ControlTables& t) {
     t.button("Unlock Floater", [] {
         if (!canvas::main_buffer || !canvas::main_buffer->current_layer) return;
         canvas::main_buffer->current_layer->flags &= ~kCruiserLocked;
-        redo_flo_list();
+        note_change(Change::layers);
     });
     t.onOff("Toggle Shape Fill", shape_fill_changeproc);
     t.fixed("Set Shape Stroke Width", [](Fixed width) {
@@ -77,6 +77,6 @@ void add_layer_controls(ControlTables& t) {
         update_bool_dispatcher(UpdateCategory::PickUpUnderlyingColor, prefs.pick_up_underlying_color, false);
         update_bool_dispatcher(UpdateCategory::AutoSelectLayer, prefs.auto_select_layer, false);
         update_crop_info();
-        flo_reset(true);
+        note_change(Change::layers);
     });
 }

@@ -23,7 +23,6 @@
 #include "Source/Selections/FloaterPicking.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/AttributesDialog.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 
 namespace {
@@ -211,8 +210,6 @@ void change_float_item(cruiser* item, const unsigned char* name, int16_t dv, int
     done_with_undo();
     recompute_group_rects(doc);
     doc->dirty = true;
-    flo_reset(true);
-    menu_update();
 }
 
 bool proc_float_name(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

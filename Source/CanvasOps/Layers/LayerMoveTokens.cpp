@@ -3,6 +3,7 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -65,7 +66,7 @@ void apply_state(cruiser* item, list_state state) {
     if (item->kind == CruiserKind::Group) item->open = state.open;
     if (item->is_hidden() == bool(state.visible)) show_item(doc, item, state.visible);
     recompute_group_rects(doc);
-    redo_flo_list();
+    note_change(Change::layers);
 }
 
 } // namespace

@@ -12,6 +12,7 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
 #include "Source/CanvasOps/NewPlanes.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -141,7 +142,7 @@ void choose_mask(canvas* doc, bool layer_mask) {
         select_mask(doc, entry);
         if (layer_mask) set_mask_visibility(doc, entry, false);
         rec_select_mask(*entry);
-        return mask_list_reset();
+        return;
     }
 }
 
@@ -174,8 +175,6 @@ void adopt_selection(canvas* doc) {
             display_marquee_changeproc(true);
     }
     if (UmbrEditArea* area = doc->GetEditArea()) area->Invalidate();
-    mask_list_reset();
-    flo_reset(false);
 }
 
 // Behind what an item goes to come into another row; null when it can't.
@@ -329,7 +328,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (item != doc && PtInRect(where, &parts.lock)) {
         std::ranges::for_each(with_members(item), item->flags & kCruiserLocked ? set_unlock_proc : set_lock_proc);
         doc->dirty = true;
-        return flo_reset(false);
+        return note_change(Change::layers);
     }
     const bool folds = item->kind == CruiserKind::Group && PtInRect(where, &parts.thumbnail);
     if (folds) {
@@ -361,8 +360,7 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
     } else {
         HitRow(window, area, where, row, modifiers & shiftKey);
     }
-    redo_flo_list();
-    menu_update();
+    note_change(Change::layers);
     return true;
 }
 

@@ -1,11 +1,11 @@
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PathStrings.h"
 #include "Source/Shapes/PointSelection.h"
@@ -233,7 +233,7 @@ void deselect_all_floating_selections(canvas* doc) {
         item->selected = false;
         deselect_all_control_points_in(item);
     }
-    if (!items.empty()) update_void_dispatcher(UpdateCategory::LayerList, true);
+    if (!items.empty()) note_change(Change::layers);
 }
 
 selection_stats floating_selection_stats(canvas* doc) {

@@ -1,12 +1,15 @@
 #include "Source/Document/Undo/UndoCommands.h"
 
+#include "Source/Document/Changes.h"
 #include "Source/Document/Display/CanvasDisplay.h"
+#include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoRestore.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Framework/DataSource.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
@@ -34,6 +37,10 @@ undo_stack_entry* first_of(queue& steps) {
 void restore(canvas* doc, undo_stack_entry* step) {
     undo_redraw = doc->whole();
     undo_redo_inner(step);
+    note_step(*step);
+    if (step->kind == kUndoPixels) return;
+    if (doc->thumbnails) doc->thumbnails->Empty(); // of more than one layer, perhaps
+    note_change(Change::document);
 }
 
 void redraw(canvas* doc, const undo_stack_entry& step) {
@@ -56,8 +63,6 @@ void redraw(canvas* doc, const undo_stack_entry& step) {
 void show_change(canvas* doc) {
     doc->dirty = true;
     inval_marquee_bits();
-    menu_update();
-    undo_paste_enables();
 }
 
 void update_clone_source() {

@@ -199,13 +199,11 @@ void take_channel_out(step& entry) {
     entry.saved_mask = static_cast<user_mask*>(entry.mask_position);
     entry.mask_position = entry.saved_mask->prev;
     remqueue(entry.saved_mask);
-    mask_list_reset();
 }
 
 void put_channel_back(step& entry) {
     insqueue(entry.mask_position, entry.saved_mask);
     entry.mask_position = std::exchange(entry.saved_mask, nullptr);
-    mask_list_reset();
 }
 
 void exchange_layer_mask(step& entry) {
@@ -251,8 +249,6 @@ void replay_operations(step& entry) {
         deselect_all_floaters(doc); // points stay as they were
     set_floating_picture(doc, before);
     recompute_group_rects(doc);
-    mask_list_reset();
-    flo_reset(true);
     undo_friskets(&entry, entry.mask_only);
 }
 
@@ -396,7 +392,6 @@ struct kind_entry {
     undo_kind kind;
     undo_kind becomes;
     void (*restore)(step&);
-    bool shows_masks = false; // the mask list and the layer palette show it
 };
 constexpr kind_entry kKinds[] = {
     {kUndoPixels, kUndoPixels, restore_flipped_layer},
@@ -419,12 +414,12 @@ constexpr kind_entry kKinds[] = {
     {kUndoGrout, kUndoGrout, restore_mosaic},
     {kUndoOperations, kUndoOperationsUndone, replay_operations},
     {kUndoOperationsUndone, kUndoOperations, replay_operations},
-    {kUndoRecords, kUndoRecords, restore_attributes, true},
+    {kUndoRecords, kUndoRecords, restore_attributes},
     {kUndoChannelAdded, kUndoChannelRemoved, take_channel_out},
     {kUndoChannelRemoved, kUndoChannelAdded, put_channel_back},
-    {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask, true},
-    {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask, true},
-    {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask, true},
+    {kUndoMaskCreated, kUndoMaskDeleted, exchange_layer_mask},
+    {kUndoMaskDeleted, kUndoMaskCreated, exchange_layer_mask},
+    {kUndoMaskApplied, kUndoMaskApplied, restore_applied_mask},
 };
 
 } // namespace
@@ -442,13 +437,10 @@ void undo_redo_inner(undo_stack_entry* entry) {
         static_cast<water_color_layer*>(entry->target)->FindWater();
     entry->kind = kind->becomes;
     entry->undone = !entry->undone;
-    if (kind->shows_masks) {
-        mask_list_reset();
-        flo_reset(true);
-    }
     // Layers that the step holds now may be freed with it.
     canvas* doc = entry->canvas;
     if (doc->current_layer && !is_in_document(doc, doc->current_layer)) set_floating_picture(doc, nullptr);
+    mask_list_reset();
 }
 
 void undo_friskets(undo_stack_entry* entry, bool keep_pixels) {

@@ -6,6 +6,7 @@
 #include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -13,6 +14,7 @@
 #include "Source/Document/Undo/UndoPlanes.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
+#include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Selections/PathPrimitives.h"
@@ -316,6 +318,17 @@ void done_with_undo() {
             hand_back(step->*plane.copy);
     }
     step->aliased = false;
+    note_step(*step);
+}
+
+void note_step(const undo_stack_entry& step) {
+    const bool only_pixels = step.kind == kUndoPixels || step.kind == kUndoFriskets;
+    note_change(only_pixels ? Change::pixels : Change::layers);
+    const auto& thumbnails = step.canvas->thumbnails;
+    if (!thumbnails || !undo_frame_has_ud(&step)) return;
+    thumbnails->DirtyCombined();
+    thumbnails->Dirty(static_cast<const cruiser*>(step.target));
+    if (step.mask) thumbnails->Dirty(step.mask);
 }
 
 bool check_last_undo(int16_t kind, int16_t command) {

@@ -11,6 +11,7 @@ struct cruiser_group;
 struct layer;
 struct mask_entry;
 struct picture;
+struct undo_stack_entry;
 
 bool init_undo(canvas* doc, bool mask_only, int16_t command, mask_entry* mask);
 bool init_floating_undo(canvas* doc, layer* target, bool mask_only, int16_t command, mask_entry* mask);
@@ -41,6 +42,8 @@ void add_undo_dropped(cruiser* item);
 
 void discard_open_step(); // when nothing has come of it
 void done_with_undo();
+// What the step has changed, or its undoing, is shown before the next event.
+void note_step(const undo_stack_entry& step);
 bool check_last_undo(int16_t kind, int16_t command);
 
 // The child of root that holds an item, a group or a layer with children; null when the item itself is that child.

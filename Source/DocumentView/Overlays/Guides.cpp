@@ -276,7 +276,6 @@ void drag_guide(const UmbrEditArea& area, std::unique_ptr<one_guide_rec> guide, 
     if (guide->position >= 0 && guide->position <= (vertical ? doc.width : doc.height) * kFixedOne)
         insert_in_order(doc.guides->list(vertical), guide.release());
     doc.dirty = true;
-    menu_update();
 }
 
 } // namespace

@@ -187,7 +187,6 @@ void CBrushTool::OnMouseDown(const DocEvent& e) {
         break;
     case Click::sizeBrush:
         brush_size_change(e);
-        menu_update();
         break;
     case Click::placeCloneSource:
         clone_source_down(e);
@@ -308,7 +307,6 @@ bool CBrushTool::track_down(const DocEvent& e) {
         return preparation.Begin();
     }
 
-    CChangesBool::m_WasTracking = true;
     set_painting_cursor();
     BrushSavePnt first;
     if (!CSpooler::getInstance().dragEvent(&first)) {

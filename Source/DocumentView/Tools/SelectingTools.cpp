@@ -44,7 +44,6 @@ protected:
             active = frisket_pointer_down(e, false) != 0;
         } else {
             select(e, Style(e));
-            menu_update();
         }
     }
 

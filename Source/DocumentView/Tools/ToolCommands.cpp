@@ -147,7 +147,6 @@ void new_mode(int16_t id) {
     else if (place != std::end(kToolbox))
         update_short_dispatcher(UpdateCategory::ToolboxChoice, static_cast<int16_t>(place - kToolbox), false);
     display_brush_caution_icon();
-    menu_update();
     if (pathsChanged) inval_frisket_commands();
     const auto editsText = [](int16_t tool) { return tool == ToolNumber::Text || tool == ToolNumber::ShapeSelection; };
     if (area && editsText(before) != editsText(now)) text_tool_changed(area->GetCanvas());
@@ -224,6 +223,5 @@ void set_subtool(int16_t index) {
         set_frisket_hotspot_display(*area, true);
         inval_unrendered_friskets(area->GetCanvas());
     }
-    menu_update();
     inval_frisket_commands();
 }

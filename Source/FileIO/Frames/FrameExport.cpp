@@ -97,7 +97,6 @@ bool make_frames(int16_t count) {
     for (int frame = 1; frame < count && made; ++frame)
         made = goto_frame(*frame_chan, frame, true);
     made = made && goto_frame(*frame_chan, 0, false);
-    menu_update();
     return made;
 }
 
@@ -220,7 +219,7 @@ void movie_to_structured_clone() {
     doc->note = std::make_unique<unsigned char[]>(sizeof(Str255));
     SetPascal(doc->note.get(),
               nozzle_note({.item_width = width, .item_height = height, .counts = {static_cast<int16_t>(count), 1, 1}}));
-    if (show_read_document(doc)) menu_update();
+    show_read_document(doc);
 }
 
 void CMDMakeNozzleFromMovie(const CMDParams&) { movie_to_structured_clone(); }

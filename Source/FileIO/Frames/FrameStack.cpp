@@ -1,7 +1,6 @@
 #include "Source/FileIO/Frames/FrameStack.h"
 
 #include "RIPLib/Source/Raster/PixelWords.h"
-#include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
@@ -142,7 +141,6 @@ void keep_clone_source_in_step(const multiframe_file& frames) {
 
 bool after_move(bool moved) {
     if (moved) keep_clone_source_in_step(*frame_chan);
-    menu_update();
     return moved;
 }
 
@@ -205,7 +203,7 @@ void take_up_frame_stack() {
     FSSpec file;
     OSType type = 0;
     if (SpecFromPath(path, &file) != noErr || !get_cfs_type(&file, &type, false) || type != kFrameStackType) return;
-    if (!is_open_movie(path) && open_multiframe_file(path, kSlots)) menu_update();
+    if (!is_open_movie(path)) open_multiframe_file(path, kSlots);
 }
 
 void end_frame_access(canvas* doc) {
@@ -214,7 +212,6 @@ void end_frame_access(canvas* doc) {
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
     if (frames.get() != frame_chan) return;
     show_frame_stack(nullptr);
-    menu_update();
 }
 
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target) {

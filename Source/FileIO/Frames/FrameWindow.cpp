@@ -257,7 +257,6 @@ void frame_movie() {
     }
     fs_object->Draw(kPlay);
     return_to_frame(frames, wish == Playing::stay ? frames.current : before);
-    menu_update();
 }
 
 void CMDPlayMovie(const CMDParams& params) {

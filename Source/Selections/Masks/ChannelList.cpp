@@ -12,6 +12,7 @@
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -28,7 +29,6 @@
 #include "Source/Selections/Masks/MaskCommands.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/CommandTable.h"
-#include "Source/Shell/MenuBar.h"
 #include "Source/autopainting/ColourMatch.h"
 
 #include <algorithm>
@@ -175,11 +175,6 @@ private:
 
 } // namespace
 
-void refresh_mask_list() {
-    mask_list_reset();
-    update_void_dispatcher(UpdateCategory::MaskList, false);
-}
-
 void handle_item_click(mask_entry* entry, bool on_eye) {
     canvas* doc = canvas::main_buffer;
     if (on_eye) {
@@ -197,8 +192,7 @@ void handle_item_click(mask_entry* entry, bool on_eye) {
         select_mask(doc, entry);
         rec_select_mask(*entry);
     }
-    update_void_dispatcher(UpdateCategory::MaskList, false);
-    menu_update();
+    note_change(Change::masks);
 }
 
 void rec_select_mask(const mask_entry& entry) { rec_mask_attributes(entry, token_select_mask); }
@@ -234,7 +228,7 @@ bool proc_mask_attributes(int16_t mode, session_channel* channel, token_header* 
     set_mask_visibility(canvas::main_buffer, entry, read.visible);
     if (entry->mask) set_attributes(*entry, read);
     rec_mask_attributes(*entry);
-    refresh_mask_list();
+    note_change(Change::masks);
     return true;
 }
 

@@ -3,7 +3,6 @@
 
 struct mask_entry;
 
-void refresh_mask_list();
 void handle_item_click(mask_entry* entry, bool on_eye);
 void rec_select_mask(const mask_entry& entry);
 

@@ -13,6 +13,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Alerts.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
@@ -118,9 +119,9 @@ void select_mask(canvas* doc, mask_entry* entry) {
         other->selected = false;
     if (entry) {
         entry->selected = true;
-        update_void_dispatcher(UpdateCategory::MaskList, true);
     }
-    if (std::exchange(doc->selected_mask, entry) != entry && doc->GetEditArea()) redraw_color_squares();
+    doc->selected_mask = entry;
+    note_change(Change::masks);
 }
 
 void reselect_mask(canvas* doc, const mask_entry& old) {
@@ -174,6 +175,7 @@ void mask_list_reset() {
         reselect_mask(doc, selected);
         const bool showed_masks = doc->view_mask;
         if (update_canvas_view_mask() || showed_masks) doc->Invalidate();
+        note_change(Change::masks);
     }
     for (mask_entry* entry : listed<mask_entry>(doc->masks))
         if (entry->mask && entry->kind != MaskKind::LayerMask) pstrcpy(entry->name, entry->mask->name);
@@ -315,7 +317,10 @@ int16_t set_mask_visibility(canvas* doc, mask_entry* entry, bool on) {
         entry->mask->visible = on;
         if (entry->layer) set_floater_mask_visibility(entry->layer);
     }
-    if (changes) doc->Invalidate();
+    if (changes) {
+        doc->Invalidate();
+        note_change(Change::masks);
+    }
     return update_canvas_view_mask();
 }
 

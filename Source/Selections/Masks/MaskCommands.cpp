@@ -4,9 +4,9 @@
 #include "Platform/Drawing/Regions.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/Raster/PictureView.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogPopups.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -56,7 +56,6 @@ void finish_layer_command(cruiser* item, int16_t token) {
     set_floater_mask_visibility(item);
     rec_token(token);
     finish_mask_command(canvas::main_buffer);
-    flo_reset(true);
 }
 
 class CopyMaskDialog : public CDialogHandler {
@@ -107,8 +106,7 @@ void finish_mask_command(canvas* doc) {
     if (doc->current_layer) doc->current_layer->SetCacheDirty(true);
     doc->Invalidate();
     doc->dirty = true;
-    update_void_dispatcher(UpdateCategory::MaskList, false);
-    menu_update();
+    note_change(Change::masks);
 }
 
 void do_new_mask() {

@@ -65,7 +65,6 @@ void assure_frisket_display(UmbrEditArea& area) {
     area.GetCanvas()->selection_active = true;
     set_marquee_state(area, true);
     frisket_draw_select(kDrawInside);
-    menu_update();
 }
 
 void fri_reset(bool redo_list) {
@@ -114,8 +113,6 @@ void frisket_clear_btn_proc() {
     if (!canvas::main_buffer) return;
     clear_out_frisket();
     if (!are_rendered_friskets(canvas::main_buffer)) external_set_pencil(kDrawAnywhere);
-    menu_update();
-    undo_paste_enables();
 }
 
 // --- In scripts

@@ -149,10 +149,7 @@ void trav_ss(const std::function<void(frisket*)>& function, bool whole_groups) {
     if (canvas::main_buffer) trav_q(&canvas::main_buffer->friskets, function, false, whole_groups);
 }
 
-void deselect_all_friskets() {
-    fri_deselect_all_friskets();
-    menu_update();
-}
+void deselect_all_friskets() { fri_deselect_all_friskets(); }
 
 void select_all_friskets(UmbrEditArea& area, picture* p) {
     if (!p) p = area.GetCanvas();
@@ -163,7 +160,6 @@ void select_all_friskets(UmbrEditArea& area, picture* p) {
     if (!current) return;
     show_hotspots_of_path_adjuster(area);
     fri_reset(true);
-    menu_update();
 }
 
 void copy_selected_friskets(queue* paths) {
@@ -202,7 +198,6 @@ void kill_set(canvas* doc) {
         change_friskets(doc);
     }
     fri_reset(true);
-    menu_update();
 }
 
 void delete_all_friskets(picture* p) {
@@ -210,7 +205,6 @@ void delete_all_friskets(picture* p) {
     if (UmbrEditArea* area = UmbrEditArea::GetCurrent(); area && area->GetCanvas() == p)
         set_frisket_hotspot_display(*area, false);
     free_frisket_queue(&p->friskets);
-    menu_update();
 }
 
 // --- Picking
@@ -283,7 +277,6 @@ void frisket_rt_select_down(const DocEvent& e) {
         fri_reset(true);
     }
     show_hotspots_of_path_adjuster(area);
-    menu_update();
 }
 
 // --- Handles
@@ -342,7 +335,6 @@ void derender_all_friskets(picture* p) {
         });
     for_all_paths(p->friskets, [](frisket& path) { path.set(frisket::kRendered, false); });
     if (p->is_document) fri_derender_all_friskets(p);
-    menu_update();
 }
 
 void rerender_all_friskets(picture* p) {
@@ -350,7 +342,6 @@ void rerender_all_friskets(picture* p) {
         if (path.has(frisket::kSelected)) path.set(frisket::kRendered, true);
         path.set(frisket::kSelected, false);
     });
-    menu_update();
 }
 
 void change_friskets(canvas* doc) {

@@ -69,8 +69,6 @@ void paths_have_changed(canvas* doc) {
     done_with_undo();
     rec_frisket_selection(true);
     update_rt_corner_info(false);
-    menu_update();
-    undo_paste_enables();
 }
 
 // A drag of the selected paths. It shows their bounds as they would become, and changes the paths at its end.
@@ -252,7 +250,6 @@ int16_t frisket_pointer_down(const DocEvent& e, bool handles_allowed) {
         selfrisket(hit);
         show_hotspots_of_path_adjuster(area);
     }
-    menu_update();
     if (!shift) frisket_trans_down(e);
     return 0;
 }

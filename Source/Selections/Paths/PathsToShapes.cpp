@@ -1,5 +1,4 @@
 // Making vector shapes of selection paths.
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Cruiser.h"
 #include "Source/Document/Picture.h"
@@ -107,7 +106,6 @@ void convert_friskets_to_shapes() {
         }
         set_tool(ToolNumber::LayerAdjuster);
         finish_mask_command(doc);
-        flo_reset(true);
     }
     rec_token(token_convert_to_shape);
 }

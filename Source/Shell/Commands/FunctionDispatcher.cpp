@@ -15,7 +15,7 @@ void function_dispatcher(const unsigned char* name, palette_obj* control, int32_
     CMDParams params(static_cast<int16_t>(menuSelection >> 16), static_cast<int16_t>(menuSelection), true);
     params.keyEvent.modifiers = static_cast<uint32_t>(int32_t{modifiers});
 
-    if (params.menuID && params.menuID == MenuIDPFloaters) return menu_update(); // its items only choose
+    if (params.menuID && params.menuID == MenuIDPFloaters) return; // its items only choose
     const int16_t number = NameToCommand(function);
     if (number < 0) {
         execute_command(function, params);
@@ -25,5 +25,4 @@ void function_dispatcher(const unsigned char* name, palette_obj* control, int32_
         row({control, params, static_cast<int16_t>(params.menuID), static_cast<int16_t>(params.menuItem), modifiers});
     else
         execute_command(static_cast<uint32_t>(number), params);
-    menu_update();
 }

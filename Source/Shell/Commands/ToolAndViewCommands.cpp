@@ -115,10 +115,7 @@ void CMDTracingPaper(const CMDParams&) {
 // --- Grids
 
 void CMDToggleGrid(const CMDParams&) { toggle_grid(); }
-void CMDToggleSnapToGrid(const CMDParams&) {
-    toggle_snap_to_grid();
-    menu_update();
-}
+void CMDToggleSnapToGrid(const CMDParams&) { toggle_snap_to_grid(); }
 void CMDSnapToGrid(const CMDParams& params) { CMDToggleSnapToGrid(params); }
 void CMDToggleLayoutGrid(const CMDParams&) { toggle_enable_layout_grid(); }
 void CMDToggleGoldenSection(const CMDParams&) { toggle_enable_golden_grid(); }

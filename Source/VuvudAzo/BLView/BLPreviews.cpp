@@ -5,8 +5,8 @@
 #include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/CanvasOps/EditFill.h"
-#include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Document/Changes.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Redraw.h"
@@ -57,7 +57,7 @@ public:
         stroke_playback = playback_, bdef.delayed_diffuse = delayed_;
         clear_drawing_buffer();
         if (document_ && !IsLayerLocked()) set_drawing_buffer();
-        if (made_layer) flo_reset(true);
+        if (made_layer) note_change(Change::layers);
     }
 
 private:

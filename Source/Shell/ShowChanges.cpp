@@ -1,0 +1,54 @@
+#include "Source/Shell/ShowChanges.h"
+
+#include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Layers/LayerAttributes.h"
+#include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Document/Changes.h"
+#include "Source/DocumentView/WindowEvents.h"
+#include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/Playback.h"
+#include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/MenuBar.h"
+
+#include <utility>
+
+namespace {
+
+// Rows with their thumbnails, and what the cards tell of the document.
+void show_document() {
+    const bool document = take_change(Change::document), masks = take_change(Change::masks) || document,
+               layers = take_change(Change::layers) || masks, pixels = take_change(Change::pixels) || document;
+    if (layers)
+        flo_reset(true);
+    else if (pixels)
+        refresh_flo_list();
+    if (masks || pixels) update_void_dispatcher(UpdateCategory::MaskList, false);
+    if (pixels) update_void_dispatcher(UpdateCategory::InfoPreview, false);
+    if (document) update_void_dispatcher(UpdateCategory::DocumentSize, false);
+}
+
+// The colours in hand are grey while a channel is painted on.
+void show_greyness() {
+    static bool shown = false;
+    if (const bool grey = is_grayscale_mode(); std::exchange(shown, grey) != grey) redraw_color_squares();
+}
+
+// Thumbnails wait until a press is over: making them would hold the paint up.
+bool only_pixels_changed() {
+    return !has_changed(Change::document) && !has_changed(Change::masks) && !has_changed(Change::layers);
+}
+
+} // namespace
+
+void show_changes() {
+    if (!anything_changed()) return;
+    mask_list_reset();
+    if (edit_null_active()) return;
+    if (!only_pixels_changed() || !Button()) show_document();
+    show_greyness();
+    if (full_playback || in_modal_menu_state || !take_change(Change::commands)) return;
+    menu_update();
+    undo_paste_enables();
+}
