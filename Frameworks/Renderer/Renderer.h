@@ -17,8 +17,9 @@ const uint8_t* getDensityTable();    // kDensityEntries
 // Wet paint over a row, in place. The top byte of wet paint tells its edge: it rises to 65 where the paint is even and
 // beyond where pigment gathers; fringe (0 to 1.0) says how much darker the gathered pigment is. An entry of 0 is dry.
 void applyWetPaint(uint32_t* pixels, const uint32_t* wet, int32_t count, float fringe);
-// The same over a layer, whose clear pixels become as opaque as the paint needs.
-void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, float fringe);
+// The same over a layer, whose clear pixels become as opaque as the paint needs. A dye layer adds its pigment to what
+// lies below; others cover it.
+void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, float fringe, bool dye);
 
 // Relief. A picture's depth is 16 bits wide and flat at 32768; the depth of several pictures adds up in the low 24 bits
 // of a row that starts out flat at 0x080000. The top byte of such a row stays as it is.

@@ -19,10 +19,13 @@ public:
     explicit WetMix(float fringe) : fringe_(Truncate(kDarkestRim * 4096 * std::clamp(fringe, 0.0f, 1.0f))) {}
 
     uint32_t operator()(uint32_t channel, uint32_t paint, uint32_t edge) const {
-        const int sum =
-            absorption_[channel] + (absorption_[paint] * edge_strength(static_cast<int>(edge), fringe_) >> 12);
-        return density_[std::min(sum, kDensityEntries - 1)];
+        return Seen(absorption_[channel] + Added(paint, edge));
     }
+    int Absorbed(uint32_t channel) const { return absorption_[channel]; }
+    int Added(uint32_t paint, uint32_t edge) const {
+        return absorption_[paint] * edge_strength(static_cast<int>(edge), fringe_) >> 12;
+    }
+    uint32_t Seen(int absorbed) const { return density_[std::min(absorbed, kDensityEntries - 1)]; }
 
 private:
     int fringe_;
@@ -43,22 +46,28 @@ void applyWetPaint(uint32_t* pixels, const uint32_t* wet, int32_t count, float f
     }
 }
 
-void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, float fringe) {
+void applyWetPaintLayer(uint32_t* pixels, const uint32_t* wet, int32_t count, float fringe, bool dye) {
     const WetMix mix(fringe);
     for (int32_t i = 0; i < count; ++i) {
         const uint32_t paint = wet[i], pixel = pixels[i];
         if (paint == 0) continue;
-        // The pixel as seen over white, with the paint on it; then the least opacity that can look like that.
-        uint32_t clear = pixel >> 24;
-        const uint32_t opacity = 255 - clear, edge = paint >> 24;
+        // What the pixel with the paint on it absorbs over white; then the least opacity that can look like that.
+        const int opacity = static_cast<int>(255 - (pixel >> 24));
+        const uint32_t edge = paint >> 24;
         const auto painted = [&](int shift) {
-            const uint32_t seen = 255 - ((255 - (pixel >> shift & 255)) * opacity + 127) / 255;
-            return mix(seen, paint >> shift & 255, edge);
+            const auto colour = static_cast<int>(pixel >> shift & 255);
+            const int own = dye ? mix.Absorbed(static_cast<uint32_t>(colour)) * opacity / 255
+                                : mix.Absorbed(static_cast<uint32_t>(255 - ((255 - colour) * opacity + 127) / 255));
+            return own + mix.Added(paint >> shift & 255, edge);
         };
-        const uint32_t red = painted(16), green = painted(8), blue = painted(0);
-        clear = std::min({clear, red, green, blue});
-        const auto stored = [&](uint32_t seen) {
-            return clear == 255 ? 255u : ((seen - clear) * 255 + (255 - clear) / 2) / (255 - clear);
+        const int red = painted(16), green = painted(8), blue = painted(0);
+        const uint32_t clear = std::min({pixel >> 24, mix.Seen(red), mix.Seen(green), mix.Seen(blue)});
+        const uint32_t cover = 255 - clear;
+        const auto stored = [&](int absorbed) {
+            if (clear == 255) return 255u;
+            // A dye's opacity thins what it absorbs.
+            if (dye) return mix.Seen((absorbed * 255 + static_cast<int>(cover / 2)) / static_cast<int>(cover));
+            return ((mix.Seen(absorbed) - clear) * 255 + cover / 2) / cover;
         };
         pixels[i] = clear << 24 | stored(red) << 16 | stored(green) << 8 | stored(blue);
     }

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/WetSpreading.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -86,11 +87,12 @@ void DigitalWet::PostDiffuse(picture* p, canvas* doc, bool preserve_transparency
     ApplyEffects(p, doc, doc->bounds, true, false, preserve_transparency);
 }
 
-void DigitalWet::ApplyWetPaint(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe) {
-    Renderer::applyWetPaint(color, wet, count, static_cast<float>(fringe) / 65536);
-}
-void DigitalWet::ApplyWetPaintLayer(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe) {
-    Renderer::applyWetPaintLayer(color, wet, count, static_cast<float>(fringe) / 65536);
+void DigitalWet::ApplyWetPaint(const picture& p, uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe) {
+    const float darker = static_cast<float>(fringe) / 65536;
+    if (p.is_document)
+        Renderer::applyWetPaint(color, wet, count, darker);
+    else
+        Renderer::applyWetPaintLayer(color, wet, count, darker, adds_pigment(p));
 }
 
 void DigitalWet::DryAll(picture* p, Fixed fringe) {
@@ -101,7 +103,7 @@ void DigitalWet::DryAll(picture* p, Fixed fringe) {
         p->digital_wet_plane->pb_get(v, 0, p->width, wet.data());
         if (std::ranges::all_of(wet, [](uint32_t pixel) { return pixel == 0; })) continue;
         p->color_plane->pb_get(v, 0, p->width, color.data());
-        (p->is_document ? ApplyWetPaint : ApplyWetPaintLayer)(color.data(), wet.data(), p->width, fringe);
+        ApplyWetPaint(*p, color.data(), wet.data(), p->width, fringe);
         p->color_plane->pb_put(v, 0, p->width, color.data());
         p->digital_wet_plane->pb_put(v, 0, p->width, dry.data());
     }

@@ -20,9 +20,8 @@ public:
     void ApplyEffects(picture* p, canvas* doc, const Rect& painted, bool diffuse, bool batch,
                       bool preserve_transparency);
 
-    // Puts the wet paint over a row of colours; the first form is for documents, the second for layers.
-    static void ApplyWetPaint(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
-    static void ApplyWetPaintLayer(uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
+    // Puts the wet paint over a row of the picture's colours.
+    static void ApplyWetPaint(const picture& p, uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
 
     // The same again for all paint that is still wet.
     void PostDiffuse(picture* p, canvas* doc, bool preserve_transparency);

@@ -148,7 +148,7 @@ void add_pixel_functions(UmbraneGlobalFunctions& f) {
         out = load_pixel_layer(p, plane, h, v);
     };
     f.zelkGetPicturePixelInterp = [](picture* p, PictureLayerType plane, uint32_t& out, Fixed h, Fixed v) {
-        out = plane == kDepthPlane ? pb_get_tmap_dd(p, h, v) : pb_get_tmap_alpha(p, h, v);
+        out = plane == kDepthPlane ? pb_get_tmap_dd(p, h, v) : pb_get_tmap_paint(view_picture(p), h, v);
     };
     f.zelkGetPictureRow = get_row;
     f.zelkPutPictureRow = [](picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count,

@@ -259,7 +259,7 @@ inline void EngineHost::connect() {
         out = load_pixel_layer(HostPicture::of(p).view, plane, h, v);
     };
     f.zelkGetPicturePixelInterp = [](picture* p, PictureLayerType, uint32_t& out, Fixed h, Fixed v) {
-        out = pb_get_tmap_alpha(HostPicture::of(p).view, h, v);
+        out = pb_get_tmap_paint(HostPicture::of(p).view, h, v);
     };
     f.zelkGetPictureRow = [](picture* p, PictureLayerType plane, int16_t row, int16_t column, int16_t count,
                              uint32_t* out) {

@@ -80,7 +80,22 @@ TEST(WetPaint, DarkensLikeADyeAndCoversClearLayers) {
     EXPECT_LT(fringed & 255, 0x80u);
 
     uint32_t layer[2] = {0xFFFFFFFF, 0xFFFFFFFF};
-    Renderer::applyWetPaintLayer(layer, wet, 2, 0);
+    Renderer::applyWetPaintLayer(layer, wet, 2, 0, false);
     EXPECT_EQ(layer[0], 0xFFFFFFFFu);
     EXPECT_EQ(layer[1], 0x00FF0000u);
+}
+
+TEST(WetPaint, LooksOnADyeLayerAsOnTheCanvas) {
+    for (const uint32_t paint : {0x412A4F8Au, 0x41D8C8F0u, 0x20FFB070u}) {
+        uint32_t canvas = 0x00FFFFFF, layer = 0xFFFFFFFF;
+        for (int stroke = 0; stroke < 2; ++stroke) {
+            Renderer::applyWetPaint(&canvas, &paint, 1, 0);
+            Renderer::applyWetPaintLayer(&layer, &paint, 1, 0, true);
+            for (const int shift : {0, 8, 16}) {
+                const int absorbed = Renderer::getAbsorptionTable()[layer >> shift & 255];
+                const int seen = Renderer::getDensityTable()[absorbed * static_cast<int>(255 - (layer >> 24)) / 255];
+                EXPECT_NEAR(seen, static_cast<int>(canvas >> shift & 255), 3) << std::hex << paint;
+            }
+        }
+    }
 }

@@ -69,6 +69,42 @@ TEST_F(Media, OilTakesUpWhatItIsDraggedThrough) {
     }
 }
 
+TEST_F(Media, OilPalesWithoutLosingItsHue) {
+    brush.radius = 20, brush.oil_load = 1, brush.oil_wetness = 0.5f, brush.oil_blend = 0.32f, brush.grain = 0;
+    constexpr uint32_t kBlue = 0x2A4F8A;
+    Take(DabType::DigitalOilTool, kBlue);
+    Line(30, 100, 450, 100);
+    double means[3] = {};
+    for (int v = 95; v < 106; ++v)
+        for (int h = 400; h < 420; ++h)
+            for (int i = 0; i < 3; ++i)
+                means[i] += (host.document.pixel(h, v) >> (8 * i) & 255) / 220.0;
+    const auto paled = [&](int i) {
+        const int pure = kBlue >> (8 * i) & 255;
+        return (means[i] - pure) / (255 - pure);
+    };
+    EXPECT_GT(paled(0), 0.05);
+    EXPECT_NEAR(paled(0), paled(1), 0.05);
+    EXPECT_NEAR(paled(0), paled(2), 0.05);
+}
+
+TEST_F(Media, AQuickOilStrokeReachesBothItsEndsAndSwellsEvenly) {
+    brush.radius = 20, brush.oil_load = 1, brush.grain = 0;
+    brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;
+    Take(DabType::DigitalOilTool);
+    host.stroke(
+        {host.point(100, 100, 0.3), host.point(130, 100, 0.5), host.point(160, 100, 0.8), host.point(190, 100)});
+    for (int h = 104; h <= 190; ++h) {
+        int above = 0, below = 0;
+        for (int aside = 1; aside < 30; ++aside) {
+            above += (host.document.pixel(h, 100 - aside) & 255) < 128;
+            below += (host.document.pixel(h, 100 + aside) & 255) < 128;
+        }
+        EXPECT_GT(above, 3) << h;
+        EXPECT_NEAR(above, below, 2) << h;
+    }
+}
+
 TEST_F(Media, ABendingBrushWidensUnderPressureAndPaintsAClick) {
     brush.behavior_flags |= BehaviorFlag::DeformableBrush;
     brush.radius = 20, brush.boost = 0.3f, brush.min_radius_fraction = 0.3f, brush.radius_animator = Animator::Pressure;
@@ -114,6 +150,17 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
                 }
         return std::pair{dye, moment / dye};
     };
+    const auto weak_share = [&](int top) { // of the weakest dye
+        double weak = 0, strong = 0;
+        for (int v = top; v < 480; ++v)
+            for (int h = 100; h < 380; ++h)
+                for (IPictureDatabase* plane : {view.depth, view.digital_wet}) {
+                    const dyePixel cell(plane->GetPixel(v, h));
+                    weak += cell.GetYellow(), strong += cell.GetCyan();
+                }
+        return weak / strong;
+    };
+    const double share = weak_share(150);
     const auto [dye, row] = dye_and_row();
     ASSERT_GT(dye, 0);
     for (int step = 0; step < 400; ++step) {
@@ -124,6 +171,26 @@ TEST_F(Media, WatercolourKeepsItsDyeRunsWithTheWindAndDries) {
     EXPECT_TRUE(find_water(view, {0, 0, 480, 480}).Bounds().Null());
     EXPECT_EQ(dye_and_row().first, dye);
     EXPECT_GT(dye_and_row().second, row + 2);
+    EXPECT_NEAR(weak_share(245), share, 0.1 * share); // where it runs thin
+}
+
+TEST_F(Media, WatercolourIsNoDarkerWithALargerBrush) {
+    host.layer.make_watercolour();
+    host.paint_on(host.layer);
+    brush.opacity = 0.1f, brush.wetness = 1;
+    const auto dye_of = [&](float radius, int row) {
+        brush.radius = radius;
+        Take(DabType::WaterColorCamelHair, 0x4080C0);
+        Line(100, row, 380, row);
+        double dye = 0;
+        for (int v = row - 3; v <= row + 3; ++v)
+            for (int h = 200; h < 280; ++h)
+                dye += dyePixel(host.layer.view.digital_wet->GetPixel(v, h)).GetCyan();
+        return dye;
+    };
+    const double small = dye_of(10, 60);
+    EXPECT_GT(small, 0);
+    EXPECT_NEAR(dye_of(80, 250) / small, 1, 0.35);
 }
 
 TEST(Soften, SpreadsAPointByDoublingTaps) {
@@ -150,6 +217,27 @@ TEST(Minimiser, FindsTheNearestAllowedPointAndEndsOnNonsense) {
     EXPECT_NEAR(x[1], 0.5, 1e-3);
     problem.scale = NAN;
     EXPECT_FALSE(problem.Sqp(x));
+}
+
+TEST_F(Media, HairsSpreadWhenTheHeadIsPressedDown) {
+    const HeadSettings settings{.kind = DabType::CamelHair,
+                                .profile_type = DabProfile::Flat,
+                                .size = 20,
+                                .fanness = 0.1,
+                                .roundness = 1,
+                                .profile = 1,
+                                .length = 1.5,
+                                .rigidity = 0.6,
+                                .friction = 0.5};
+    const CVector2D bristle{0, 0};
+    CDeformableMedia head(settings, {&bristle, 1});
+    const auto spread = [&](double height) {
+        for (int step = 0; step < 300; ++step)
+            head.Update({step * 2.0, 0, height * head.Height()}, {}, 1, false, step == 0);
+        return (head.GetSpineTipPos(0) - head.GetSpineTipPos(2)).Norm();
+    };
+    const double hanging = spread(1.1);
+    EXPECT_GT(std::abs(spread(0.5) - hanging), 2);
 }
 
 TEST(BrushHead, BristlesFollowTheNearestSpines) {

@@ -1,5 +1,6 @@
 #include "Tools/ContentMaker/Samples.h"
 
+#include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Look/Surface.h"
@@ -55,12 +56,19 @@ void take_up(EngineHost& host, const BrushDefinition& brush, const std::vector<u
     *glbUmbrane.application_rsrcid = resource_file;
     if (speckles.points.empty()) install_speckle_fpu();
     glbFunc.load_median_dye_pixel = color_around;
+    glbFunc.pb_get_tmap_dd = [](picture* p, Fixed h, Fixed v) { return pb_get_tmap_dd(HostPicture::of(p).view, h, v); };
     host.brush = brush;
     host.brush.clone_sample = false; // there is no source, and no nozzle
     if (brush.stroke_type == StrokeType::ImageHose) host.brush.stroke_type = StrokeType::Single;
     HostPicture& target = HostPicture::of(*glbUmbrane.main_drawing_picture);
-    if (brush.is_wet_brush()) target.make_watercolour();
-    if (brush.is_liquid_ink_brush()) target.make_liquid_ink();
+    if (target.view.kind == CruiserKind::Layer) {
+        if (brush.is_wet_brush())
+            target.make_watercolour();
+        else if (brush.is_liquid_ink_brush())
+            target.make_liquid_ink();
+        else if (brush.z_drawing_mask & DepthDrawingMask::DrawDepth && !target.view.depth)
+            target.add_depth();
+    }
     host.set_paper(paper.columns, paper.rows,
                    [&](int column, int row) { return paper.cells[static_cast<size_t>(row) * paper.columns + column]; });
     if (brush.stroke_type == StrokeType::Rake) init_bristles();
@@ -93,6 +101,25 @@ void paint_along(EngineHost& host, const Path& path) {
     if (host.brush.is_wet_brush()) let_dry(glbFunc.view_picture(*glbUmbrane.main_drawing_picture));
 }
 
+// Thick paint in the light that new pictures have.
+void light(const PictureView& view, int row, std::vector<uint32_t>& pixels) {
+    static const CEmap lights = [] {
+        CEmap made;
+        made.init_lightvec();
+        made.compute_map();
+        return made;
+    }();
+    const auto depth_of = [&](int v) {
+        std::vector<uint32_t> depth(pixels.size());
+        view.depth->pb_get(v, 0, view.width, depth.data());
+        for (uint32_t& value : depth)
+            value = 0xFF000000 | (value + Renderer::kStackedDepthOffset);
+        return depth;
+    };
+    Renderer::apply_impasto(&lights, pixels.data(), depth_of(row).data(), depth_of(std::max(row - 1, 0)).data(),
+                            view.width, true);
+}
+
 // Wet paint shows over the colours.
 std::vector<uint32_t> shown_row(HostPicture& target, int row) {
     const PictureView& view = target.view;
@@ -100,11 +127,11 @@ std::vector<uint32_t> shown_row(HostPicture& target, int row) {
     view.color->pb_get(row, 0, view.width, pixels.data());
     for (int h = 0; view.kind == CruiserKind::LiquidInk && h < view.width; ++h)
         if (std::bit_cast<float>(view.depth->GetPixel(row, h)) > 0) pixels[h] = view.wet->GetPixel(row, h) & 0xFFFFFF;
+    if (view.depth && view.kind == CruiserKind::Layer) light(view, row, pixels);
     if (!view.digital_wet || view.kind == CruiserKind::WaterColor) return pixels;
     constexpr float fringe = 0.35f;
     view.digital_wet->pb_get(row, 0, view.width, wet.data());
-    (view.is_document ? Renderer::applyWetPaint : Renderer::applyWetPaintLayer)(pixels.data(), wet.data(), view.width,
-                                                                                fringe);
+    Renderer::applyWetPaint(pixels.data(), wet.data(), view.width, fringe);
     return pixels;
 }
 
@@ -133,6 +160,23 @@ void lay_ground(HostPicture& target, int width, int height, int margin = 20, int
         line[static_cast<size_t>(h)] = h / stripe % 2 ? 0x4A7A5C : 0xD8A24A;
     for (int v = margin; v < height - margin; ++v)
         target.view.color->pb_put(static_cast<int16_t>(v), 0, static_cast<int16_t>(width), line.data());
+}
+
+// For brushes that lift, soften or keep out wet paint: one that lays the same medium.
+std::optional<BrushDefinition> same_medium(const BrushDefinition& brush) {
+    BrushDefinition ground = brush;
+    if (brush.is_liquid_ink_brush() && brush.liquid_ink_type != LiquidInkType::InkPlusColor)
+        ground.liquid_ink_type = LiquidInkType::InkPlusColor;
+    else if (brush.pen_type == PenMethod::WetRemoveDensity)
+        ground.pen_type = PenMethod::GrainWetSubtractive;
+    else if (brush.pen_type == PenMethod::DigitalWetRemoveDensity)
+        ground.pen_type = PenMethod::GrainDigitalWetSubtractive;
+    else
+        return {};
+    ground.opacity = 0.1f;
+    ground.wetness = 1;
+    ground.radius_animator = ground.volume_animator = Animator::None;
+    return ground;
 }
 
 // The mean of each square of pixels, on a card with round corners.
@@ -182,12 +226,30 @@ ImagePixels stroke_sample(const LibraryBrush& original, const Paper& paper, uint
         host.clone_from(source);
         brush.clone_type = CloneType::NoOffsetClone0;
     }
-    take_up(host, brush, original.dab, paper);
-    if (needs_paint(brush)) lay_ground(host.document, width, height, 2 * scale, height / 3);
-    host.set_color(on_white(color));
-    const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
-    paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
-                       [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
+    const auto paint_stroke = [&] {
+        take_up(host, brush, original.dab, paper);
+        if (needs_paint(brush)) lay_ground(host.document, width, height, 2 * scale, height / 3);
+        host.set_color(on_white(color));
+        const double margin = brush.radius + 2.0 * scale, wave = std::max(1.0, height / 2.0 - margin);
+        paint_along(host, {[=](double t) { return margin + t * (width - 2 * margin); },
+                           [=](double t) { return height / 2.0 - wave * std::sin(t * kTurn); }, swell, width * 1.5});
+    };
+    std::optional<BrushDefinition> ground = same_medium(brush);
+    const auto lay_medium = [&] {
+        constexpr int kLines = 4;
+        if (!ground) return;
+        ground->radius = static_cast<float>(height) / (2 * kLines);
+        take_up(host, *ground, original.dab, paper);
+        host.set_color(on_white(color));
+        for (int line = 0; line < kLines; ++line)
+            paint_along(host,
+                        {[=](double t) { return t * width; }, [=](double) { return height * (line + 0.5) / kLines; },
+                         [](double) { return 1.0; }, 1.0 * width});
+    };
+    const bool keeps_out = brush.is_liquid_ink_brush() && brush.liquid_ink_type == LiquidInkType::Resist;
+    if (!keeps_out) lay_medium();
+    paint_stroke();
+    if (keeps_out) lay_medium();
     return on_card(host.document, shown_width, shown_height, scale);
 }
 

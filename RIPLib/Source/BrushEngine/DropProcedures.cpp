@@ -20,6 +20,9 @@ public:
         const int16_t method = glbUmbrane.bdef->pen_type;
         grainy_ = method == PenMethod::GrainDrop || method == PenMethod::HardGrainDrop;
         smooth_ = method == PenMethod::Drop || method == PenMethod::GrainDrop;
+        const PictureView view = glbFunc.view_picture(target);
+        on_layer_ = !view.is_document;
+        clear_ = view.floating && view.mask_inverted ? 0 : 255;
         const bool masked = state.mask_mode != MaskMode::Unmasked;
         // The largest weight that a pixel can have.
         const int32_t most = grainy_ ? (masked ? 64770 : 65025) : (masked ? 65025 : 65280);
@@ -41,6 +44,8 @@ public:
             const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selection[i] >> 24);
             if (weight == 0 && state_.mask_mode != MaskMode::Unmasked) continue;
             uint32_t pixel = sample(column + i, row, static_cast<int32_t>(weight));
+            // A layer that stays as clear as it is takes colour only from where there is some.
+            if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency && pixel >> 24 == clear_) continue;
             if (plane_ == kColorPlane) pixel = tinted(pixel, weight, coverage[i]);
             out[i] = (out[i] & ~written) | (pixel & written);
         }
@@ -73,7 +78,8 @@ private:
     const BrushStateRec& state_;
     picture* target_;
     PictureLayerType plane_;
-    bool grainy_, smooth_;
+    bool grainy_, smooth_, on_layer_;
+    uint32_t clear_; // the top byte where a layer has no paint
     Fixed dx_, dy_;
 };
 

@@ -33,6 +33,8 @@ public:
         return numbers;
     }
 
+    uint32_t Next16Bits() { return static_cast<uint32_t>(*Next(1) * 65535); }
+
 private:
     void Fill() {
         std::generate_n(numbers_.begin(), kSize, urand);
@@ -49,11 +51,14 @@ RandomTable& random_table() {
     return table;
 }
 
-// Moves a share of each dye of `source` from one pixel to another.
-void move_dye(uint32_t source, Fixed share, uint32_t& from, uint32_t& to) {
+// Moves a share of each dye of `source` from one pixel to another. Parts of a whole amount move as often as they are
+// due, in all dyes together: a colour that runs thin keeps its hue.
+void move_dye(uint32_t source, Fixed share, uint32_t chance, uint32_t& from, uint32_t& to) {
     const dyePixel there(source);
     dyePixel giver(from), taker(to);
-    const auto moved = [share](uint32_t amount, uint32_t left) { return std::min(amount * share >> 16, left); };
+    const auto moved = [=](uint32_t amount, uint32_t left) {
+        return std::min((amount * static_cast<uint32_t>(share) + chance) >> 16, left);
+    };
     const uint32_t c = moved(there.GetCyan(), giver.GetCyan()), m = moved(there.GetMagenta(), giver.GetMagenta()),
                    y = moved(there.GetYellow(), giver.GetYellow());
     giver.Store(giver.GetCyan() - c, giver.GetMagenta() - m, giver.GetYellow() - y);
@@ -166,7 +171,7 @@ private:
                 const int k = winner[x - left];
                 const float here = water_of(water[x]), flow = (here - water_of(water_at[k][x])) * amount;
                 if (!(here > 0 && flow > 0)) continue;
-                move_dye(dye[x], fixed_share(flow / here), new_dye[x], new_dye_at[k][x]);
+                move_dye(dye[x], fixed_share(flow / here), random.Next16Bits(), new_dye[x], new_dye_at[k][x]);
                 new_water[x] = std::bit_cast<uint32_t>(water_of(new_water[x]) - flow);
                 new_water_at[k][x] = std::bit_cast<uint32_t>(water_of(new_water_at[k][x]) + flow);
             }
@@ -208,10 +213,11 @@ void deposit_step(const PictureView& layer, WetRows& wet) {
         for (int i = 0; i < span.count(); ++i) {
             const float here = water_of(water[i]);
             if (!(here > 0)) continue;
-            if (pickup > 0) move_dye(settled[i], pickup, settled[i], floating[i]);
+            RandomTable& random = random_table();
+            if (pickup > 0) move_dye(settled[i], pickup, random.Next16Bits(), settled[i], floating[i]);
             const float gone = threshold > here ? here : threshold + (here - threshold) * rate, dried = gone / here;
             const float settles = dried >= 1 ? 1 : ((grain[i] * 0.0039216f - 1) * soak + 1) * std::max(dried, 0.0f);
-            move_dye(floating[i], fixed_share(settles), floating[i], settled[i]);
+            move_dye(floating[i], fixed_share(settles), random.Next16Bits(), floating[i], settled[i]);
             water[i] = std::bit_cast<uint32_t>(std::max(here - gone, 0.0f));
             if (here > gone) still_wet.Add({span.begin + i, span.begin + i + 1});
         }

@@ -94,10 +94,10 @@ void lay_digital_wet(VectorBrushMessage* run, const BrushStateRec& state, Streng
 
 // Towards the paint's dye; the paper's peaks may take it beyond.
 void grain_wet_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
-    lay_watercolor(run, *state, [](int32_t d, int32_t paint, int32_t w) { return d + ((paint - d) * w >> 8); });
+    lay_watercolor(run, *state, [](int32_t d, int32_t paint, int32_t w) { return d + (((paint - d) * w + 128) >> 8); });
 }
 void wet_subtractive(VectorBrushMessage* run, BrushStateRec* state) {
-    lay_watercolor(run, *state, [](int32_t d, int32_t paint, int32_t w) { return d + (paint * w >> 8); });
+    lay_watercolor(run, *state, [](int32_t d, int32_t paint, int32_t w) { return d + ((paint * w + 128) >> 8); });
 }
 
 void wet_remove_density(VectorBrushMessage* run, BrushStateRec* state) {

@@ -1,6 +1,5 @@
 #include "RIPLib/Source/Raster/LayerSampling.h"
 
-#include "Frameworks/Renderer/Renderer.h"
 #include "Platform/Basics/Rounding.h"
 
 #include <algorithm>
@@ -428,15 +427,6 @@ void save_pixel_layer(const PictureView& picture, PictureLayerType plane, int x,
     database->pb_put(y, x, 1, &value);
 }
 
-uint32_t load_pixel_wet_combined(const PictureView& picture, int x, int y) {
-    uint32_t colour = load_pixel(picture, x, y);
-    if (!picture.digital_wet) return colour;
-    const uint32_t wet = load_pixel_layer(picture, kDigitalWetPlane, x, y);
-    const float fringe = HostInfoStorage::wet_fringe ? static_cast<float>(*HostInfoStorage::wet_fringe) / 65536 : 0;
-    (picture.is_document ? Renderer::applyWetPaint : Renderer::applyWetPaintLayer)(&colour, &wet, 1, fringe);
-    return colour;
-}
-
 uint32_t load_averaged_pixel(const PictureView& picture, int x, int y, Fixed radius) {
     if (radius < kSinglePoint) return load_pixel(picture, x, y);
     uint32_t red = 3, green = 3, blue = 3;
@@ -497,6 +487,28 @@ uint32_t pb_get_tmap_alpha_transparent(const PictureView& picture, Fixed x, Fixe
             for (auto& row : colours.c)
                 row[i] = row[1 - i];
     return top | (BlendPixels(colours) & 0x00FFFFFF);
+}
+
+uint32_t pb_get_tmap_paint(const PictureView& picture, Fixed x, Fixed y) {
+    constexpr uint32_t kWhole = 256 * 256;
+    Four p;
+    if (!picture.color || !FetchFour(picture, picture.color, x, y, p)) return 0;
+    const uint32_t fx = p.fx >> 8, fy = p.fy >> 8, clear = picture.floating && picture.mask_inverted ? 0 : 255;
+    uint32_t cover = 0;
+    std::array<uint32_t, 3> sums{};
+    for (uint32_t row = 0; row < 2; ++row)
+        for (uint32_t column = 0; column < 2; ++column) {
+            const uint32_t pixel = p.c[row][column], near = (row ? fy : 256 - fy) * (column ? fx : 256 - fx);
+            const uint32_t share = near * (picture.is_document ? 255 : clear ? 255 - (pixel >> 24) : pixel >> 24) / 255;
+            cover += share;
+            for (size_t i = 0; i < sums.size(); ++i)
+                sums[i] += share * (pixel >> (8 * i) & 255);
+        }
+    if (cover == 0) return clear << 24 | 0x00FFFFFF;
+    const auto mean = [&](size_t i) { return (sums[i] + cover / 2) / cover; };
+    const uint32_t opacity = (cover * 255 + kWhole / 2) / kWhole;
+    const uint32_t top = picture.is_document ? 0 : clear ? 255 - opacity : opacity;
+    return top << 24 | mean(2) << 16 | mean(1) << 8 | mean(0);
 }
 
 void pb_get_tmap_color(const PictureView& picture, Fixed x, Fixed y, int16_t out[3]) {

@@ -21,8 +21,6 @@ void save_pixel_layer(const PictureView& picture, PictureLayerType plane, int x,
 inline uint32_t load_pixel(const PictureView& picture, int x, int y) {
     return load_pixel_layer(picture, kColorPlane, x, y);
 }
-// The colour with digital-wet paint laid over it.
-uint32_t load_pixel_wet_combined(const PictureView& picture, int x, int y);
 // The mean of five points half the 16.16 radius apart; the top byte is 0 then.
 uint32_t load_averaged_pixel(const PictureView& picture, int x, int y, Fixed radius);
 uint32_t load_averaged_pixel_depth(const PictureView& picture, int x, int y, Fixed radius);
@@ -32,6 +30,9 @@ uint32_t pb_get_tmap(const PictureView& picture, Fixed x, Fixed y);
 uint32_t pb_get_tmap_alpha(const PictureView& picture, Fixed x, Fixed y);
 // Clear pixels give no colour.
 uint32_t pb_get_tmap_alpha_transparent(const PictureView& picture, Fixed x, Fixed y);
+// Pixels count by how much they cover, and the result is rounded, so that paint can be moved again and again. In a
+// document the top byte is 0.
+uint32_t pb_get_tmap_paint(const PictureView& picture, Fixed x, Fixed y);
 // Red, green and blue with four more bits each.
 void pb_get_tmap_color(const PictureView& picture, Fixed x, Fixed y, int16_t out[3]);
 
@@ -88,9 +89,6 @@ inline void save_pixel_layer(picture* to, PictureLayerType plane, int16_t x, int
     save_pixel_layer(ViewOf(to), plane, x, y, value);
 }
 inline uint32_t load_pixel(picture* from, int16_t x, int16_t y) { return load_pixel(ViewOf(from), x, y); }
-inline uint32_t load_pixel_wet_combined(picture* from, int16_t x, int16_t y) {
-    return load_pixel_wet_combined(ViewOf(from), x, y);
-}
 inline uint32_t load_averaged_pixel(picture* from, int16_t x, int16_t y, Fixed radius) {
     return load_averaged_pixel(ViewOf(from), x, y, radius);
 }

@@ -220,6 +220,11 @@ CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
     return {brush().opacity * from() * weight, brush().opacity * to() * weight};
 }
 
+float CBristleBrush::DyeShare(BrushTrackingState* current) const {
+    constexpr float kUsualRadius = 16;
+    return brush().is_wet_brush() ? size_share(current) * kUsualRadius / std::max(brush_radius(), 1.0f) : 1;
+}
+
 void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
     if (glbFunc.view_picture(target_picture_).kind != CruiserKind::LiquidInk) return;
     InkRenderer ink(target_picture_, target_canvas_);
@@ -235,6 +240,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
     const StepOpacity opacity(previous, current);
     const Expression refill(resaturation_fraction, brush().resat_animator, current);
     const Expression bleed(bleed_fraction, brush().bleed_animator, current);
+    const float dye_share = DyeShare(current);
     if (running.draws_depth) set_depth(current);
     const bool clones = brush().clone_sample && *glbUmbrane.clone_source;
     const bool takes_up = brush().bleed != 0 && brush().resat != 1; // a full refill leaves nothing of what was found
@@ -248,7 +254,7 @@ void CBristleBrush::PaintNextPoint(BrushTrackingState* previous, BrushTrackingSt
         const CarriedPaint paint = clones ? GetRandomColor(PaintFor(bristle.current, 0)).Get() : bristle.bristle_color;
         const CarriedPaint before = bristle.stroke_color;
         bristle.stroke_color = brush().resat == 1 ? paint : bristle.well_color.Toward(paint, refill() * brush().resat);
-        DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact), before, current, changed);
+        DrawLine(bristle, opacity.Times(bristle.weight * bristle.contact * dye_share), before, current, changed);
         bristle.well_color =
             takes_up ? bristle.stroke_color.Toward(below, bleed() * brush().bleed) : bristle.stroke_color;
         bristle.previous = bristle.current;

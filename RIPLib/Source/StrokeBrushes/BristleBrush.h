@@ -74,6 +74,9 @@ protected:
 
         Expression from, to;
     };
+    // Dye adds up, and over each pixel pass the more hairs the larger or the more squeezed the tuft is: each then
+    // carries less.
+    virtual float DyeShare(BrushTrackingState* current) const;
     void DropInk(BrushTrackingState* current, CRect& changed);
     // Its line from the old colour to the present one, in colour and depth.
     void DrawLine(TBristlePoint&, Opacities, const CarriedPaint& old_color, BrushTrackingState* current,

@@ -8,6 +8,7 @@
 namespace {
 
 double real(Fixed value) { return value / 65536.0; }
+CPoint2D point_place(const BrushSavePnt& p) { return {static_cast<float>(real(p.x)), static_cast<float>(real(p.y))}; }
 
 } // namespace
 
@@ -56,7 +57,9 @@ void CDeformableBristleBrush::InitializeDeformableMedia(Bristles bristles) {
 }
 
 double CDeformableBristleBrush::WarmedUp() const {
-    const double share = std::min(1.0, static_cast<double>(points_) / warm_up_points_);
+    constexpr double kUsualStep = 3; // pixels between the points of a calm pen
+    const double calm_points = std::max<double>(points_, way_ / kUsualStep);
+    const double share = std::min(1.0, calm_points / warm_up_points_);
     return share * share;
 }
 
@@ -102,6 +105,8 @@ void CDeformableBristleBrush::DeformableMediaFirstPoint(Bristles bristles, Brush
     warm_up_points_ = std::max(1, Truncate(kMostWarmUp + (kLeastWarmUp - kMostWarmUp) * brush().boost));
     tips_offset_ = {};
     points_ = 0;
+    way_ = 0;
+    last_place_ = point_place(first_point_);
     current->point->pressure = 0;
     UpdateDeformableMedia(bristles, current, true);
     drag_ = 0;
@@ -109,6 +114,9 @@ void CDeformableBristleBrush::DeformableMediaFirstPoint(Bristles bristles, Brush
 
 void CDeformableBristleBrush::DeformableMediaNextPoint(Bristles bristles, BrushTrackingState* previous,
                                                        BrushTrackingState* current, bool sample, CRect& changed) {
+    const CPoint2D place = point_place(*current->point);
+    way_ += std::hypot(place.x - last_place_.x, place.y - last_place_.y);
+    last_place_ = place;
     UpdateDeformableMedia(bristles, current, false);
     if (points_ == 1) PaintFirstPoint(previous, current);
     if (points_ > 1) PaintNextPoint(previous, current, sample, changed);

@@ -54,6 +54,8 @@ private:
     BrushSavePnt first_point_;
     BrushTrackingState first_state_;
     int points_ = 0, warm_up_points_ = 1;
+    double way_ = 0; // pixels painted so far
+    CPoint2D last_place_;
     HeadPoint tips_offset_; // of their mean from the head, which is set off against it
     double drag_ = 0;
 };

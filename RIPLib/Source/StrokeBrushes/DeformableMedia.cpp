@@ -86,7 +86,8 @@ CDeformableMedia::CDeformableMedia(const HeadSettings& settings, std::span<const
         if (build.knife) // in a row along the blade
             spines_.emplace_back(build, radius * (k / 2.0 - 1), 0, 0);
         else if (k < outer)
-            spines_.emplace_back(build, radius * cosLUT(turn), radius * sinLUT(turn), (1 - settings.fanness) * pi / 2);
+            spines_.emplace_back(build, radius * std::cos(turn), radius * std::sin(turn),
+                                 (1 - settings.fanness) * pi / 2);
         else
             spines_.emplace_back(build, 0, 0, pi / 2);
     }
@@ -122,8 +123,8 @@ HeadPoint CDeformableMedia::Blend(const CInterpolatedSpine& bristle, Place place
 
 Transfo CDeformableMedia::GetTransfo(double length) const {
     const double toward = 2 * pi * pose_.bearing + pi / 2, lean = pi / 2 * pose_.tilt;
-    return Transfo::AlongZ(length) * Transfo::AboutZ(2 * pi * pose_.rotation) * Transfo::AboutX(cosLUT(toward) * lean) *
-           Transfo::AboutY(sinLUT(toward) * lean);
+    return Transfo::AlongZ(length) * Transfo::AboutZ(2 * pi * pose_.rotation) *
+           Transfo::AboutX(std::cos(toward) * lean) * Transfo::AboutY(std::sin(toward) * lean);
 }
 
 void CDeformableMedia::UpdateSpines(const HeadPoint& position, bool optimize) {
@@ -135,14 +136,18 @@ void CDeformableMedia::UpdateSpines(const HeadPoint& position, bool optimize) {
 void CDeformableMedia::Reset() {
     pose_ = {};
     position_ = {};
-    UpdateSpines(position_, false);
     std::ranges::for_each(spines_, &CSpine::Restart);
+    UpdateSpines(position_, false);
 }
 
 void CDeformableMedia::Update(HeadPoint position, HeadPose pose, double spread, bool display, bool jump) {
     const double share = 0.01 + 0.09 * glbUmbrane.bdef->boost;
     for (double HeadPose::*angle : {&HeadPose::bearing, &HeadPose::tilt, &HeadPose::rotation})
         pose_.*angle = jump ? pose.*angle : follow(pose_.*angle, pose.*angle, share);
+    if (jump) { // nothing was dragged to here
+        std::ranges::for_each(spines_, &CSpine::Restart);
+        UpdateSpines(position, false);
+    }
     if (settings_.IsKnife()) { // a blade rests on the paper
         UpdateSpines(position, false);
         double lowest = 0;

@@ -81,7 +81,7 @@ public:
         const Fixed* opacities = opacities_.data();
         const uint32_t* colors = colors_.data();
         ForPixels(part, [&](const Pixel& pixel) {
-            const int share = pixel.share * std::clamp(opacities[pixel.column], 0, kFixedOne) >> 16;
+            const int share = (pixel.share * std::clamp(opacities[pixel.column], 0, kFixedOne) + kFixedOne / 2) >> 16;
             if (const int left = capped(share, pixel); left > 0) put(pixel.x, pixel.y, left, colors[pixel.column]);
         });
     }

@@ -17,18 +17,12 @@ float GetSquishScale(const BrushEdge& old_edge, const BrushEdge& edge) {
     return share + (1 - share) * 0.1f;
 }
 
-float GetMinDistance(const BrushEdge& p, const BrushEdge& q) {
-    return std::min((p.a - q.a).Length() + (p.b - q.b).Length(), (p.a - q.b).Length() + (p.b - q.a).Length());
-}
-
-// A growing edge, shortened from the end that keeps it nearest to the old one.
+// A growing edge, shortened at both ends alike, so that it keeps its middle on the way.
 BrushEdge Squished(const BrushEdge& old_edge, const BrushEdge& edge) {
     const float share = GetSquishScale(old_edge, edge);
     if (!(share <= 0.99f)) return edge;
-    const gCRPoint across = (edge.b - edge.a) * share;
-    const BrushEdge candidates[] = {
-        {edge.b - across, edge.b}, {edge.b + across, edge.b}, {edge.a, edge.a - across}, {edge.a, edge.a + across}};
-    return std::ranges::min(candidates, {}, [&](const BrushEdge& e) { return GetMinDistance(e, old_edge); });
+    const gCRPoint cut = (edge.b - edge.a) * ((1 - share) / 2);
+    return {edge.a + cut, edge.b - cut};
 }
 
 } // namespace
@@ -50,7 +44,19 @@ void CDigitalOilTool::PaintNextPoint(BrushTrackingState*, BrushTrackingState* cu
     else if (glbFunc.get_draw_style_brush_value())
         DoLinetoDab(changed);
     else
-        first_point_pending_ = !DoFirstDab(start_, pen_.at, changed);
+        BeginWay(changed);
+}
+
+// Where the first dab ends: a quick pen's first sample lies far away, and the way there is painted too.
+gCRPoint CDigitalOilTool::FirstStep() const {
+    const gCRPoint way = pen_.at - start_.at;
+    return start_.at + way * ((kLeastStep + 0.001f) / std::trunc(way.Length()));
+}
+
+void CDigitalOilTool::BeginWay(CRect& changed) {
+    const bool far = (pen_.at - start_.at).Length() > 2 * kLeastStep;
+    first_point_pending_ = !DoFirstDab(start_, far ? FirstStep() : pen_.at, changed);
+    if (far && !first_point_pending_) DoNextDabs(pen_.at, changed);
 }
 
 void CDigitalOilTool::EndStroke(CRect& changed) {
@@ -60,11 +66,20 @@ void CDigitalOilTool::EndStroke(CRect& changed) {
     if (dab_count_ == 0)
         DoDabDown(pen_, changed);
     else
-        DoLastDab(changed);
+        FinishWay(changed);
     if (brush().oil_dirty_mode) KeepDirtyPaint();
     ShiftNoise(2500000);
     recent_quads_.Reset();
     CBitmapBrush::EndStroke(changed);
+}
+
+// The smoothed way lags behind the pen.
+void CDigitalOilTool::FinishWay(CRect& changed) {
+    constexpr int kSamplesBehind = 3;
+    if (!glbFunc.get_draw_style_brush_value())
+        for (int i = 0; i < kSamplesBehind; ++i)
+            DoNextDabs(pen_.at, changed);
+    DoLastDab(changed);
 }
 
 gCRPoint CDigitalOilTool::DabDirection() const {
@@ -135,8 +150,7 @@ void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
 void CDigitalOilTool::DoLinetoDab(CRect& changed) {
     const float length = std::trunc((pen_.at - start_.at).Length());
     if (length < kLeastStep) return;
-    const gCRPoint begin = start_.at + (pen_.at - start_.at) * ((kLeastStep + 0.001f) / length);
-    if (dab_count_ == 0 && !DoFirstDab(start_, begin, changed)) return;
+    if (dab_count_ == 0 && !DoFirstDab(start_, FirstStep(), changed)) return;
     const gCRPoint from = path_.position;
     const int dabs = Truncate(length) / 4;
     for (int i = 1; i <= dabs; ++i) {
@@ -263,5 +277,20 @@ void CDigitalOilTool::PickUp(int bristle, uint32_t color, int alpha, int32_t fou
     }
     if (!Clones()) wells_.load[bristle] = left;
     uint32_t& paint = wells_.paint[bristle];
-    paint = gPixelAlphaBlend(WithAlpha(color, paint == 0 ? alpha : taken), paint);
+    if (paint >> 24 == 255 && taken > 0)
+        paint = MixedIn(color, paint, taken);
+    else
+        paint = gPixelAlphaBlend(WithAlpha(color, paint == 0 ? alpha : taken), paint);
+}
+
+// A bristle takes up little at a time, which rounding would lose: what is below a whole step counts as often as it is
+// due.
+uint32_t CDigitalOilTool::MixedIn(uint32_t color, uint32_t paint, int share) {
+    constexpr uint32_t kGoldenRatio = 2654435769u;
+    const auto due = static_cast<int>(mixed_++ * kGoldenRatio >> 24);
+    const auto channel = [&](int shift) {
+        const int own = static_cast<int>(paint >> shift & 255), added = static_cast<int>(color >> shift & 255);
+        return static_cast<uint32_t>(own + (((added - own) * share + due) >> 8)) << shift;
+    };
+    return (paint & 0xFF000000) | channel(16) | channel(8) | channel(0);
 }

@@ -88,6 +88,7 @@ void CDigitalOilTool::SetUpStroke(picture* target, canvas* document, mask_entry*
     target_mask_ = mask && glbFunc.view_mask(mask).has_own_plane() ? mask : nullptr;
     on_layer_ = !target_mask_ && !glbFunc.view_picture(target).is_document;
     dab_count_ = 0;
+    mixed_ = 0;
     first_point_pending_ = true;
     path_.primed = false;
     diameter_ = 2 * brush_radius();

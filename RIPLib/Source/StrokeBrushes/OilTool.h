@@ -78,6 +78,9 @@ private:
     BrushEdge EdgeAt(gCRPoint middle) const { return BrushEdge::Across(middle, DabDirection(), diameter_ / 2); }
     bool AimAt(gCRPoint pen, gCRPoint from); // false when they are too near to tell a direction
     bool DoFirstDab(const CColorMixTabletPoint& start, gCRPoint pen, CRect& changed);
+    gCRPoint FirstStep() const;
+    void BeginWay(CRect& changed);
+    void FinishWay(CRect& changed);
     void DoNextDabs(gCRPoint pen, CRect& changed);
     void DoDab(gCRPoint at, CRect& changed);
     void DoDabDown(const CColorMixTabletPoint&, CRect& changed);
@@ -89,6 +92,7 @@ private:
     void SampleCanvasPaint(const BrushEdge&);
     uint32_t CanvasColor(const PictureView&, int h, int v) const;
     void PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale);
+    uint32_t MixedIn(uint32_t color, uint32_t paint, int share);
 
     // --- Paint into pixels: OilQuads.cpp
     void DrawQuad(const BrushEdge& from, const BrushEdge& to);
@@ -125,6 +129,7 @@ private:
     Dab dab_ = Dab::Standing;
     bool first_point_pending_ = true;
     int32_t dab_count_ = 0;
+    uint32_t mixed_ = 0;    // how often in this stroke
     bool on_layer_ = false; // the painted pixels have transparency
 
     float edge_length_ = 0, wells_per_pixel_ = 0; // of the quadrilateral being drawn

@@ -9,48 +9,19 @@
 using std::numbers::pi;
 
 namespace {
-
-class CFastTrigLUT {
-public:
-    explicit CFastTrigLUT(double (*function)(double)) : function_(function), values_(kSteps) {
-        for (size_t i = 0; i < kSteps; ++i)
-            values_[i] = function(static_cast<double>(i) * kTurn / kSteps);
-    }
-    double operator()(double angle) const {
-        if (!std::isfinite(angle)) return function_(angle);
-        if (angle < 0 || angle >= kTurn) angle -= kTurn * std::floor(angle / kTurn);
-        return values_[std::min(Truncate<size_t>(angle * (kSteps / kTurn)), kSteps - 1)];
-    }
-
-private:
-    static constexpr size_t kSteps = 65535;
-    static constexpr double kTurn = 6.28318530717959;
-
-    double (*function_)(double);
-    std::vector<double> values_;
-};
-
-} // namespace
-
-double cosLUT(double angle) {
-    static const CFastTrigLUT table([](double a) { return std::cos(a); });
-    return table(angle);
-}
-double sinLUT(double angle) {
-    static const CFastTrigLUT table([](double a) { return std::sin(a); });
-    return table(angle);
+constexpr double kUsualLength = 30; // pixels; hairs of other lengths bend as these do
 }
 
 double HeadPoint::Norm() const { return std::sqrt(Dot(*this)); }
 
 Transfo Transfo::AboutX(double a) {
-    return {.y_axis = {0, cosLUT(a), sinLUT(a)}, .z_axis = {0, -sinLUT(a), cosLUT(a)}};
+    return {.y_axis = {0, std::cos(a), std::sin(a)}, .z_axis = {0, -std::sin(a), std::cos(a)}};
 }
 Transfo Transfo::AboutY(double a) {
-    return {.x_axis = {cosLUT(a), 0, -sinLUT(a)}, .z_axis = {sinLUT(a), 0, cosLUT(a)}};
+    return {.x_axis = {std::cos(a), 0, -std::sin(a)}, .z_axis = {std::sin(a), 0, std::cos(a)}};
 }
 Transfo Transfo::AboutZ(double a) {
-    return {.x_axis = {cosLUT(a), sinLUT(a), 0}, .y_axis = {-sinLUT(a), cosLUT(a), 0}};
+    return {.x_axis = {std::cos(a), std::sin(a), 0}, .y_axis = {-std::sin(a), std::cos(a), 0}};
 }
 
 Transfo Transfo::operator*(const Transfo& then) const {
@@ -86,7 +57,8 @@ double GetSpineNormalizedLength(int32_t profile, double amount, double t) {
 }
 
 CSpine::CSpine(const Build& build, double dx, double dy, double first_angle)
-    : friction_((build.friction + 0.25) * 0.05), knife_(build.knife) {
+    : friction_((build.friction + 0.25) * 0.05), scale_(kUsualLength / std::max(build.length, 1.0)),
+      knife_(build.knife) {
     base_.length = std::hypot(dx, dy) * (knife_ && dx < 0 ? -1 : 1);
     if (knife_) {
         base_.angles = {dx < 0 ? pi / 4 : 3 * pi / 4, pi / 4, -pi / 2};
@@ -109,6 +81,12 @@ CSpine::CSpine(const Build& build, double dx, double dy, double first_angle)
     Initialize(0, kJoints, 20, 0.0001);
     const double radius = brush().painted_radius();
     period_ = Truncate(std::lerp(std::max(radius, 25.0), std::max(radius / 5, 5.0), double{brush().boost}));
+}
+
+void CSpine::Restart() {
+    counter_ = 0;
+    for (CJoint& joint : joints_)
+        joint.angles = joint.rest_angles;
 }
 
 void CSpine::Update(const HeadPoint& head, const Transfo& pose, bool optimize) {
@@ -135,7 +113,7 @@ double CSpine::Bending(size_t joint, const CJoint::Angles& angles) const {
     const CJoint::Angles& rest = joints_[joint].rest_angles;
     const size_t axis = joint == 0 ? 2 : 1;
     const double sideways = angles[axis] - rest[axis];
-    return knife_ ? sideways : std::acos(cosLUT(angles[0] - rest[0]) * cosLUT(sideways));
+    return knife_ ? sideways : std::acos(std::cos(angles[0] - rest[0]) * std::cos(sideways));
 }
 
 // No joint may sink into the paper.
@@ -149,7 +127,7 @@ double CSpine::ObjectiveFunction(std::span<double> constraints, std::span<const 
     for (size_t i = 0; i < kJoints; ++i) {
         chain = CJoint::GetTransfo(joints_[i].length, tried[i]) * chain;
         joints_[i].position = chain.origin + head_;
-        constraints[i] = -joints_[i].position.z;
+        constraints[i] = -joints_[i].position.z * scale_;
         const double bending = Bending(i, tried[i]);
         springs += joints_[i].stiffness * bending * bending / 2;
     }
@@ -167,7 +145,7 @@ double CSpine::FrictionEnergy() const {
         const bool has_direction = back.Norm() > kShortest;
         if (has_direction) back = back * (1 / back.Norm());
         const double aslant = has_direction ? 1 - head_axis_.Dot(back) : 1;
-        energy += std::hypot(back.x, back.y) * pressing * aslant * friction_ *
+        energy += std::hypot(back.x, back.y) * pressing * aslant * friction_ * scale_ *
                   (joint.position - joint.previous_position).Norm();
     }
     return energy;

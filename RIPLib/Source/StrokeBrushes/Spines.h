@@ -6,10 +6,6 @@
 #include <array>
 #include <cstdint>
 
-// From tables of 65535 steps.
-double cosLUT(double angle);
-double sinLUT(double angle);
-
 struct HeadPoint {
     double x = 0, y = 0, z = 0;
 
@@ -60,7 +56,7 @@ public:
     // Follows the head rigidly. With `optimize` it also bends, every so many calls, to where its springs and the
     // paper's friction hold it.
     void Update(const HeadPoint& head, const Transfo& pose, bool optimize);
-    void Restart() { counter_ = 0; }
+    void Restart(); // unbent, as each stroke begins
 
     const HeadPoint& Base() const { return base_.position; }
     const HeadPoint& Joint(size_t i) const { return joints_[i].position; }
@@ -83,6 +79,7 @@ private:
     HeadPoint head_, head_axis_;
     Transfo base_transfo_;
     double friction_;
+    double scale_; // from pixels to those of a hair of usual length
     bool knife_;
     int counter_ = 0, period_;
 };

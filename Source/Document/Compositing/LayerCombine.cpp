@@ -1,5 +1,6 @@
 #include "Source/Document/Compositing/LayerCombine.h"
 
+#include "RIPLib/Source/Combine/CombineSetup.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/Document/Picture.h"
 #include "Source/Shapes/Shape.h"
@@ -14,6 +15,10 @@ void float_combine_setup_shapes(const shape* item, bool stroke) {
         RIP_float_combine_setup_shapes(item->stroke_opacity, item->stroke_method());
     else
         RIP_float_combine_setup_shapes(item->fill_opacity, item->fill_method());
+}
+
+bool adds_pigment(const picture& p) {
+    return !p.is_document && p.floating && static_cast<const layer&>(p).method == kCombineDye;
 }
 
 void combine_row(uint32_t* destination, const uint32_t* source, int count, int x, int y) {

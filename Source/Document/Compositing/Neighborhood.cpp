@@ -28,9 +28,8 @@ Pairs sample_with_wet_paint(picture* p, Fixed x, Fixed y) {
     Pairs colors = sample(p, kColorPlane, x, y);
     if (!p->digital_wet) return colors;
     const Pairs wet = sample(p, kDigitalWetPlane, x, y);
-    const auto apply = p->is_document ? DigitalWet::ApplyWetPaint : DigitalWet::ApplyWetPaintLayer;
-    apply(colors.upper, wet.upper, 2, global_wet_fringe);
-    apply(colors.lower, wet.lower, 2, global_wet_fringe);
+    DigitalWet::ApplyWetPaint(*p, colors.upper, wet.upper, 2, global_wet_fringe);
+    DigitalWet::ApplyWetPaint(*p, colors.lower, wet.lower, 2, global_wet_fringe);
     return colors;
 }
 

@@ -135,10 +135,7 @@ ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* col
         const int at = row * kTileSide + touched.left;
         uint32_t* out = wet_tile->GetData() + at;
         std::copy_n(colors->GetData() + at, count, out);
-        if (p.is_document)
-            DigitalWet::ApplyWetPaint(out, wet->GetData() + at, count, global_wet_fringe);
-        else
-            DigitalWet::ApplyWetPaintLayer(out, wet->GetData() + at, count, global_wet_fringe);
+        DigitalWet::ApplyWetPaint(p, out, wet->GetData() + at, count, global_wet_fringe);
     }
     return wet_tile;
 }

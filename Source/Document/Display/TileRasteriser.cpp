@@ -1,6 +1,7 @@
 #include "Source/Document/Display/TileRasteriser.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Frameworks/Renderer/Emap.h"
 #include "Frameworks/Renderer/Renderer.h"
@@ -85,19 +86,37 @@ void draw_checkerboard(const Rect& part, const DisplayBand& band) {
     }
 }
 
-// Shades a row by the slopes to the left and upper neighbours. Flat paint repeats its pixels, so the last result is
+struct Slopes {
+    int32_t x, y; // to the left and the upper neighbour
+};
+
+// The mean slopes of a block of depths: between them only its rims count.
+Slopes mean_slopes(const uint32_t* p, int stride, int columns, int rows) {
+    const auto depth = [](uint32_t pixel) { return static_cast<int32_t>(pixel & 0xFFFFFF); };
+    if (columns == 1 && rows == 1) return {depth(p[-1]) - depth(*p), depth(*p) - depth(p[-stride])};
+    const uint32_t* last = p + static_cast<ptrdiff_t>(rows - 1) * stride;
+    int32_t across = 0, down = 0;
+    for (const uint32_t* row = p; row <= last; row += stride)
+        across += depth(row[-1]) - depth(row[columns - 1]);
+    for (int i = 0; i < columns; ++i)
+        down += depth(last[i]) - depth(p[i - stride]);
+    return {across / (columns * rows), down / (columns * rows)};
+}
+
+// Shades a row by the slopes under each pixel. Flat paint repeats its pixels, so the last result is
 // kept.
 void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, uint32_t* out) {
     const CEmap& lighting = light.lights;
     const float relief = lighting.relief();
     const photvecent material = lighting.material();
-    const auto depth = [](uint32_t pixel) { return static_cast<int32_t>(pixel & 0xFFFFFF); };
+    const int shown = std::max(1, Truncate(std::hypot(s.a, s.b) / kFixedOne + 0.5)); // pixels in one of the window
     int32_t last_gx = -0x10000000, last_gy = -0x10000000;
     uint32_t last_color = 0, last_result = 0;
     Fixed x = e.x, y = e.y;
     for (int32_t i = 0; i < e.count; ++i, x += s.a, y += s.b) {
         const uint32_t* p = s.pixels + static_cast<ptrdiff_t>(y >> 16) * s.stride + (x >> 16);
-        const int32_t here = depth(*p), gx = depth(p[-1]) - here, gy = here - depth(p[-s.stride]);
+        const auto [gx, gy] = mean_slopes(p, s.stride, std::min(shown, (s.right - x + 0xFFFF) >> 16),
+                                          std::min(shown, (s.bottom - y + 0xFFFF) >> 16));
         const uint32_t color = out[i];
         if (gx == 0 && gy == 0) {
             out[i] = light.OnLevel(color);

@@ -195,14 +195,18 @@ void StrokePoints::Add(const BrushSavePnt& sample, bool snap) {
     }
 }
 
+BrushSavePnt StrokePoints::Constrained(BrushSavePnt p) const {
+    if (!constrained || !direction) return p;
+    const Fixed origin[2] = {constrain_org[0], constrain_org[1]};
+    Fixed at[2] = {p.x, p.y};
+    snap_fixed_to_angle(origin, at, *direction);
+    p.x = at[0];
+    p.y = at[1];
+    return p;
+}
+
 void StrokePoints::Draw(BrushSavePnt p, bool snap) {
-    if (constrained) {
-        const Fixed origin[2] = {constrain_org[0], constrain_org[1]};
-        Fixed at[2] = {p.x, p.y};
-        if (direction) snap_fixed_to_angle(origin, at, *direction);
-        p.x = at[0];
-        p.y = at[1];
-    }
+    p = Constrained(p);
     if (!SnapToShape::Move(p, snap)) return;
     if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
         DrawPointProcessor::Instance().QueueFirst(p);
@@ -250,12 +254,27 @@ void StrokePoints::DrawCurve(bool snap) {
     }
 }
 
+// What damping and the curve still hold back, up to where the pen was lifted.
+void StrokePoints::CatchUp(bool snap) {
+    BrushSavePnt lifted = Latest();
+    const bool behind = lifted.x != last[0] || lifted.y != last[1];
+    lifted.x = last[0];
+    lifted.y = last[1];
+    for (int pieces = behind ? 2 : 1; pieces > 0; --pieces) {
+        ++npoints;
+        Latest() = lifted;
+        if (g_use_brush_inbetweens && g_brush_inbetweens > 0 && npoints > 3) DrawCurve(snap);
+    }
+}
+
 void StrokePoints::End(bool snap) {
     DrawPointProcessor& points = DrawPointProcessor::Instance();
+    const bool rests = constrained && !moved;
+    if (npoints > 1 && !rests) CatchUp(snap);
     points.DrawRemaining();
-    BrushSavePnt p = ToPicture(Latest());
+    BrushSavePnt p = Constrained(ToPicture(Latest()));
     if (!SnapToShape::End(p, snap)) return draw_end();
-    if (!constrained) {
+    if (!rests) {
         if (std::exchange(SnapToShape::m_bNeedDrawStart, false))
             points.QueueFirst(p);
         else

@@ -49,6 +49,8 @@ private:
     BrushSavePnt ToWindow(BrushSavePnt sample) const;
     BrushSavePnt ToPicture(BrushSavePnt p) const;
     void Draw(BrushSavePnt picture, bool snap);
+    void CatchUp(bool snap);
+    BrushSavePnt Constrained(BrushSavePnt) const;
     void DrawCurve(bool snap);
     BrushSavePnt& Latest(size_t back = 0) { return fifo[(npoints - 1 - back) % fifo.size()]; }
 
