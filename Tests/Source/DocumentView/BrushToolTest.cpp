@@ -139,10 +139,11 @@ TEST_F(BrushTool, DrawsASmoothCurveBetweenSamples) {
     points.Add(sample(3, 0.1), false);
     points.End(false);
     g_brush_inbetweens = 3;
-    // From the second sample towards the third, then the last one.
-    ASSERT_EQ(nstroke, 5);
-    const double way[] = {0, 30, 40, 50, 90}, bearing[] = {0.9, 0.95, 0.983, 0.017, 0.1};
-    for (int i = 0; i < 5; ++i) {
+    // From the second sample to the third, and on to the last one, where the pen is lifted.
+    ASSERT_EQ(nstroke, 8);
+    const double way[] = {0, 30, 40, 50, 60, 71.11, 82.22, 90};
+    const double bearing[] = {0.9, 0.95, 0.983, 0.017, 0.05, 0.067, 0.083, 0.1};
+    for (int i = 0; i < 8; ++i) {
         EXPECT_NEAR((stroke_array[i].x - stroke_array[0].x) / 65536.0, way[i], 0.01) << i;
         EXPECT_NEAR(stroke_array[i].bearing / 65536.0, bearing[i], 0.001) << i;
     }
