@@ -62,11 +62,9 @@ void add_wet_layer(layer* (*make)(canvas*, const Rect*), int16_t kind, int16_t t
     insqueue(floating ? place_above_current(doc) : doc->children.prev, item);
     if (floating && doc->current_layer) deselect_floater(doc, false);
     if (undoable) add_undo_insert(item, nullptr);
-    flo_reset(true);
     select_floater(doc, item, true, false, false); // as a replay does when it makes the layer
     inval_floating_selection(doc, item);
     doc->dirty = true;
-    menu_update();
     rec_token(token);
 }
 
