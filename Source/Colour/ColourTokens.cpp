@@ -35,7 +35,9 @@ void rec_color_change(bool current, uint32_t rgb) {
     rec_fields(token_color_change, kColour, &colour, current);
 }
 
-void rec_set_paper_color(uint32_t rgb) {
+void set_paper_color(uint32_t rgb) {
+    canvas::main_buffer->paper_color = rgb;
+    canvas::main_buffer->dirty = true;
     const colour_value colour{rgb};
     rec_fields(token_set_paper_color, kColour, &colour);
 }
@@ -57,8 +59,7 @@ bool proc_set_paper_color(int16_t mode, session_channel* channel, token_header* 
     colour_value colour;
     if (!handle_fields(token_set_paper_color, kColour, &colour, mode, channel, header, cursor, alternate)) return false;
     if (mode != kPlayMode) return true;
-    canvas::main_buffer->paper_color = colour.rgb;
-    rec_set_paper_color(colour.rgb);
+    set_paper_color(colour.rgb);
     return true;
 }
 

@@ -135,9 +135,7 @@ bool proc_impasto_toggle(int16_t mode, session_channel* channel, token_header* h
     impasto_display wanted;
     if (!handle_fields(token_impasto_toggle, kDisplay, &wanted, mode, channel, header, cursor, alternate)) return false;
     canvas* doc = canvas::main_buffer;
-    if (mode != kPlayMode || !doc || doc->impasto_shown == (wanted.visible != 0)) return true;
-    doc->impasto_shown = wanted.visible != 0;
-    doc->Invalidate();
+    if (mode == kPlayMode && doc && doc->impasto_shown != (wanted.visible != 0)) toggle_impasto();
     return true;
 }
 

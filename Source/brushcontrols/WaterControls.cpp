@@ -8,6 +8,7 @@
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Controls/Areas.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
@@ -30,23 +31,35 @@ bool dry_digital_wet_dialog(picture* target, bool& ask) {
     return true;
 }
 
-static picture* target_of_scripts() {
-    canvas* document = canvas::main_buffer;
-    return document && document->current_layer ? dynamic_cast<picture*>(document->current_layer) : document;
+// The current layer of pixels, or else the canvas: null when nothing there is wet.
+static picture* wet_target(canvas* doc) {
+    if (!doc) return nullptr;
+    const bool on_layer = doc->current_layer && doc->current_layer->kind == CruiserKind::Layer;
+    picture* target = on_layer ? static_cast<picture*>(doc->current_layer) : doc;
+    return target->digital_wet ? target : nullptr;
+}
+
+void dry_wet_paint() {
+    canvas* doc = canvas::main_buffer;
+    picture* target = wet_target(doc);
+    if (!target) return;
+    if (target == doc)
+        save_for_undo(doc, &doc->bounds, token_dry);
+    else
+        save_floating_for_undo_inner(doc, nullptr, false, token_dry);
+    DigitalWet::DryAll(target, global_wet_fringe);
+    done_with_undo();
+    doc->dirty = true;
 }
 
 bool proc_dry(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    if (!handle_bare_token(token_dry, mode, channel, header, cursor, alternate)) return false;
-    picture* target = mode == kPlayMode ? target_of_scripts() : nullptr;
-    if (target && target->digital_wet) DigitalWet::DryAll(target, global_wet_fringe);
-    return true;
+    return handle_command(token_dry, mode, channel, header, cursor, alternate, dry_wet_paint);
 }
 
 bool proc_diffuse_wet_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                             bool alternate) {
     if (!handle_bare_token(token_diffuse_wet_layer, mode, channel, header, cursor, alternate)) return false;
-    picture* target = mode == kPlayMode ? target_of_scripts() : nullptr;
-    if (target && target->digital_wet)
+    if (picture* target = mode == kPlayMode ? wet_target(canvas::main_buffer) : nullptr)
         target->digital_wet->PostDiffuse(target, canvas::main_buffer, get_prefs_preserve_transparency());
     return true;
 }

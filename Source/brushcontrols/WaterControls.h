@@ -2,6 +2,7 @@
 #pragma once
 
 void rec_dry(); // records the command that dries it
+void dry_wet_paint();
 
 // Dries a picture's wet paint for good. With `ask` the user is asked first; false when he declines.
 struct picture;

@@ -10,17 +10,15 @@
 #include "Source/CanvasOps/Layers/LayerAttributes.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/SnapToShape.h"
 #include "Source/DocumentView/Tools/StraightLines.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
-#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/WetMedia/DigitalWet.h"
 #include "Source/brushcontrols/ColourVariability.h"
 #include "Source/brushcontrols/SizeOpacityGrain.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 // --- Keys for size and opacity
 
@@ -90,16 +88,4 @@ void CMDImportBrushLibrary(const CMDParams&) {
 
 // --- Wet paint
 
-void CMDDryCanvas(const CMDParams&) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    const bool on_layer = doc->current_layer && doc->current_layer->kind == CruiserKind::Layer;
-    picture* target = on_layer ? dynamic_cast<picture*>(doc->current_layer) : doc;
-    if (!target || !target->digital_wet) return;
-    if (on_layer)
-        save_floating_for_undo_inner(doc, nullptr, false, token_dry);
-    else
-        save_for_undo(doc, &doc->bounds, token_dry);
-    DigitalWet::DryAll(target, global_wet_fringe);
-    done_with_undo();
-}
+void CMDDryCanvas(const CMDParams&) { dry_wet_paint(); }

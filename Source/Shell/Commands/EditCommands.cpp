@@ -15,9 +15,5 @@ void CMDClearCurrentCanvas(const CMDParams&) {
     if (canvas::main_buffer) canvas_clear(canvas::main_buffer);
 }
 void CMDSetPaperColor(const CMDParams&) {
-    canvas* doc = canvas::main_buffer;
-    if (!doc) return;
-    doc->paper_color = fore_rgb_color;
-    doc->dirty = true;
-    rec_set_paper_color(fore_rgb_color);
+    if (canvas::main_buffer) set_paper_color(fore_rgb_color);
 }
