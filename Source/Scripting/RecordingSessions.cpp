@@ -16,6 +16,7 @@
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Text/TextUndo.h"
 
 #include <memory>
 #include <utility>
@@ -26,6 +27,7 @@ session_channel* start_recording_session(bool full) {
     session_channel* channel = token_start(session_storage_type, kScriptSession);
     if (!channel) return nullptr;
     channel->flags |= session_channel::kReceivesAll;
+    end_typing(); // no letter goes on from one that isn't recorded
     rec_script_version_number_direct(channel, kScriptVersion);
     rec_artist_name(channel);
     rec_start_time(channel);

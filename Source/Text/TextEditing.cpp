@@ -3,6 +3,7 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/ShapeEdit.h"
@@ -20,13 +21,39 @@ size_t FartherEnd(TextRange range, size_t from) {
     return from > range.end || (from >= range.start && range.end - from < from - range.start) ? range.start : range.end;
 }
 
+// The letter that was typed last.
+struct {
+    const CText* text = nullptr;
+    uint32_t step = 0; // the stamp of its step of undo
+    size_t caret = 0;  // behind it
+    uint32_t when = 0;
+} typed;
+
+// Nothing else was done since, not even undone.
+bool TypingIsLastStep(const CText* text) {
+    const canvas* doc = canvas::main_buffer;
+    const undo_stack_entry* last = doc ? newest_undo_step(doc) : nullptr;
+    return typed.text == text && last && last->stamp == typed.step && emptyqueue(&doc->redo_queue);
+}
+
+bool GoesOnTyping(const TextRange& range) {
+    constexpr uint32_t kPause = 3 * 60; // ticks
+    return range.size() == 0 && range.start == typed.caret && TickCount() - typed.when < kPause;
+}
+
 } // namespace
 
-void CText::Replace(int16_t command, const TextRange& range, std::string_view text) {
+void end_typing() { typed = {}; }
+
+void CText::Replace(int16_t command, const TextRange& range, std::string_view text, bool in_last_step) {
     if (range.size() == 0 && text.empty()) return;
-    begin_item_edit(command);
-    add_undo_text_characters(fLayer);
-    done_with_undo();
+    if (in_last_step) {
+        canvas::main_buffer->dirty = true;
+    } else {
+        begin_item_edit(command);
+        add_undo_text_characters(fLayer);
+        done_with_undo();
+    }
     const Rect before = fLayer->bounds;
     fPlacement->Replace(range, text);
     UpdateFloaterBounds();
@@ -35,11 +62,14 @@ void CText::Replace(int16_t command, const TextRange& range, std::string_view te
     layers_changed();
 }
 
-void CText::InsertCharacter(char code) {
+void CText::InsertCharacter(char code, std::optional<bool> goes_on) {
     const TextRange range = fPlacement->GetSelection();
     if (code == '\0' || fPlacement->Count() - range.size() >= kLongestText) return;
-    rec_text_char(range, code);
-    Replace(token_text_char, range, {&code, 1});
+    const bool joined = TypingIsLastStep(this) && goes_on.value_or(GoesOnTyping(range));
+    rec_text_char(range, code, joined);
+    Replace(token_text_char, range, {&code, 1}, joined);
+    if (const undo_stack_entry* step = newest_undo_step(canvas::main_buffer))
+        typed = {this, step->stamp, range.start + 1, TickCount()};
 }
 
 void CText::DeleteCharacter() {
@@ -82,6 +112,7 @@ void CText::PasteInner(std::string_view text) {
 }
 
 void CText::SetSelection(const TextRange& range) {
+    if (range != fPlacement->GetSelection()) end_typing();
     fPlacement->SetSelection(range);
     RedrawFloater();
 }
@@ -101,6 +132,7 @@ bool CText::SelectionDown(Vector2D p, const DocEvent& e) {
     const auto reach = [&](size_t at) {
         const TextRange wanted{std::min(anchor.start, around(at).start), std::max(anchor.end, around(at).end)};
         if (wanted == fPlacement->GetSelection()) return;
+        end_typing();
         fPlacement->SetSelection(wanted);
         RedrawChange(fLayer->bounds, true);
     };

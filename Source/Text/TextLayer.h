@@ -53,7 +53,8 @@ public:
 
     // --- Editing at the caret. Each is a step of undo, and is recorded.
 
-    void InsertCharacter(char code);
+    // Letters that are typed one after another share their step. A script says whether this one goes on.
+    void InsertCharacter(char code, std::optional<bool> goes_on = {});
     void DeleteCharacter(); // the selection, or what is before the caret
     void Copy() const;
     void Cut();
@@ -91,7 +92,7 @@ private:
     float PixelsPerPoint() const;
     void TotalUpdate();
     void UpdateFloaterBounds();
-    void Replace(int16_t command, const TextRange& range, std::string_view text);
+    void Replace(int16_t command, const TextRange& range, std::string_view text, bool in_last_step = false);
     void RemoveSelection(int16_t command);
     void DragTo(const text_parameters& wanted);
     bool Shows(bool shadow) const;

@@ -26,6 +26,7 @@ namespace {
 struct text_edit {
     int16_t start = 0, end = 0;
     int32_t code = 0;
+    int16_t joined = false; // in one step of undo with the letter before
     int16_t length = 0;
     Str255 text = {};
 
@@ -36,7 +37,11 @@ struct text_edit {
 constexpr token_field kStart{"start", kShortField, offsetof(text_edit, start), 0, 1024, {83}};
 constexpr token_field kEnd{"end", kShortField, offsetof(text_edit, end), 0, 1024, {85}};
 constexpr token_field kRangeFields[] = {kStart, kEnd};
-constexpr token_field kCharFields[] = {kStart, kEnd, {"ch", kLongField, offsetof(text_edit, code), 0, 65535, {350}}};
+constexpr token_field kCharFields[] = {
+    kStart,
+    kEnd,
+    {"ch", kLongField, offsetof(text_edit, code), 0, 65535, {350}},
+    {"joined", kShortField, offsetof(text_edit, joined), 0, 1, {0, list_row::kNone}, true}};
 constexpr token_field kPasteHead[] = {
     kStart, kEnd, {"length", kShortField, offsetof(text_edit, length), 1, 1024, {349}}};
 constexpr token_field kPasteLine[] = {kStart, kEnd, {"text", kStringField, offsetof(text_edit, text)}};
@@ -269,8 +274,9 @@ bool add_typed_shapes(canvas* doc, std::span<const uint8_t> packed) {
 
 void rec_text_create(const Fixed* where) { rec_fields(token_text_create, kCreateFields, where); }
 
-void rec_text_char(const TextRange& range, char code) {
+void rec_text_char(const TextRange& range, char code, bool joined) {
     text_edit edit(range);
+    edit.joined = joined;
     edit.code = static_cast<uint8_t>(code);
     rec_fields(token_text_char, kCharFields, &edit);
 }
@@ -302,7 +308,7 @@ bool proc_text_create(int16_t mode, session_channel* channel, token_header* head
 bool proc_text_char(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     text_edit edit;
     if (!handle_fields(token_text_char, kCharFields, &edit, mode, channel, header, cursor, alternate)) return false;
-    if (CText* text = text_to_edit(mode, edit)) text->InsertCharacter(static_cast<char>(edit.code));
+    if (CText* text = text_to_edit(mode, edit)) text->InsertCharacter(static_cast<char>(edit.code), edit.joined);
     return true;
 }
 
