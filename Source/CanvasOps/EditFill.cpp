@@ -117,6 +117,11 @@ bool ask_how_to_fill(const PixelTarget& target) {
     return confirmed;
 }
 
+std::optional<PixelTarget> unrecorded_target(canvas* doc) {
+    const RecordingPause pause;
+    return bucket_target(doc);
+}
+
 bool handle_fill(int16_t token, std::span<const token_field> fields, int16_t mode, session_channel* channel,
                  token_header* header, char** cursor, bool alternate) {
     filling read;
@@ -136,22 +141,23 @@ void do_fill(int16_t source, bool record) {
     if (!doc || IsLayerLocked()) return;
     if (is_floating(doc) && !is_channel(doc->get_selected_mask())) drop_pending_floater(doc);
     const cruiser* before = doc->current_layer;
-    const std::optional<PixelTarget> target = bucket_target(doc);
-    if (!target) return;
-    // Text and shapes that were converted for this keep their outline.
-    const bool preserved =
-        std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || before != doc->current_layer);
-    if (source >= 0 || !record || ask_how_to_fill(*target)) {
+    const std::optional<PixelTarget> target = unrecorded_target(doc);
+    const bool converted = before != doc->current_layer;
+    // Text and shapes that were converted for this keep their outline. Played, the filling converts them again.
+    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || converted);
+    bool recorded = false;
+    if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
         const int16_t usual = std::exchange(fill_with, source >= 0 ? source : fill_with);
         const filling done{fill_with, fill_opacity};
         constexpr int16_t kNoCloneSource = 52;
         if (!fill_rect(*target, false))
             stop_alert(fill_with == kFillCloneSource ? kNoCloneSource : kNoMemoryMessage);
-        else if (record)
+        else if (recorded = record; recorded)
             rec_fields(token_k7_fill_with_opacity, kFillFields, &done);
         fill_with = usual;
     }
     prefs.preserve_transparency = preserved;
+    if (converted && !recorded) rec_token(token_commit_to_floater);
 }
 
 void fill_with_checkerboard(picture* p, PictureLayerType plane, uint32_t first, uint32_t second, int16_t size) {

@@ -231,6 +231,7 @@ bool copy() {
     if (!selected && !is_floating(doc)) return false;
     const WaitCursor wait;
     aborted = false;
+    recompute_mask_bounds(dynamic_cast<water_color_layer*>(doc->current_layer), false); // its paint has spread
     cruiser* copied = selected ? layer_of_pixels(doc, *selected) : duplicate_cruiser(doc->current_layer, nullptr);
     if (!copied) {
         if (!aborted) stop_alert(kNoMemoryMessage);

@@ -217,7 +217,7 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
     insqueue(above_current ? place_above_current(doc) : doc->children.prev, item);
     if (above_current && doc->current_layer) deselect_floater(doc, false);
     if (undoable) add_undo_insert(item, nullptr);
-    rec_create_floater(r.left, r.top, static_cast<int16_t>(width), static_cast<int16_t>(height), water);
+    rec_create_floater(r, water, above_current);
     if (select) {
         select_floater(doc, item, true, false, false);
         inval_floating_selection(doc, item);
@@ -238,6 +238,7 @@ namespace {
 
 struct floater_place {
     int16_t x = 0, y = 0, width = 0, height = 0;
+    int16_t above_current = false; // else on top of all
 };
 constexpr double kFarthest = 32767;
 constexpr token_field kFloaterPlace[] = {
@@ -245,12 +246,14 @@ constexpr token_field kFloaterPlace[] = {
     {"y", kShortField, offsetof(floater_place, y), -kFarthest, kFarthest, {189}},
     {"width", kShortField, offsetof(floater_place, width), 1, kFarthest, {325}},
     {"height", kShortField, offsetof(floater_place, height), 1, kFarthest, {326}},
+    {"above_current", kShortField, offsetof(floater_place, above_current), 0, 1, {0, list_row::kNone}, true},
 };
 
 } // namespace
 
-void rec_create_floater(int16_t x, int16_t y, int16_t width, int16_t height, bool water) {
-    const floater_place place{x, y, width, height};
+void rec_create_floater(const Rect& r, bool water, bool above_current) {
+    const floater_place place{r.left, r.top, static_cast<int16_t>(RectWidthOf(r)),
+                              static_cast<int16_t>(RectHeightOf(r)), above_current};
     rec_fields(token_create_floater, kFloaterPlace, &place, water);
 }
 
@@ -259,7 +262,7 @@ bool proc_create_floater(int16_t mode, session_channel* channel, token_header* h
     floater_place place;
     if (!handle_fields(token_create_floater, kFloaterPlace, &place, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) do_new_floater(header->flags & kAlternateToken, false, kClearPixel);
+    if (mode == kPlayMode) do_new_floater(header->flags & kAlternateToken, place.above_current, kClearPixel);
     return true;
 }
 

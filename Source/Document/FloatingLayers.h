@@ -10,7 +10,7 @@ layer* create_floater(canvas* doc, int x, int y, int width, int height, bool wat
 queue* place_above_current(canvas* doc); // what a new layer follows in its list
 // The New Layer command on the active document.
 void do_new_floater(bool water, bool above_current, uint32_t color);
-void rec_create_floater(int16_t x, int16_t y, int16_t width, int16_t height, bool water);
+void rec_create_floater(const Rect& r, bool water, bool above_current);
 
 // These return new layers that are linked nowhere, or null.
 layer* convert_PICT_to_floater(PicHandle pic);

@@ -261,7 +261,11 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
 cruiser* settle_floaters(canvas* doc, cruiser* item) {
     if (!item || item->is_document || item->kind != CruiserKind::Layer) return item;
     cruiser_group* container = as_container(item);
-    if (!container) return drop_floater_on_layer(doc, static_cast<picture*>(item), false) ? doc->current_layer : item;
+    if (!container) {
+        if (!drop_floater_on_layer(doc, static_cast<picture*>(item), false)) return item;
+        rec_token(token_drop);
+        return doc->current_layer;
+    }
     if (auto* last = dynamic_cast<picture*>(static_cast<cruiser*>(container->children.prev)))
         drop_floater_on_layer(doc, last, false);
     return item;

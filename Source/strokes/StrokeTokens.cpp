@@ -366,6 +366,7 @@ bool make_paintable(picture* target) {
 
 // Makes the brush and its target ready. False stops the script, after a message.
 bool begin_played_stroke(playback_state& state) {
+    take_ink_eraser_dab();
     constexpr int16_t kNoCloneSource = 110, kPluginBrushOnMask = 588, kNoTarget = 606, kCancel = 2;
     state.in_stroke = state.first_point_pending = true;
     state.skip_stroke = false;
@@ -387,8 +388,8 @@ bool begin_played_stroke(playback_state& state) {
     if (!brush_can_paint_on(document, false) &&
         (had_nozzle || !structured_clone_source || !brush_can_paint_on(document, false)))
         return false;
-    const auto is_outline = [document] {
-        const cruiser* item = document->current_layer;
+    const auto is_outline = [] {
+        const cruiser* item = get_drawing_buffer(); // not when a channel is painted
         return item && (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text);
     };
     if (is_outline()) commit_to_floater_dialog(document->current_layer);
@@ -435,6 +436,7 @@ void stroke_end_playback(playback_state* state) {
     played_page_angle.reset();
     if (locked_plugin_layer) pf_unlock(std::exchange(locked_plugin_layer, nullptr));
     BrushSubstitution::instance().switchToMain();
+    return_ink_eraser_dab();
 }
 
 bool proc_stroke_start(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

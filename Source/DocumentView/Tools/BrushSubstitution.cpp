@@ -2,6 +2,7 @@
 
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
+#include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/Recording.h"
 
@@ -50,3 +51,31 @@ BrushDefinition* BrushSubstitution::getCurrentBrush() const {
     return saved_main || !substitution ? &bdef : substitution;
 }
 BrushDefinition* BrushSubstitution::getMainBrush() const { return saved_main ? saved_main.get() : &bdef; }
+
+// --- An eraser on liquid ink
+
+namespace {
+
+bool inkEraserDab = false;
+
+void SetDab(int32_t type) {
+    BrushSubstitution& brushes = BrushSubstitution::instance();
+    brushes.getCurrentBrush()->dab_type = type;
+    if (!brushes.getSubstitution()) build_current_variant(false);
+}
+
+} // namespace
+
+void take_ink_eraser_dab() {
+    const canvas* doc = canvas::main_buffer;
+    const cruiser* current = doc ? doc->current_layer : nullptr;
+    if (inkEraserDab || !current || current->kind != CruiserKind::LiquidInk ||
+        !BrushSubstitution::instance().getCurrentBrush()->is_eraser())
+        return;
+    inkEraserDab = true;
+    SetDab(DabType::LiquidInkCamelHair);
+}
+
+void return_ink_eraser_dab() {
+    if (std::exchange(inkEraserDab, false)) SetDab(DabType::Eraser);
+}

@@ -37,3 +37,8 @@ void rec_hard_mode(); // of the current tool, if it is one of them
 // The cloner tool has taken the brush library to its category: back to the one before.
 void leave_cloner_category();
 bool cloner_keeps_tool(); // while brushes of that category are chosen; others bring back the brush tool
+
+// Before the stroke of an eraser on a layer of liquid ink, and after each stroke: it takes ink away with a dab that
+// such layers know.
+void take_ink_eraser_dab();
+void return_ink_eraser_dab();

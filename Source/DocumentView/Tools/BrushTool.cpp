@@ -155,13 +155,6 @@ bool CanPaint(const DocEvent& e) {
     return brush_can_paint_on(e.canvas, e.area->vuvudAzo);
 }
 
-// An eraser on liquid ink takes ink away with a dab that such layers know.
-void SetDab(int32_t type) {
-    BrushSubstitution& brushes = BrushSubstitution::instance();
-    brushes.getCurrentBrush()->dab_type = type;
-    if (!brushes.getSubstitution()) build_current_variant(false);
-}
-
 void ShowOutline(UmbrEditArea& area, const BrushSavePnt& pen, WinPoint local) {
     CBrushGhost* ghost = area.getBrushGhost();
     if (!ghost) return;
@@ -256,7 +249,7 @@ private:
 
 void CBrushTool::FinishStroke() {
     CSpooler::getInstance().mouseUp(); // the user's own brush comes back
-    if (std::exchange(liquidInkEraseSwap, false)) SetDab(DabType::Eraser);
+    return_ink_eraser_dab();
     SetMouseCoalescingEnabled(true, nullptr);
 }
 
@@ -269,12 +262,7 @@ bool CBrushTool::track_down(const DocEvent& e) {
     if (e.canvas->IsEmbeddedCloneSourceInvalid()) e.canvas->UpdateEmbeddedCloneSource();
 
     Preparation preparation(*this);
-    const cruiser* current = canvas::main_buffer->current_layer;
-    if (current && current->kind == CruiserKind::LiquidInk &&
-        BrushSubstitution::instance().getCurrentBrush()->is_eraser()) {
-        liquidInkEraseSwap = true;
-        SetDab(DabType::LiquidInkCamelHair);
-    }
+    take_ink_eraser_dab();
     BrushSubstitution::instance().switchToSubstitution();
     if (!set_drawing_buffer()) return false;
     if (!stroke_playback && !segmented_strokes) CSpooler::getInstance().mouseDown(e.localPoint, e.when);
@@ -359,9 +347,7 @@ void CBrushTool::AbortAction() {
     if (const DocEvent e(nullptr); e.IsValid()) track_up(e);
 }
 
-CBrushTool::~CBrushTool() {
-    if (liquidInkEraseSwap) SetDab(DabType::Eraser);
-}
+CBrushTool::~CBrushTool() { return_ink_eraser_dab(); }
 
 // --- The cursor
 

@@ -37,8 +37,6 @@ protected:
 private:
     class Preparation;
     void FinishStroke(); // puts back what the stroke changed for itself
-
-    bool liquidInkEraseSwap = false; // an eraser paints on liquid ink, with another dab
 };
 
 } // namespace Tessary::Umbrane::Tools
