@@ -32,8 +32,9 @@ struct item_attr_record {
     uint32_t flags = 0;
     int16_t height = 0, width = 0;
     Fixed resolution = 0;
-    // Of an image: left, top, composite method. Of a pattern: type, shift, two measures. Of a nozzle: three counts of
-    // items, number of ranks.
+    // Of an image, and of a pattern; nozzles go by nozzle_of and set_nozzle_values.
+    enum ImageValue { kLeft, kTop, kMethod };
+    enum PatternValue { kTiling, kShift, kFirstMeasure, kSecondMeasure };
     std::array<int16_t, 4> values{};
     int32_t opacity = 0; // of a nozzle: width and height of its items
     int32_t feather = 0;
@@ -137,7 +138,7 @@ item_attr_record describe(const cruiser& item, OSType kind, Point reference, con
         r.flags = (own->mask_on ? r.kMaskOn : 0u) | (own->mask_inverted ? r.kMaskInverted : 0u) |
                   (own->feather_state ? r.kFeathered : 0u);
         r.opacity = own->opacity;
-        r.values[2] = own->method;
+        r.values[r.kMethod] = own->method;
     }
     if (kind == kPatternLibraryType) {
         const auto measures = pattern_measures(image);
@@ -156,16 +157,16 @@ void take_attributes(picture& image, const item_attr_record& r, OSType kind) {
         own->mask_on = r.flags & r.kMaskOn;
         own->mask_inverted = r.flags & r.kMaskInverted;
         own->opacity = is_image ? static_cast<uint16_t>(r.opacity) : uint16_t{UINT16_MAX};
-        own->method = is_image ? r.values[2] : int16_t{0};
+        own->method = is_image ? r.values[r.kMethod] : int16_t{0};
     } else if (canvas* doc = as_document(&image)) {
         doc->floater_mask_on = r.flags & r.kMaskOn;
         doc->floater_mask_inverted = r.flags & r.kMaskInverted;
     }
     if (kind == kPatternLibraryType) {
         image.wrap_on = true;
-        image.wrap_kind = std::clamp<int16_t>(r.values[0], 1, 3);
-        image.wrap_shift = r.values[1];
-        prepare_library_picture(image, nullptr, {r.values[2], r.values[3]});
+        image.wrap_kind = std::clamp<int16_t>(r.values[r.kTiling], kPlainGrid, kColumnsShifted);
+        image.wrap_shift = r.values[r.kShift];
+        prepare_library_picture(image, nullptr, {r.values[r.kFirstMeasure], r.values[r.kSecondMeasure]});
     } else if (kind == kNozzleLibraryType) {
         const NozzleLayout layout = nozzle_of(r);
         prepare_library_picture(image, &layout);
@@ -374,7 +375,8 @@ cruiser* instance(const portfolio_port& port, attr_pointer place, Point where, i
         }
         compute_group_rect(group);
     } else {
-        const int left = level == 1 ? 0 : record->values[0], top = level == 1 ? 0 : record->values[1];
+        const int left = level == 1 ? 0 : record->values[record->kLeft],
+                  top = level == 1 ? 0 : record->values[record->kTop];
         item.reset(load_image(port, record, [&] { return floating_at(*record, where.v + top, where.h + left); }));
     }
     if (item) item->level = level;
@@ -391,7 +393,7 @@ std::vector<int32_t> payload_values(const item_attr_record& r, OSType kind) {
     const auto flag = [&](uint32_t bit) -> int32_t { return (r.flags & bit) != 0; };
     if (kind == kPatternLibraryType) return {r.values.begin(), r.values.end()};
     if (kind != kNozzleLibraryType)
-        return {flag(r.kMaskOn), flag(r.kMaskInverted), flag(r.kFeathered), r.opacity, r.feather, r.values[2]};
+        return {flag(r.kMaskOn), flag(r.kMaskInverted), flag(r.kFeathered), r.opacity, r.feather, r.values[r.kMethod]};
     const NozzleLayout n = nozzle_of(r);
     return {n.item_width,
             n.item_height,
@@ -418,7 +420,7 @@ std::optional<item_attr_record> payload_record(OSType kind, std::span<const uint
     } else {
         for (const uint32_t flag : {r.kMaskOn, r.kMaskInverted, r.kFeathered})
             r.flags |= in.Int() ? flag : 0;
-        r.opacity = in.Int(), r.feather = in.Int(), r.values[2] = small();
+        r.opacity = in.Int(), r.feather = in.Int(), r.values[r.kMethod] = small();
     }
     const bool sound =
         is_sound_image(r, kind) &&
