@@ -3,6 +3,7 @@
 #include "Source/BrushLibrary/BrushPreview.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/MethodControls.h"
+#include "Source/BrushLibrary/NewBrush.h"
 #include "Source/BrushLibrary/TemporaryControls.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Palettes/ControlTables.h"
@@ -46,6 +47,13 @@ void CMDToggleBrushDrawer(const CMDParams&) { drawerStateDS = !drawerStateDS.get
 void CMDTrackerListMode(const CMDParams&) { BLTrackerBuddy::set_list_mode(1); }
 void CMDTrackerThumbMode(const CMDParams&) { BLTrackerBuddy::set_list_mode(2); }
 void CMDTrackerStrokeMode(const CMDParams&) { BLTrackerBuddy::set_list_mode(3); }
+
+void CMDTrackerSaveVariant(const CMDParams&) {
+    const auto& recent = get_tracker_buddy("main");
+    if (!recent || !recent->Count()) return;
+    recent->SetSelected(recent->GetSelected()); // it becomes the current brush
+    do_save_variant();
+}
 
 void CMDTrackerClearSelected(const CMDParams&) {
     if (const auto& recent = get_tracker_buddy("main")) recent->clearSelected();

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Platform/Drawing/Images.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/VariantEditing.h"
@@ -10,6 +11,7 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/CanvasOps/Engines/Resample.h"
 #include "Source/Core/Qz/UnicodeString.h"
+#include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Document/Picture.h"
@@ -22,13 +24,28 @@ namespace fs = std::filesystem;
 
 namespace {
 
-class CategoryName : public NameDialog {
+// Names of files.
+class BrushName : public NameDialog {
 public:
-    CategoryName() : NameDialog(7, CurrentBrushSelection::getCategoryDisplayName(), 23) {}
+    using NameDialog::NameDialog;
 
 private:
     bool IsGood(const std::string& typed) const override {
         return TQzStringUTF8::FromUTF8(UTF8FromMacRoman(typed)).IsFolderNameCompliant();
+    }
+};
+
+class VariantName : public BrushName {
+public:
+    VariantName() : BrushName(1317, CurrentBrushSelection::getVariantDisplayName()) {}
+
+    bool with_colours = false;
+
+private:
+    DialogChoice OnEvent(int16_t item, const EventRecord&) override {
+        constexpr int16_t kColours = 5;
+        if (item == kColours) SetControlValue(item, with_colours = !with_colours);
+        return DialogChoice::None;
     }
 };
 
@@ -59,6 +76,25 @@ bool save_icon(canvas& doc, const std::string& path) {
 
 } // namespace
 
+void do_save_variant() {
+    std::string name;
+    int32_t flags = bdef.pen_control_flags;
+    {
+        VariantName dialog;
+        if (!dialog.DoModal()) return;
+        // The one that is shown under another name than its own is meant by either.
+        name = dialog.name == CurrentBrushSelection::getVariantDisplayName() ? CurrentBrushSelection::getVariantKey()
+                                                                             : dialog.name;
+        flags = dialog.with_colours ? flags | PenControlFlag::SaveColors : flags & ~PenControlFlag::SaveColors;
+    }
+    bool saved = false;
+    {
+        const ScopedValue kept(bdef.pen_control_flags, flags);
+        saved = save_variant(name, false, true, name != CurrentBrushSelection::getVariantKey());
+    }
+    if (saved) select_variant(CurrentBrushSelection::getCategoryKey(), name, true);
+}
+
 void do_save_brush() {
     constexpr int16_t kNoRectangle = 623;
     canvas* doc = canvas::main_buffer;
@@ -67,7 +103,7 @@ void do_save_brush() {
         stop_alert(kNoRectangle);
         return;
     }
-    CategoryName dialog;
+    BrushName dialog(7, CurrentBrushSelection::getCategoryDisplayName(), 23);
     if (!dialog.DoModal()) return;
     const std::string& name = dialog.name;
     const BrushKeys brush{brush_library_name, name, name};

@@ -1,4 +1,5 @@
-// A category of the user's own, begun with the current brush.
+// The current brush kept under a name: as a variant of its category, or as the first of a new one.
 #pragma once
 
-void do_save_brush(); // a selected rectangle of the picture becomes its icon; asks for the name
+void do_save_variant(); // asks for the name
+void do_save_brush();   // a selected rectangle of the picture becomes its icon; asks for the name

@@ -34,6 +34,8 @@
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 
+#include <numbers>
+
 struct pyramid {
     std::vector<picture*> levels; // the source first, shared; each of the others is half as large as the one before
     int use_count = 1;
@@ -251,6 +253,21 @@ bool standard_xform_to_transform(const standard_xform* s, ref_trans* t) {
     t->forwards_yy = slanted(FracSin(upright));
     invert_transform(t);
     return true;
+}
+
+Fixed radians_of(double degrees) { return FixedProduct(Truncate(degrees / 180 * kFixedOne + 0.5), kFixedTurn / 2); }
+
+// standard_xform_to_transform backwards.
+plain_transform plain_form(const ref_trans& t) {
+    constexpr double kQuarter = std::numbers::pi / 2, kDegree = std::numbers::pi / 180;
+    const double turn = std::atan2(t.forwards_yx, t.forwards_xx);
+    double slant = std::remainder(std::atan2(t.forwards_yy, t.forwards_xy) - turn - kQuarter, 4 * kQuarter);
+    const bool mirrored = std::abs(slant) > kQuarter;
+    if (mirrored) slant -= std::copysign(2 * kQuarter, slant);
+    const double height = std::hypot(t.forwards_xy, t.forwards_yy) * std::cos(slant);
+    constexpr double kPercent = kFixedOne / 100.0;
+    return {std::hypot(t.forwards_xx, t.forwards_yx) / kPercent, (mirrored ? -height : height) / kPercent,
+            slant / kDegree, 0 - turn / kDegree};
 }
 
 picture* reference_source(const layer* item) {

@@ -22,7 +22,20 @@ struct standard_xform {
 };
 // Fills the matrices; false, and nothing changes, for a slant of a quarter turn.
 bool standard_xform_to_transform(const standard_xform* s, ref_trans* t);
-extern ref_trans dup_transform; // for duplicates of shapes and layers; its destination is their offset
+extern ref_trans dup_transform; // for duplicates of shapes; its destination is their offset
+struct duplication {
+    double h_offset = 0, v_offset = 0;
+    Fixed h_scale = kFixedOne, v_scale = kFixedOne;
+    double slant = 0, angle = 0; // degrees
+};
+void set_duplicate_transform(const duplication& values); // and records it
+
+// What dialogs say of a transform: percent and degrees. A mirrored picture has a height below 0.
+struct plain_transform {
+    double width = 100, height = 100, slant = 0, angle = 0;
+};
+plain_transform plain_form(const ref_trans& t);
+Fixed radians_of(double degrees);
 
 // --- Layers
 

@@ -78,11 +78,6 @@ layer* current_reference() {
     return is_reference_layer(item) ? static_cast<layer*>(item) : nullptr;
 }
 
-struct duplication {
-    double h_offset = 0, v_offset = 0;
-    Fixed h_scale = kFixedOne, v_scale = kFixedOne;
-    double slant = 0, angle = 0; // degrees
-};
 constexpr token_field kDuplication[] = {
     {"h_offset", kDoubleField, offsetof(duplication, h_offset), 1, 0, {172}, false, "%4.2f"},
     {"v_offset", kDoubleField, offsetof(duplication, v_offset), 1, 0, {173}, false, "%4.2f"},
@@ -145,14 +140,14 @@ bool proc_set_duplicate_transform(int16_t mode, session_channel* channel, token_
     duplication values;
     if (!handle_fields(token_set_duplicate_transform, kDuplication, &values, mode, channel, header, cursor, alternate))
         return false;
-    if (mode != kPlayMode) return true;
-    const auto radians = [](double degrees) {
-        return FixedProduct(Truncate(degrees / 180 * kFixedOne + 0.5), kFixedTurn / 2);
-    };
-    const standard_xform matrix{values.h_scale, values.v_scale, radians(values.angle), radians(values.slant)};
-    if (!standard_xform_to_transform(&matrix, &dup_transform)) return true;
+    if (mode == kPlayMode) set_duplicate_transform(values);
+    return true;
+}
+
+void set_duplicate_transform(const duplication& values) {
+    const standard_xform matrix{values.h_scale, values.v_scale, radians_of(values.angle), radians_of(values.slant)};
+    if (!standard_xform_to_transform(&matrix, &dup_transform)) return;
     dup_transform.dest_x = Truncate(values.h_offset * kFixedOne + 0.5);
     dup_transform.dest_y = Truncate(values.v_offset * kFixedOne + 0.5);
     rec_fields(token_set_duplicate_transform, kDuplication, &values);
-    return true;
 }

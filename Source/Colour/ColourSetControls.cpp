@@ -204,6 +204,8 @@ void add_colour_set_controls(ControlTables& t) {
 
 // --- Commands
 
+void CMDNewColorSet(const CMDParams&) { make_new_color_set(); }
+void CMDAddColor(const CMDParams&) { add_color_to_color_set(); }
 void CMDOpenColorSet(const CMDParams&) { open_existing_color_set(); }
 void CMDAppendColorSet(const CMDParams&) { append_existing_color_set(); }
 void CMDSaveSwatchSet(const CMDParams&) { save_color_set(false); }

@@ -329,7 +329,7 @@ bool proc_add_color_to_color_set(int16_t mode, session_channel* channel, token_h
 }
 
 bool proc_new_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_bare_token(token_new_color_set, mode, channel, header, cursor, alternate);
+    return handle_command(token_new_color_set, mode, channel, header, cursor, alternate, [] { make_new_color_set(); });
 }
 
 bool proc_posterize_using_color_set(int16_t mode, session_channel* channel, token_header* header, char** cursor,

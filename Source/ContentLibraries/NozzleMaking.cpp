@@ -190,9 +190,9 @@ constexpr token_field kFile[] = {{nullptr, kStringField, offsetof(nozzle_file, n
 } // namespace
 
 void structured_clone_open() {
-    set_hose_source(nullptr);
     canvas* doc = read_nozzle_file(nullptr, nullptr);
     if (!doc) return;
+    set_hose_source(nullptr);
     const auto noted = noted_layout(*doc);
     take_as_nozzle(doc, noted ? noted : settle_layout(*doc));
 }

@@ -4,11 +4,13 @@
 #include "Source/ContentLibraries/GradientPreviews.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Dialogs/FormDialog.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/ChangedSettings.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 
 #include <cstring>
 
@@ -133,17 +135,38 @@ bool proc_dirgrain_checkbox(int16_t mode, session_channel* channel, token_header
     return handle_switch(parameter_dirgrain_checkbox, 504, set_directional_grain, mode, channel, cursor);
 }
 
+namespace {
+
+struct position {
+    int16_t oper = 0, row = 0, column = 0;
+};
+constexpr double kFarthest = 30000;
+constexpr token_field kFields[] = {
+    {"oper", kShortField, offsetof(position, oper), 0, 2, {227}},
+    {"row", kShortField, offsetof(position, row), 0, kFarthest, {228}},
+    {"column", kShortField, offsetof(position, column), 0, kFarthest, {229}},
+};
+
+void set_grain_position(const position& place) {
+    grain_row_org = place.row;
+    grain_col_org = place.column;
+    rec_fields(token_grain_position_change, kFields, &place);
+}
+
+} // namespace
+
+void CMDSetGrainPosition(const CMDParams&) {
+    constexpr int16_t kDialog = 1319;
+    position place{.row = grain_row_org, .column = grain_col_org};
+    FormDialog asking(kDialog);
+    asking.AddNumber(3, place.column, 0, kFarthest);
+    asking.AddNumber(4, place.row, 0, kFarthest);
+    if (asking.DoModal()) set_grain_position(place);
+}
+
 bool proc_grain_position_change(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                 bool alternate) {
-    struct position {
-        int16_t oper = 0, row = 0, column = 0;
-    } place;
-    constexpr double kFarthest = 30000;
-    static constexpr token_field kFields[] = {
-        {"oper", kShortField, offsetof(position, oper), 0, 2, {227}},
-        {"row", kShortField, offsetof(position, row), 0, kFarthest, {228}},
-        {"column", kShortField, offsetof(position, column), 0, kFarthest, {229}},
-    };
+    position place;
     // Older texts say "col".
     if (mode == kParseMode &&
         std::string_view(*cursor, std::strcspn(*cursor, "\r")).find("column") == std::string_view::npos) {
@@ -153,9 +176,6 @@ bool proc_grain_position_change(int16_t mode, session_channel* channel, token_he
     }
     if (!handle_fields(token_grain_position_change, kFields, &place, mode, channel, header, cursor, alternate))
         return false;
-    if (mode != kPlayMode) return true;
-    grain_row_org = place.row;
-    grain_col_org = place.column;
-    rec_fields(token_grain_position_change, kFields, &place);
+    if (mode == kPlayMode) set_grain_position(place);
     return true;
 }

@@ -392,5 +392,14 @@ void CMDCopy(const CMDParams&) { copy(); }
 void CMDPaste(const CMDParams&) {
     if (!paste(false, 0, 0) && !scrap_cruiser) invoke_AIplugin_for_paste('AICB');
 }
+// Where it was copied from, when that lies on the page.
+void CMDPasteInPlace(const CMDParams& params) {
+    const canvas* doc = canvas::main_buffer;
+    if (!doc) return;
+    Rect from{}, on_page;
+    if (scrap_cruiser) compute_item_rect(scrap_cruiser, &from);
+    const Rect page = doc->whole();
+    SectRect(&from, &page, &on_page) ? void(paste(true, from.left, from.top)) : CMDPaste(params);
+}
 void CMDPasteInNewImage(const CMDParams&) { paste_into_new_picture(); }
 void CMDClear(const CMDParams&) { clear_current(); }

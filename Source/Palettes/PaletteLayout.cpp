@@ -1,6 +1,10 @@
 #include "Source/Palettes/PaletteLayout.h"
 
 #include "Platform/Basics/Resources.h"
+#include "Platform/Basics/Text.h"
+#include "Source/Core/ResourceHelpers.h"
+#include "Source/Dialogs/ListDialog.h"
+#include "Source/Dialogs/NameDialog.h"
 #include "Source/Framework/ItemFactory.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Palettes/PaletteDrawing.h"
@@ -8,6 +12,7 @@
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/ScoreCardPalettes.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/MenuCategories.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/SharedMenus.h"
@@ -135,28 +140,70 @@ void TrackPaletteResize(palette* p, Point start, score_card_object* card, bool f
 
 namespace {
 
+constexpr int16_t kMostLayouts = 33, kFirstUnlisted = 11000;
+
+struct SavedLayout {
+    int16_t id;
+    std::string name; // Mac Roman
+};
+
+std::vector<SavedLayout> saved_layouts() {
+    std::vector<SavedLayout> layouts;
+    const ResFileScope settings(SettingsFile());
+    for (int16_t index = 1; index <= std::min(kMostLayouts, Count1Resources('PLYT')); ++index) {
+        int16_t id = 0;
+        Str255 name = {};
+        GetResInfo(Get1IndResource('PLYT', index), &id, nullptr, name);
+        if (id < kFirstUnlisted) layouts.push_back({id, std::string(TextOf(name))});
+    }
+    return layouts;
+}
+
 std::vector<int16_t> layouts_in_menu; // their ids
 
 } // namespace
 
+void CMDSavePaletteLayout(const CMDParams&) {
+    constexpr int16_t kDialog = 1318, kFirst = 128;
+    NameDialog asking(kDialog, "");
+    if (!asking.DoModal()) return;
+    const std::vector<SavedLayout> layouts = saved_layouts();
+    const auto same = std::ranges::find(layouts, asking.name, &SavedLayout::name);
+    if (same == layouts.end() && std::ssize(layouts) >= kMostLayouts) return SysBeep(1);
+    int16_t id = kFirst;
+    while (std::ranges::find(layouts, id, &SavedLayout::id) != layouts.end())
+        ++id;
+    save_interface_data(same == layouts.end() ? id : same->id, asking.name, 'PLYT');
+    rebuild_palette_layout_menu();
+}
+
+void CMDRemovePaletteLayout(const CMDParams&) {
+    constexpr int16_t kDialog = 1321;
+    const std::vector<SavedLayout> layouts = saved_layouts();
+    std::vector<std::string> names;
+    for (const SavedLayout& layout : layouts)
+        names.push_back(layout.name);
+    const int chosen = names.empty() ? -1 : choose_from_list(kDialog, names, 0, {});
+    if (chosen < 0) return;
+    {
+        const ResFileScope settings(SettingsFile());
+        RemoveResource(Get1Resource('PLYT', layouts[static_cast<size_t>(chosen)].id));
+    }
+    rebuild_palette_layout_menu();
+}
+
 void rebuild_palette_layout_menu() {
-    constexpr int16_t kMost = 33, kFirstUnlisted = 11000;
     if (!palette_layout_menu || SettingsFile() == -1) return;
     while (CountMenuItems(palette_layout_menu) >= first_pal_layout_menu_id)
         DeleteMenuItem(palette_layout_menu, static_cast<int16_t>(CountMenuItems(palette_layout_menu)));
     layouts_in_menu.clear();
-    const ResFileScope settings(SettingsFile());
-    for (int16_t index = 1; index <= std::min(kMost, Count1Resources('PLYT')); ++index) {
-        int16_t id = 0;
-        Str255 name = {};
-        GetResInfo(Get1IndResource('PLYT', index), &id, nullptr, name);
-        if (id >= kFirstUnlisted) continue;
+    for (const auto& [id, name] : saved_layouts()) {
         layouts_in_menu.push_back(id);
         // Each runs the command of the item before the first, which tells them apart by their number.
-        const auto item = static_cast<MenuItemIndex>(AppendMenuItemText(palette_layout_menu, name));
+        const auto item = static_cast<MenuItemIndex>(AppendMenuItemText(palette_layout_menu, PStr(name)));
         CopyMenuItemData(palette_layout_menu, static_cast<MenuItemIndex>(first_pal_layout_menu_id - 1),
                          palette_layout_menu, item);
-        SetMenuItemText(palette_layout_menu, static_cast<int16_t>(item), name);
+        SetMenuItemText(palette_layout_menu, static_cast<int16_t>(item), PStr(name));
     }
 }
 

@@ -19,11 +19,48 @@ namespace {
 std::map<int16_t, score_card_object*> cards_by_number;
 
 constexpr int16_t kFirstMenuCommand = 124;
-constexpr std::pair<int16_t, int16_t> arMenuCmdMap[] = {
-    {124, CardNumber::Colour},        {125, CardNumber::Mixer},       {126, CardNumber::ColourSets},
-    {128, CardNumber::General},       {129, CardNumber::Size},        {148, CardNumber::Layers},
-    {160, CardNumber::Underpainting}, {161, CardNumber::Restoration}, {162, CardNumber::QuickGuide},
-    {163, CardNumber::AutoPainting},  {166, CardNumber::SourceImage}};
+constexpr std::pair<int16_t, int16_t> arMenuCmdMap[] = {{124, CardNumber::Colour},
+                                                        {125, CardNumber::Mixer},
+                                                        {126, CardNumber::ColourSets},
+                                                        {127, CardNumber::ColourValues},
+                                                        {128, CardNumber::General},
+                                                        {129, CardNumber::Size},
+                                                        {130, CardNumber::Spacing},
+                                                        {131, CardNumber::Angle},
+                                                        {132, CardNumber::FixedBristles},
+                                                        {133, CardNumber::Well},
+                                                        {134, CardNumber::Rake},
+                                                        {135, CardNumber::Scatter},
+                                                        {136, CardNumber::Mouse},
+                                                        {137, CardNumber::Cloning},
+                                                        {138, CardNumber::Impasto},
+                                                        {139, CardNumber::NozzleRanks},
+                                                        {140, CardNumber::Airbrush},
+                                                        {141, CardNumber::Watercolour},
+                                                        {142, CardNumber::LiquidInk},
+                                                        {143, CardNumber::DigitalWatercolour},
+                                                        {144, CardNumber::Oils},
+                                                        {145, CardNumber::ColourVariability},
+                                                        {147, CardNumber::BendingHairs},
+                                                        {148, CardNumber::Layers},
+                                                        {149, CardNumber::Channels},
+                                                        {150, CardNumber::Info},
+                                                        {151, CardNumber::RecentBrushes},
+                                                        {152, CardNumber::Papers},
+                                                        {153, CardNumber::Gradients},
+                                                        {154, CardNumber::Patterns},
+                                                        {155, CardNumber::Weaves},
+                                                        {156, CardNumber::ImagePortfolio},
+                                                        {157, CardNumber::SelectionPortfolio},
+                                                        {158, CardNumber::Text},
+                                                        {159, CardNumber::Scripts},
+                                                        {160, CardNumber::Underpainting},
+                                                        {161, CardNumber::Restoration},
+                                                        {162, CardNumber::QuickGuide},
+                                                        {163, CardNumber::AutoPainting},
+                                                        {164, CardNumber::GoldenSection},
+                                                        {165, CardNumber::LayoutGrid},
+                                                        {166, CardNumber::SourceImage}};
 
 Rect ContentOf(const palette* p) {
     Rect content;
@@ -362,12 +399,15 @@ void ToggleScoreCard(int16_t number) {
     ShowHideScoreCard(CScoreCardMgr::GetAt(number), !is_score_card_shown(number), true);
 }
 
+bool is_card_of_command_shown(int16_t command) {
+    return std::ranges::any_of(
+        arMenuCmdMap, [&](const auto& entry) { return entry.first == command && is_score_card_shown(entry.second); });
+}
+
 void reset_show_hide_score_card(int16_t command, unsigned char* text) {
     constexpr int16_t kShowAndHide = 402;
-    for (const auto& [itsCommand, card] : arMenuCmdMap)
-        if (itsCommand == command)
-            GetIndString(text, kShowAndHide,
-                         static_cast<int16_t>(2 * (command - kFirstMenuCommand) + 1 + is_score_card_shown(card)));
+    GetIndString(text, kShowAndHide,
+                 static_cast<int16_t>(2 * (command - kFirstMenuCommand) + 1 + is_card_of_command_shown(command)));
 }
 
 void score_card_update_menu(int16_t number) {

@@ -20,6 +20,37 @@ enum : int16_t {
     SourceImage,
     Mixer,
     ColourSets,
+    Scripts = 1098,
+    Info = 1099,
+    ColourValues = 1200,
+    Well = 1201,
+    ColourVariability = 1202,
+    Impasto = 1203,
+    Oils = 1204,
+    Watercolour = 1205,
+    DigitalWatercolour = 1206,
+    LiquidInk = 1207,
+    NozzleRanks = 1208,
+    Mouse = 1209,
+    Spacing = 1210,
+    Angle = 1211,
+    Scatter = 1212,
+    FixedBristles = 1213,
+    BendingHairs = 1214,
+    Rake = 1215,
+    Airbrush = 1216,
+    RecentBrushes = 1217,
+    Channels = 1300,
+    SelectionPortfolio = 1301,
+    GoldenSection = 1700,
+    LayoutGrid = 1701,
+    Text = 1800,
+    Papers = 1900,
+    Gradients = 1901,
+    Patterns = 1902,
+    Weaves = 1903,
+    ImagePortfolio = 1905,
+    Cloning = 1906,
 };
 }
 inline constexpr int16_t kFirstCustomCard = 12, kFirstFurtherCard = 1000;
@@ -87,7 +118,8 @@ void score_card_focus(palette* p, score_card_object* card); // opens it and clos
 void ShowHideScoreCard(score_card_object* card, bool show, bool open);
 void ToggleScoreCard(int16_t number);
 bool is_score_card_shown(int16_t number);
-// "Show Layers" or "Hide Layers" for a card's number in the menus, 124 to 166; leaves the text alone without a card.
+// Cards by their numbers in the menus, 124 to 166: whether the card is in sight, and what its item says then.
+bool is_card_of_command_shown(int16_t command);
 void reset_show_hide_score_card(int16_t command, unsigned char* text);
 void score_card_update_menu(int16_t number);
 void score_card_palette_update_menu(const palette* p);

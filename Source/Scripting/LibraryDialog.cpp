@@ -365,4 +365,5 @@ void execute_recording() {
 }
 
 void CMDPlaybackScript(const CMDParams&) { do_playback_script(); }
+void CMDPlayScriptByKey(const CMDParams&) { execute_recording(); }
 void CMDScriptOptions(const CMDParams&) { session_options(); }

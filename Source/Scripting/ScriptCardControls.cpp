@@ -18,6 +18,7 @@ void add_script_controls(ControlTables& t) {
     t.choice("Set Brush Look", set_brush_look_by_index);
 }
 
+void CMDRecordScript(const CMDParams&) { toggle_full_recording(); }
 void CMDNewScript(const CMDParams&) { new_script_btn_proc(); }
 void CMDOpenScript(const CMDParams&) { open_script_btn_proc(); }
 void CMDCloseScript(const CMDParams&) { close_script_btn_proc(); }

@@ -2,11 +2,13 @@
 
 #include "Platform/Basics/Rounding.h"
 #include "Platform/Events/EventQueue.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shell/MenuBar.h"
@@ -39,6 +41,12 @@ void on_double_click() {
 } // namespace
 
 bool average_legal(const UmbrEditArea* area) { return area && control_point_scan().size() >= 2; }
+
+bool only_shapes_selected() {
+    if (!is_floating(canvas::main_buffer)) return false;
+    const selection_stats stats = floating_selection_stats(canvas::main_buffer);
+    return stats.has_shapes && stats.shapes_only;
+}
 
 void do_average(bool x, bool y) {
     const std::vector<point_hit> points = control_point_scan();

@@ -5,6 +5,7 @@
 
 class UmbrEditArea;
 
+bool only_shapes_selected(); // and there are some
 bool average_legal(const UmbrEditArea* area);
 void do_average(bool x, bool y); // moves the selected points onto their mean along these axes
 bool make_compound_legal(const UmbrEditArea* area);

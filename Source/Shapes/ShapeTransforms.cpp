@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
+#include "Source/CanvasOps/ReferenceLayer.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Display/CanvasDisplay.h"
@@ -221,9 +222,33 @@ void shapes_skew_down(const DocEvent& e, int16_t handle) {
                 });
 }
 
+// As dup_transform says: all that the item holds moves by whole pixels; shapes then turn and grow about their middle.
+static void place_duplicate(cruiser* copy) {
+    const int across = RoundHalfUp(dup_transform.dest_x / double{kFixedOne}),
+              down = RoundHalfUp(dup_transform.dest_y / double{kFixedOne});
+    add_delta_group(copy, static_cast<int16_t>(across), static_cast<int16_t>(down));
+    ref_trans t = dup_transform;
+    t.dest_x -= across * kFixedOne;
+    t.dest_y -= down * kFixedOne;
+    const bool only_moves = t.forwards_xx == kFixedOne && t.forwards_yy == kFixedOne && !t.forwards_xy &&
+                            !t.forwards_yx && !t.dest_x && !t.dest_y;
+    if (only_moves) return;
+    Rect covered;
+    compute_item_rect(copy, &covered);
+    t.source_x = (covered.left + covered.right) * (kFixedOne / 2);
+    t.source_y = (covered.top + covered.bottom) * (kFixedOne / 2);
+    t.dest_x += t.source_x;
+    t.dest_y += t.source_y;
+    transform_shape(copy, [&t](fixed_pair p) {
+        Fixed place[2] = {p[0], p[1]};
+        reference_to_instance(&t, place);
+        return fixed_pair(place[0], place[1]);
+    });
+}
+
 void duplicate_shapes() {
     canvas* doc = canvas::main_buffer;
-    if (!doc->current_layer) return;
+    if (!doc || !doc->current_layer) return;
     begin_item_edit(token_duplicate);
     for (cruiser* item : selected_items()) {
         cruiser* copy = item->kind == CruiserKind::Plugin ? nullptr : duplicate_cruiser(item, nullptr);
@@ -233,7 +258,7 @@ void duplicate_shapes() {
         item->selected = false;
         insqueue(item, copy);
         add_undo_insert(copy, nullptr);
-        add_delta_group(copy, 100, 100);
+        place_duplicate(copy);
         set_floating_picture(doc, copy);
         take_mask_flags(doc, copy);
         inval_floating_selection(doc, copy);

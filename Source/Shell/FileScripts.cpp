@@ -12,6 +12,7 @@
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/NewPicture.h"
@@ -59,7 +60,7 @@ bool Make(const NewDocument& document) {
     if (!new_frame_output(p.frames, p.width, p.height, p.resolution, p.width_unit, p.height_unit, p.resolution_unit,
                           p.paper_color))
         return false;
-    canvas::main_buffer->setFileName(document.name);
+    if (document.name[0]) canvas::main_buffer->setFileName(document.name);
     canvas::main_buffer->UpdateWindowTitle();
     redo_windows_menu();
     return true;
@@ -75,6 +76,15 @@ bool Play(NewDocument& document, playback_state& state) {
 }
 
 } // namespace
+
+void CMDNewMovie(const CMDParams&) {
+    NewDocument document{.picture = new_picture, .movie = 1};
+    if (!new_picture_size(document.picture, false)) return;
+    document.picture.is_movie = true;
+    document.picture.frames = 1;
+    new_picture = document.picture;
+    if (Make(document)) rec_new_file_umbrane3();
+}
 
 void rec_new_file_umbrane3() {
     NewDocument document{new_picture, new_picture.is_movie};

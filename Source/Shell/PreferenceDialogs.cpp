@@ -5,7 +5,8 @@
 #include "Platform/Look/Look.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Dialogs/Cursors.h"
-#include "Source/Dialogs/NumericFields.h"
+#include "Source/Dialogs/FormDialog.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
@@ -249,3 +250,17 @@ void activate_prefs_dialog(int16_t page) {
 void CMDGeneralPrefs(const CMDParams&) { activate_prefs_dialog(1); }
 void CMDBrushTrackingPrefs(const CMDParams&) { activate_prefs_dialog(2); }
 void CMDMemoryPrefs(const CMDParams&) { activate_prefs_dialog(3); }
+
+void CMDUndoPrefs(const CMDParams&) {
+    constexpr int16_t kDialog = 1310, kMostLevels = 32;
+    int16_t levels = max_undo_vector;
+    double magnified = (prefs.zoom_step - kFixedOne) * 100.0 / kFixedOne; // percent
+    FormDialog asking(kDialog);
+    asking.AddNumber(3, levels, 1, kMostLevels);
+    asking.AddNumber(4, prefs.brush_size_step, 0.1, 100, 1);
+    asking.AddNumber(5, magnified, 1, 400);
+    if (!asking.DoModal()) return;
+    redo_max_undo_vector(levels);
+    prefs.zoom_step = kFixedOne + RoundHalfUp(magnified * kFixedOne / 100);
+    write_prefs_records();
+}

@@ -1,9 +1,14 @@
 #include "Source/ToneEffects/AdjustSelected.h"
 
+#include "Platform/Basics/Text.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Colour/ColourPicker.h"
+#include "Source/ContentLibraries/CloneSettings.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/ToneEffects/EffectDialog.h"
+#include "Source/ToneEffects/NearColourDialog.h"
+#include "Source/ToneEffects/TransferTables.h"
 
 // The smooth step from 1 down to 0.
 static Fixed feather_function(Fixed t) {
@@ -53,30 +58,72 @@ bool selcc_rect(const EffectPass& pass) {
     });
 }
 
-void scc_useritemproc(int16_t item, bool masked, std::span<slider* const, 9> sliders) {
-    constexpr int16_t kPreview = 4, kFirstSlider = 7;
-    if (item == kPreview) draw_effect_preview(masked, selcc_rect);
-    if (item >= kFirstSlider && item < kFirstSlider + std::ssize(sliders)) draw_slider(sliders[item - kFirstSlider]);
+namespace {
+
+struct AdjustSelectedDialog : NearColourDialog {
+    enum Item : int16_t { kPane = 4, kColour, kSource, kFirstSlider, kHue = 13, kSaturation, kValue, kReset };
+
+    explicit AdjustSelectedDialog(const EffectPass& pass)
+        : NearColourDialog(1306, pass, selcc_rect, {.item = kPane}, selcc_settings.colour, selcc_settings.reach,
+                           kFirstSlider) {
+        RestoreOnCancel(selcc_settings);
+        hue_shift_settings& shift = selcc_settings.shift;
+        const Popup& sources = AddSourcePopup(kSource, 93, shift.source);
+        constexpr int16_t kCloneLuminance = 4;
+        if (!clone_source && sources.menu) DisableMenuItem(sources.menu, kCloneLuminance);
+        AddSlider(kHue, -0.5, 0.5, shift.hue, 78, percent_sign_report_proc);
+        AddSlider(kSaturation, -kLargestCorrection, kLargestCorrection, shift.saturation, 79, percent_sign_report_proc);
+        AddSlider(kValue, -kLargestCorrection, kLargestCorrection, shift.value, 80, percent_sign_report_proc);
+        if (Dialog()) AddHandler(kColour);
+    }
+
+private:
+    void HandleItem(int16_t item) override {
+        if (item == kColour) return draw_swatch(Dialog(), item, selcc_settings.colour);
+        NearColourDialog::HandleItem(item);
+    }
+    void Changed() override {
+        RedrawItem(Dialog(), kColour);
+        NearColourDialog::Changed();
+    }
+    bool Hit(int16_t item, const EventRecord&) override {
+        if (item == kReset) selcc_settings.shift = {.source = selcc_settings.shift.source};
+        return item == kReset ||
+               (item == kColour && choose_local_color(selcc_settings.colour, selcc_settings.colour, PStr(""), nullptr));
+    }
+};
+
+constexpr token_field amount(const char* keyword, size_t offset, double least, double most, int16_t label) {
+    return {keyword, kFixedField, offset, least, most, {label, list_row::kSlider}, false, "%5.3f"};
+}
+using S = selected_shift_settings;
+constexpr token_field kFields[] = {
+    amount("h", offsetof(S, shift.hue), -0.5, 0.5, 222),
+    amount("s", offsetof(S, shift.saturation), -1.4, 1.4, 223),
+    amount("v", offsetof(S, shift.value), -1.4, 1.4, 224),
+    amount("hf", offsetof(S, reach[0]), 0, 2, 214),
+    amount("he", offsetof(S, reach[1]), 0, 1, 215),
+    amount("sf", offsetof(S, reach[2]), 0, 2, 216),
+    amount("se", offsetof(S, reach[3]), 0, 1, 217),
+    amount("vf", offsetof(S, reach[4]), 0, 2, 218),
+    amount("ve", offsetof(S, reach[5]), 0, 1, 219),
+    {nullptr, kColourField, offsetof(S, colour), 1, 0, {220}},
+    {"using", kShortField, offsetof(S, shift.source), 0, 255, {121, list_row::kPopup}, false, nullptr, true}};
+
+} // namespace
+
+void adjust_selected_colours(bool playback) {
+    run_effect({token_adjust_selected_color, selcc_rect,
+                [] { rec_fields(token_adjust_selected_color, kFields, &selcc_settings); },
+                ask_with<AdjustSelectedDialog>},
+               playback);
 }
 
 bool proc_adjust_selected_color(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                 bool alternate) {
-    using S = selected_shift_settings;
-    constexpr auto amount = [](const char* keyword, size_t offset, double least, double most, int16_t label) {
-        return token_field{keyword, kFixedField, offset, least, most, {label, list_row::kSlider}, false, "%5.3f"};
-    };
-    static constexpr token_field kFields[] = {
-        amount("h", offsetof(S, shift.hue), -0.5, 0.5, 222),
-        amount("s", offsetof(S, shift.saturation), -1.4, 1.4, 223),
-        amount("v", offsetof(S, shift.value), -1.4, 1.4, 224),
-        amount("hf", offsetof(S, reach[0]), 0, 2, 214),
-        amount("he", offsetof(S, reach[1]), 0, 1, 215),
-        amount("sf", offsetof(S, reach[2]), 0, 2, 216),
-        amount("se", offsetof(S, reach[3]), 0, 1, 217),
-        amount("vf", offsetof(S, reach[4]), 0, 2, 218),
-        amount("ve", offsetof(S, reach[5]), 0, 1, 219),
-        {nullptr, kColourField, offsetof(S, colour), 1, 0, {220}},
-        {"using", kShortField, offsetof(S, shift.source), 0, 255, {121, list_row::kPopup}, false, nullptr, true}};
-    return handle_settings(token_adjust_selected_color, kFields, kFields, selcc_settings, mode, channel, header, cursor,
-                           alternate);
+    if (!handle_settings(token_adjust_selected_color, kFields, kFields, selcc_settings, mode, channel, header, cursor,
+                         alternate))
+        return false;
+    if (mode == kPlayMode) adjust_selected_colours(true);
+    return true;
 }

@@ -1,7 +1,6 @@
 // How near colours are to a chosen one, and the shift of those that are near.
 #pragma once
 
-#include "Source/Dialogs/DialogSliders.h"
 #include "Source/ToneEffects/AdjustColours.h"
 
 // In levels of 4096: all within extent - soft is near, nothing beyond extent + soft.
@@ -23,7 +22,6 @@ private:
     std::array<std::array<Fixed, 4096>, 3> tables_;
 };
 
-// Scripts set these; no command applies them.
 struct selected_shift_settings {
     hue_shift_settings shift;
     Fixed reach[6] = {13107, 6554, 65536, 32768, 65536, 32768};
@@ -32,5 +30,4 @@ struct selected_shift_settings {
 extern selected_shift_settings selcc_settings;
 
 bool selcc_rect(const EffectPass& pass);
-// Draws an item of a dialog that has the preview in item 4 and the sliders from item 7 on.
-void scc_useritemproc(int16_t item, bool masked, std::span<slider* const, 9> sliders);
+void adjust_selected_colours(bool playback);

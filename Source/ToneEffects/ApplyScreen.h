@@ -1,10 +1,7 @@
-// Two ways to a few flat colours through a texture. Scripts set them up; no command applies them.
+// Two ways to a few flat colours through a texture.
 #pragma once
 
-#include "Source/Dialogs/DialogSliders.h"
 #include "Source/ToneEffects/EffectFrame.h"
-
-#include <vector>
 
 struct screen_settings {
     uint32_t colours[3] = {0xFFFFFF, 0x008000, 0};
@@ -13,6 +10,7 @@ struct screen_settings {
 };
 extern screen_settings gs_settings;
 bool apply_screen(const EffectPass& pass);
+void do_apply_screen(bool playback);
 
 struct pop_art_settings {
     int16_t source = 1; // 1 the picture, 2 the gradient, 3 the clone source, from 5 on the masks
@@ -23,7 +21,4 @@ struct pop_art_settings {
 };
 extern pop_art_settings pop_art;
 bool pop_art_fill(const EffectPass& pass);
-
-// The items of dialogs for them, each with two sliders.
-void gs_useritemproc(DialogRef dialog, int16_t item, bool masked, slider* threshold1, slider* threshold2);
-void pop_art_useritemproc(DialogRef dialog, int16_t item, bool masked, slider* scale, slider* contrast);
+void do_pop_art_fill(bool playback);

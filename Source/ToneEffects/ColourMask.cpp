@@ -20,8 +20,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/MenuBar.h"
-#include "Source/ToneEffects/AdjustSelected.h"
-#include "Source/ToneEffects/EffectDialog.h"
+#include "Source/ToneEffects/NearColourDialog.h"
 
 namespace {
 
@@ -81,32 +80,15 @@ bool selcm_rect(const EffectPass& pass, user_mask* channel) {
     });
 }
 
-class ColourMaskDialog : public EffectDialog {
+class ColourMaskDialog : public NearColourDialog {
 public:
     ColourMaskDialog(const EffectPass& pass, bool select)
-        : EffectDialog(139, pass, preview_rect, {.composited = true}) {
+        : NearColourDialog(139, pass, preview_rect, {.composited = true}, settings.colour, settings.reach, 4) {
         if (!Dialog()) return;
-        constexpr int16_t kFirstSlider = 4, kInverted = 10, kTitles[] = {81, 94, 82, 95, 83, 96};
         RestoreOnCancel(settings);
-        settings.colour = fore_rgb_color;
+        constexpr int16_t kInverted = 10;
         SetWTitle(GetDialogWindow(Dialog()), PStr(IndexedString(400, select ? 65 : 64)));
-        title_width = 112;
-        for (int16_t i = 0; i < 6; ++i)
-            AddSlider(kFirstSlider + i, 0, i % 2 ? 1 : 2, settings.reach[i], kTitles[i], percent_sign_report_proc);
         AddCheckBox(kInverted, settings.inverted);
-        edit_window = pass.doc->GetEditArea() ? pass.doc->GetEditArea()->GetWindow() : nullptr;
-    }
-
-private:
-    void NullEventEditWindow(const EventRecord&, Point) override {
-        Tessary::Umbrane::CCursor::set_cursor(kDropperCursor, false, nullptr);
-    }
-    void OnEventEditWindow(const EventRecord&, Point where) override {
-        pass.doc->_window_point_to_picture_point(where, &where);
-        if (const Rect page = pass.doc->whole(); !PtInRect(where, &page)) return;
-        settings.colour = *cur_rgb_color = load_pixel_composited(pass.doc, where.h, where.v) & kColourBits;
-        total_rgb_change(e_color_selector::edited);
-        Changed();
     }
 };
 

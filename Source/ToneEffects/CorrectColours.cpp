@@ -2,9 +2,11 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Rounding.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Scripting/TokenForms.h"
 #include "Source/Scripting/Vocabulary.h"
-#include "Source/ToneEffects/EffectFrame.h"
+#include "Source/ToneEffects/CurveDisplay.h"
+#include "Source/ToneEffects/EffectDialog.h"
 #include "Source/ToneEffects/TransferTables.h"
 
 void set_unit_curve(cc_rec& curve) {
@@ -54,18 +56,93 @@ void do_brightness_contrast(int brightness, int contrast) {
     set_unity_transfer();
 }
 
+// --- The command
+
+namespace {
+
+constexpr body_token kForm{token_color_correction, {}, 32};
+uint8_t* const kTables[] = {transfer_table_red, transfer_table_green, transfer_table_blue, transfer_table_alpha};
+
+// The document is the preview.
+class CorrectColoursDialog : public LiveDialog {
+public:
+    CorrectColoursDialog(const EffectPass& pass, cc_curves& curves)
+        : LiveDialog(1309), pass_(pass), curves_(curves), preview_(pass) {
+        if (!Dialog()) return;
+        constexpr int16_t kContrastTitle = 190, kBrightnessTitle = 34;
+        display_.dialog = Dialog();
+        display_.curves = &curves;
+        display_.square = ItemArea(Dialog(), kSquare);
+        AddHandler(kSquare);
+        for (int16_t item = kFirstSwatch; item <= kLastSwatch; ++item)
+            AddHandler(item);
+        AddCurveSlider(kContrast, &cc_rec::contrast, kContrastTitle);
+        AddCurveSlider(kBrightness, &cc_rec::brightness, kBrightnessTitle);
+    }
+
+private:
+    enum Item : int16_t { kSquare = 3, kReset, kFirstSwatch, kLastSwatch = 8, kContrast = 17, kBrightness };
+
+    cc_rec& Edited() { return curves_[display_.edited]; }
+
+    // From -100 to 100 percent; a curve counts from 0 to 100.
+    void AddCurveSlider(int16_t item, int16_t cc_rec::*setting, int16_t title) {
+        AddSlider(
+            item, -1, 1, title, percent_sign_report_proc, [=, this] { return (Edited().*setting - 50) / 50.0; },
+            [=, this](double value) { Edited().*setting = RoundHalfUp<int16_t>(value * 50 + 50); });
+    }
+    void HandleItem(int16_t item) override { display_.cc_update_proc(item); }
+    bool Hit(int16_t item, const EventRecord&) override {
+        if (item == kReset)
+            std::ranges::for_each(curves_, set_unit_curve);
+        else if (item >= kFirstSwatch && item <= kLastSwatch)
+            display_.edited = static_cast<CurveIndex>(item - kFirstSwatch);
+        else
+            return false;
+        for (int16_t swatch = kFirstSwatch; swatch <= kLastSwatch; ++swatch)
+            RedrawItem(Dialog(), swatch);
+        return true;
+    }
+    void Changed() override {
+        set_bc_curve(Edited());
+        comp_screen_transfer(curves_);
+        unity_transfer = false;
+        HandleItem(kSquare);
+        preview_.Show(pass_.in_document());
+    }
+
+    const EffectPass& pass_;
+    cc_curves& curves_;
+    CurveDisplay display_;
+    CorrectionPreview preview_;
+};
+
+} // namespace
+
+void correct_colours() {
+    const std::optional<EffectPass> pass = choose_effect_target(false);
+    cc_curves curves;
+    std::ranges::for_each(curves, set_unit_curve);
+    if (!pass || !CorrectColoursDialog(*pass, curves).DoModal()) return;
+    comp_screen_transfer(curves);
+    std::vector<uint8_t> levels;
+    for (const uint8_t* table : kTables)
+        levels.insert(levels.end(), table, table + 256);
+    const bool applied = apply_correction(kForm.token);
+    set_unity_transfer();
+    if (applied) rec_body(kForm, nullptr, levels);
+}
+
 // The token carries the finished tables.
 bool proc_color_correction(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                            bool alternate) {
-    constexpr body_token kForm{token_color_correction, {}, 32};
-    uint8_t* const tables[] = {transfer_table_red, transfer_table_green, transfer_table_blue, transfer_table_alpha};
     std::vector<uint8_t> levels;
     if (!handle_head(kForm.token, {}, nullptr, mode, channel, cursor) ||
-        !handle_body(kForm, nullptr, 256 * std::size(tables), levels, mode, channel, header, cursor))
+        !handle_body(kForm, nullptr, 256 * std::size(kTables), levels, mode, channel, header, cursor))
         return false;
     if (mode != kPlayMode) return true;
-    for (size_t i = 0; i < std::size(tables); ++i)
-        std::copy_n(&levels[256 * i], 256, tables[i]);
+    for (size_t i = 0; i < std::size(kTables); ++i)
+        std::copy_n(&levels[256 * i], 256, kTables[i]);
     const bool applied = apply_correction(kForm.token);
     set_unity_transfer();
     if (applied) rec_body(kForm, nullptr, levels);

@@ -17,5 +17,7 @@ void set_unit_curve(cc_rec& curve);
 void set_bc_curve(cc_rec& curve);                   // from its brightness and contrast
 void comp_screen_transfer(const cc_curves& curves); // into the transfer tables
 
+void correct_colours(); // asks for the curves
+
 // Changes the active document through such a master curve, without undo.
 void do_brightness_contrast(int brightness, int contrast);

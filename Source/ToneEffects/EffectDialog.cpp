@@ -13,6 +13,7 @@
 #include "Source/Shell/StartUp.h"
 
 #include <numbers>
+#include <ranges>
 #include <utility>
 
 LiveDialog* LiveDialog::front_ = nullptr;
@@ -105,7 +106,7 @@ DialogChoice LiveDialog::OnDeactivate(const EventRecord& event) {
 }
 
 void LiveDialog::OnCancel() {
-    for (const auto& restore : restorers_)
+    for (const auto& restore : std::views::reverse(restorers_))
         restore();
 }
 

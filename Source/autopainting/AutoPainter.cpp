@@ -304,7 +304,9 @@ void CMDAutoPlayback(const CMDParams&) { do_auto_playback(); }
 static void set_stroke_playback(bool on) {
     stroke_playback = on;
     menu_update();
+    rec_token(on ? token_stroke_playback : token_stroke_stop_playback);
 }
+void CMDTogglePlaybackStroke(const CMDParams&) { set_stroke_playback(!stroke_playback); }
 
 bool proc_stroke_record(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_stroke_record, mode, channel, header, cursor, alternate, record_a_stroke);

@@ -4,6 +4,8 @@
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourPicker.h"
 #include "Source/Colour/ColourSet.h"
+#include "Source/Colour/ColourState.h"
+#include "Source/Colour/ColourTokens.h"
 #include "Source/Colour/MedianCut.h"
 #include "Source/Colour/Mixer/MixerFiles.h"
 #include "Source/Colour/Mixer/MixerPad.h"
@@ -176,7 +178,12 @@ void CMDChangeMixerBack(const CMDParams&) {
 }
 
 void CMDAddSwatchToColorSet(const CMDParams&) {
-    if (pad().current_swatch >= 0) add_color_to_color_set(pad().swatches[static_cast<size_t>(pad().current_swatch)]);
+    if (pad().current_swatch < 0) return;
+    // Scripts add the colour in hand.
+    const uint32_t in_hand = fore_rgb_color, swatch = pad().swatches[static_cast<size_t>(pad().current_swatch)];
+    rec_color_change(true, swatch & 0xFFFFFF);
+    add_color_to_color_set(swatch);
+    rec_color_change(true, in_hand);
 }
 
 void CMDMakeMixerColorSet(const CMDParams&) {

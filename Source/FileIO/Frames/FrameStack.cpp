@@ -272,6 +272,10 @@ bool frame_goto_end() {
            after_move(goto_frame(*frame_chan, std::max(frame_chan->count() - 1, frame_chan->current), false));
 }
 
+bool frame_goto(int32_t frame) {
+    return frame_chan && frame_chan->has_frame(frame) && after_move(goto_frame(*frame_chan, frame, false));
+}
+
 bool frame_goto_slot(int16_t slot) {
     if (!frame_chan || slot == frame_chan->current_slot) return false;
     const int32_t frame = frame_chan->frame_in(slot);

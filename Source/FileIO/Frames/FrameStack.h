@@ -78,4 +78,5 @@ bool frame_page_up(bool clear_new);
 bool frame_page_down();
 bool frame_goto_start();
 bool frame_goto_end();
+bool frame_goto(int32_t frame); // counted from 0
 bool frame_goto_slot(int16_t slot);

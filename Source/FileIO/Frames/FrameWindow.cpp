@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Host/Host.h"
 #include "Platform/Look/Look.h"
+#include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Core/Utilities.h"
@@ -10,12 +11,14 @@
 #include "Source/Dialogs/DialogHooks.h"
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/FormDialog.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/ExportPreview.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/WindowObjects.h"
@@ -261,4 +264,33 @@ void frame_movie() {
 
 void CMDPlayMovie(const CMDParams& params) {
     if (params.mayRun) frame_movie();
+}
+
+void CMDGoToFrame(const CMDParams&) {
+    constexpr int16_t kDialog = 1320;
+    if (!doing_frame_stack()) return;
+    int32_t frame = std::min(frame_chan->current + 1, frame_chan->count());
+    {
+        FormDialog asking(kDialog);
+        asking.AddNumber(3, frame, 1, frame_chan->count());
+        if (!asking.DoModal()) return;
+    }
+    frame_goto(frame - 1);
+}
+
+// One, at the end.
+void CMDAddFrames(const CMDParams&) {
+    if (doing_frame_stack() && frame_goto_end()) frame_page_up(true);
+}
+
+void CMDToggleClearNewFrames(const CMDParams&) {
+    if (doing_frame_stack()) frame_chan->fill_new_frames = !frame_chan->fill_new_frames;
+    menu_update();
+}
+
+// From now on its frames go along with those of the movie that one paints.
+void CMDSetMovieCloneSource(const CMDParams&) {
+    if (!doing_frame_stack()) return;
+    set_clone_source(canvas::main_buffer);
+    clone_movie = true;
 }

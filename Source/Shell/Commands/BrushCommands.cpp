@@ -79,6 +79,7 @@ void CMDRestoreDefaultVariant(const CMDParams& params) {
 void CMDRestoreAllDefaultVariants(const CMDParams&) { remove_user_variant(true); }
 void CMDDeleteVariant(const CMDParams&) { do_delete_variant(); }
 void CMDCaptureBrush(const CMDParams&) { capture_penpic(); }
+void CMDSaveVariant(const CMDParams&) { do_save_variant(); }
 void CMDSaveBrush(const CMDParams&) { do_save_brush(); }
 void CMDCopyVariant(const CMDParams&) { do_copy_variant(); }
 void CMDOpenBrushLibrary(const CMDParams&) { do_brush_library(); }

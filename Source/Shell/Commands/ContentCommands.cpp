@@ -50,6 +50,7 @@ void CMDCheckOutPattern(const CMDParams&) { check_out_pattern(); }
 void CMDOpenPatternLibrary(const CMDParams&) { choose_library(Patterns); }
 void CMDOpenDefaultPatternLibrary(const CMDParams&) { restore_default_library(Patterns); }
 
+void CMDLoadNozzle(const CMDParams&) { structured_clone_open(); }
 void CMDAddNozzleToLibrary(const CMDParams&) { add_sclone_to_nozzle_library(); }
 void CMDCheckOutNozzle(const CMDParams&) { check_out_nozzle(); }
 void CMDSetNozzleScale(const CMDParams&) { nozzle_scale_dialog(); }

@@ -8,11 +8,15 @@
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Commands/LastEffect.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/ToneEffects/AdjustSelected.h"
 #include "Source/ToneEffects/ApplyLighting.h"
+#include "Source/ToneEffects/ApplyScreen.h"
 #include "Source/ToneEffects/ColourMask.h"
+#include "Source/ToneEffects/CorrectColours.h"
 #include "Source/ToneEffects/Equalize.h"
 #include "Source/ToneEffects/Fade.h"
 #include "Source/ToneEffects/GradientPainting.h"
+#include "Source/ToneEffects/PlaceElements.h"
 #include "Source/ToneEffects/Sketch.h"
 #include "Source/ToneEffects/SurfaceTexture.h"
 #include "Source/ToneEffects/TransferTables.h"
@@ -32,6 +36,21 @@ void CMDBrightnessContrast(const CMDParams& params) {
     set_last_effect(CMDBrightnessContrast);
 }
 
+void CMDColorCorrection(const CMDParams&) {
+    correct_colours();
+    set_last_effect(CMDColorCorrection);
+}
+
+void CMDHueShift(const CMDParams&) {
+    do_hue_shift(false, true, true);
+    set_last_effect(CMDHueShift);
+}
+
+void CMDAdjustSelectedColors(const CMDParams&) {
+    adjust_selected_colours(false);
+    set_last_effect(CMDAdjustSelectedColors);
+}
+
 void CMDEqualize(const CMDParams&) {
     eq_selection();
     set_last_effect(CMDEqualize);
@@ -45,6 +64,21 @@ void CMDApplyLighting(const CMDParams&) {
 void CMDApplySurfaceTexture(const CMDParams&) {
     do_surface_texture(false);
     set_last_effect(CMDApplySurfaceTexture);
+}
+
+void CMDApplyScreen(const CMDParams&) {
+    do_apply_screen(false);
+    set_last_effect(CMDApplyScreen);
+}
+
+void CMDPopArtFill(const CMDParams&) {
+    do_pop_art_fill(false);
+    set_last_effect(CMDPopArtFill);
+}
+
+void CMDPlaceElements(const CMDParams&) {
+    place_elements();
+    set_last_effect(CMDPlaceElements);
 }
 
 void CMDSketch(const CMDParams&) {

@@ -416,13 +416,9 @@ struct StateText {
     int (*state)() = nullptr; // when the category's own value does not tell
 };
 
-bool shows_grid(bool perspective) { return grid_tracing && global_grid_definition.perspective == perspective; }
+bool is_panel(int16_t category) { return category >= MenuFact::FirstPanel && category <= MenuFact::LastPanel; }
 
-int set_shape_attributes() {
-    if (!is_floating(canvas::main_buffer)) return kNo;
-    const selection_stats stats = floating_selection_stats(canvas::main_buffer);
-    return stats.has_shapes && stats.shapes_only;
-}
+bool shows_grid(bool perspective) { return grid_tracing && global_grid_definition.perspective == perspective; }
 
 constexpr StateText state_texts[] = {
     {MenuFact::ImpastoShown, 800, 6, 5},
@@ -432,7 +428,7 @@ constexpr StateText state_texts[] = {
     {MenuFact::LayerLocked, 400, 44, 43,
      [] { return active_item() ? int{(active_item()->flags & kCruiserLocked) != 0} : kDoesNotApply; }},
     {MenuFact::LayerMarqueeShown, 400, 18, 17},
-    {MenuFact::OnlyShapesSelected, 1, 554, 553, set_shape_attributes},
+    {MenuFact::OnlyShapesSelected, 1, 554, 553, [] { return int{only_shapes_selected()}; }},
     {MenuFact::ShapeMarqueeShown, 400, 134, 133},
     {MenuFact::Recording, 1, 338, 337},
     {MenuFact::ToolsShown, 400, 46, 45},
@@ -459,6 +455,7 @@ constexpr StateText state_texts[] = {
 } // namespace
 
 int16_t get_update_cat_value(int16_t category) {
+    if (is_panel(category)) return is_card_of_command_shown(category);
     canvas* doc = canvas::main_buffer;
     std::optional<int> fact = program_fact(category);
     if (!fact) fact = layer_mask_fact(category, doc);
@@ -468,7 +465,7 @@ int16_t get_update_cat_value(int16_t category) {
 }
 
 void menu_category_text(int16_t category, unsigned char* text) {
-    if (category >= MenuFact::FirstPanel && category <= MenuFact::LastPanel) {
+    if (is_panel(category)) {
         reset_show_hide_score_card(category, text);
         return;
     }
