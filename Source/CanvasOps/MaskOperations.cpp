@@ -316,5 +316,7 @@ bool proc_invert_mask(int16_t mode, session_channel* channel, token_header* head
 }
 
 void CMDInvertMask(const CMDParams&) { invert_the_mask(); }
+void CMDClearMask(const CMDParams&) { clear_the_mask(); }
+void CMDAutoMask(const CMDParams&) { do_generate_mask(false); }
 void CMDFeatherMask(const CMDParams&) { feather_mask(false, false); }
 void CMDFeatherSelect(const CMDParams&) { feather_mask(false, true); }

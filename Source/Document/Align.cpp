@@ -1,6 +1,7 @@
 #include "Source/Document/Align.h"
 
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/Dialogs/FormDialog.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
@@ -12,6 +13,7 @@
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shapes/ShapeGeometry.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 
 namespace {
 
@@ -82,11 +84,25 @@ void align_proc(int16_t h_just, int16_t v_just) {
     doc->dirty = true;
 }
 
+void align_layers(int16_t h_just, int16_t v_just) {
+    align_proc(h_just, v_just);
+    const alignment values{h_just, v_just};
+    rec_fields(token_align, kAlignment, &values);
+}
+
+void CMDAlign(const CMDParams&) {
+    constexpr int16_t kDialog = 1336, kAcross = 3, kDown = 4, kAcrossMenu = 1336, kDownMenu = 1335;
+    static int16_t across = kAlignStart + 1, down = kAlignNone + 1; // as menus count
+    if (!canvas::main_buffer || selected_floaters().empty()) return;
+    FormDialog asking(kDialog);
+    asking.AddPopup(kAcross, kAcrossMenu, across);
+    asking.AddPopup(kDown, kDownMenu, down);
+    if (asking.DoModal()) align_layers(static_cast<int16_t>(across - 1), static_cast<int16_t>(down - 1));
+}
+
 bool proc_align(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     alignment values;
     if (!handle_fields(token_align, kAlignment, &values, mode, channel, header, cursor, alternate)) return false;
-    if (mode != kPlayMode) return true;
-    align_proc(values.h_just, values.v_just);
-    rec_fields(token_align, kAlignment, &values);
+    if (mode == kPlayMode) align_layers(values.h_just, values.v_just);
     return true;
 }

@@ -5,4 +5,5 @@
 
 enum Justification : int16_t { kAlignStart, kAlignCentre, kAlignEnd, kAlignNone };
 
-void align_proc(int16_t h_just, int16_t v_just); // one step of undo
+void align_proc(int16_t h_just, int16_t v_just);   // one step of undo
+void align_layers(int16_t h_just, int16_t v_just); // the same, recorded

@@ -3,6 +3,7 @@
 
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/PreviewControl.h"
+#include "Source/FileIO/ImageMaps.h"
 
 struct canvas;
 
@@ -33,6 +34,14 @@ protected:
     }
     virtual void Choose(int16_t item) = 0; // the user clicked another item
 
+    // Three check boxes for the image maps that go with the picture.
+    void ShowMaps(int16_t first_box) {
+        first_map = first_box;
+        for (const int16_t i : {0, 1, 2})
+            SetControlValue(static_cast<int16_t>(first_map + i), maps[i]);
+    }
+    void KeepMaps() const { saveNCSAMap = maps[0], saveCERNMap = maps[1], saveClientSideMap = maps[2]; }
+
     Preview preview;
 
 private:
@@ -42,6 +51,10 @@ private:
     }
     DialogChoice OnEvent(int16_t item, const EventRecord& event) override {
         const PortGuard port(GetDialogPort(Dialog()));
+        if (const int map = item - first_map; first_map && map >= 0 && map < 3) {
+            SetControlValue(item, maps[map] = !maps[map]);
+            return DialogChoice::None;
+        }
         if (item != preview_item) {
             Choose(item);
             return DialogChoice::None;
@@ -52,7 +65,8 @@ private:
         return DialogChoice::None;
     }
 
-    int16_t preview_item;
+    int16_t preview_item, first_map = 0;
+    bool maps[3] = {saveNCSAMap, saveCERNMap, saveClientSideMap};
 };
 
 // Stretched over an area, of the current port when no other is given.

@@ -269,6 +269,9 @@ void CMDSelectNone(const CMDParams& params) {
     if (params.mayRun) do_selection_none(canvas::main_buffer);
 }
 
+void CMDConvertSelectiontoShape(const CMDParams&) {
+    if (canvas::main_buffer) convert_friskets_to_shapes();
+}
 void CMDInvertSelection(const CMDParams& params) {
     if (params.mayRun) invert_selection(true);
 }

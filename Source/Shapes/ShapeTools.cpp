@@ -6,6 +6,8 @@
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shapes/PointSelection.h"
 #include "Source/Shapes/QuickCurve.h"
+#include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapePanel.h"
 #include "Source/Text/TextTool.h"
 
@@ -36,11 +38,28 @@ int plain_cursor(const DocEvent& e) {
     }
 }
 
+void follow_click(const DocEvent& e) {
+    follow_pointer(
+        e, {}, [](fixed_pair) {}, nullptr);
+}
+
+// A click makes a corner, and a drag pulls wings out of the point.
+void convert_point_down(const DocEvent& e) {
+    const fixed_pair start = picture_place(e);
+    fixed_pair end = start;
+    follow_pointer(
+        e, {.steady = true}, [&](fixed_pair to) { end = to; },
+        [&] {
+            draw_a_curve(*e.area, {start + start - end, start + start - end, end, end});
+        });
+    corner_click(start, end);
+}
+
 // With the option key they are the dropper, and with the command key they pick points.
 class CShapeTool : public CTool {
     bool ChangePaletteState() override { return UpdateShapePB(), true; }
     void OnMouseDown(const DocEvent& e) override {
-        if (id >= ToolNumber::AddPoint || DropperDownIfOptionKey(e)) return;
+        if (DropperDownIfOptionKey(e)) return;
         if (e.modifiers & cmdKey) return shapes_pointer_down(e);
         switch (id) {
         case ToolNumber::Pen:
@@ -49,6 +68,12 @@ class CShapeTool : public CTool {
             return quick_curve_down(e);
         case ToolNumber::Scissors:
             return scissors_down(e);
+        case ToolNumber::AddPoint:
+            return follow_click(e), control_point_add(*e.area, picture_place(e));
+        case ToolNumber::RemovePoint:
+            return follow_click(e), control_point_sub(*e.area, picture_place(e));
+        case ToolNumber::ConvertPoint:
+            return convert_point_down(e);
         default:
             return shape_tool_down(e, id == ToolNumber::OvalShape ? kOvalShape : kRectangleShape);
         }

@@ -56,12 +56,16 @@ bool proc_dry(int16_t mode, session_channel* channel, token_header* header, char
     return handle_command(token_dry, mode, channel, header, cursor, alternate, dry_wet_paint);
 }
 
+void diffuse_wet_paint() {
+    picture* target = wet_target(canvas::main_buffer);
+    if (!target) return;
+    target->digital_wet->PostDiffuse(target, canvas::main_buffer, get_prefs_preserve_transparency());
+    rec_token(token_diffuse_wet_layer);
+}
+
 bool proc_diffuse_wet_layer(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                             bool alternate) {
-    if (!handle_bare_token(token_diffuse_wet_layer, mode, channel, header, cursor, alternate)) return false;
-    if (picture* target = mode == kPlayMode ? wet_target(canvas::main_buffer) : nullptr)
-        target->digital_wet->PostDiffuse(target, canvas::main_buffer, get_prefs_preserve_transparency());
-    return true;
+    return handle_command(token_diffuse_wet_layer, mode, channel, header, cursor, alternate, diffuse_wet_paint);
 }
 
 // --- The wind

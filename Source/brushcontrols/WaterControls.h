@@ -3,6 +3,7 @@
 
 void rec_dry(); // records the command that dries it
 void dry_wet_paint();
+void diffuse_wet_paint(); // lets it spread as the brush says
 
 // Dries a picture's wet paint for good. With `ask` the user is asked first; false when he declines.
 struct picture;

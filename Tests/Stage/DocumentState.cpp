@@ -5,6 +5,7 @@
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/Overlays/Annotations.h"
 #include "Source/DocumentView/Overlays/Guides.h"
+#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Text/TextLayer.h"
@@ -200,6 +201,7 @@ DocumentState::DocumentState(canvas& doc) {
     if (const LayoutGridParam& g = doc.layout_grid; g.on)
         facts_["layout grid"] =
             Listed(Fine(g.width_size), Fine(g.height_size), Fine(g.angle), Fine(g.position_x), Fine(g.position_y));
+    if (doc.rulers) facts_["rulers"] = Listed(doc.rulers->unit, doc.rulers->origin_x, doc.rulers->origin_y);
     if (!doc.guides) return;
     for (const one_guide_rec* guide : listed<const one_guide_rec>(doc.guides->vertical_guides))
         facts_["vertical guides"].text += Listed(guide->position);

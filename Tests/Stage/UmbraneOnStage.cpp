@@ -7,8 +7,6 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
-#include "Source/DocumentView/Overlays/Guides.h"
-#include "Source/DocumentView/Overlays/Rulers.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/Palettes/PackedPalettes.h"
 #include "Source/Scripting/Playback.h"
@@ -48,16 +46,12 @@ void NewPicture(Stage&, StageWords& words) {
     if (!new_file(width, height, 72, 1, 1, 1, 0xFFFFFF, 0, nullptr)) throw StageFailure{"no new picture"};
 }
 
-// No command shows these: they come with a file or with the settings.
+// No command shows them: they come with the settings.
 void Show(Stage&, StageWords& words) {
-    if (words.Take("swatches")) {
-        interface_header.colour_set = {200, 300, 400, 500};
-        interface_header.colour_set_visible = 1;
-        return restore_csw_place();
-    }
-    if (!words.Take("rulers") || !canvas::main_buffer) throw StageFailure{"that can't be shown"};
-    canvas::main_buffer->rulers->shown = canvas::main_buffer->guides->snapping = true;
-    canvas::main_buffer->Invalidate();
+    if (!words.Take("swatches")) throw StageFailure{"that can't be shown"};
+    interface_header.colour_set = {200, 300, 400, 500};
+    interface_header.colour_set_visible = 1;
+    restore_csw_place();
 }
 
 // What a drag has drawn into the window must be gone, and what it has changed be shown.

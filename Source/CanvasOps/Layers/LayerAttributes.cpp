@@ -199,6 +199,11 @@ void flo_reset(bool) {
     for (const int16_t category : {UpdateCategory::PickUpUnderlyingColor, UpdateCategory::DepthMethod,
                                    UpdateCategory::CompositeMethod, UpdateCategory::FloaterOpacity})
         enable_disable_objects_in_updt_cat(editable, category, false);
+    const auto* pixels = item && item->kind == CruiserKind::Layer ? static_cast<layer*>(item) : nullptr;
+    enable_disable_objects_in_updt_cat(pixels, UpdateCategory::FloaterMaskViewMode, false);
+    // Only edges that come from paths can be made softer or harder.
+    enable_disable_objects_in_updt_cat(pixels && !pixels->selection_pixels && !emptyqueue(&pixels->friskets),
+                                       UpdateCategory::FloaterFeather, false);
     update_bool_dispatcher(UpdateCategory::ToggleFloaterLock, item && item->flags & kCruiserLocked, false);
     show_values_of(item);
     UpdateShapePB();
@@ -295,6 +300,13 @@ void new_feather_value(picture* item, Fixed feather, bool with_undo) {
     if (with_undo) done_with_undo();
 }
 
+void feather_floating_respond_proc() {
+    if (!current_layer()) return;
+    const fixed_value feather{floater_feather};
+    new_feather_value(current_layer(), feather.value, true);
+    rec_fields(token_floatwin_feather, kFeather, &feather);
+}
+
 void restore_frisket(picture* item) {
     constexpr int16_t kNoPathSelected = 359;
     if (!are_selected_friskets(item)) return void(stop_alert(kNoPathSelected));
@@ -319,6 +331,13 @@ void item_popup_changed(layer* item, int16_t mode) {
     item->mask_inverted = mode == 2;
     update_short_dispatcher(UpdateCategory::FloaterMaskViewMode, get_item_mask_value(), false);
     show_change(item);
+}
+
+void masking_floating_respond_proc(int16_t mode) {
+    if (!current_layer()) return;
+    item_popup_changed(current_layer(), mode);
+    const short_value masking{mode};
+    rec_fields(token_floatwin_masking, kMasking, &masking, true);
 }
 
 // --- Settings
@@ -368,8 +387,8 @@ bool proc_floatwin_feather(int16_t mode, session_channel* channel, token_header*
     if (!handle_fields(token_floatwin_feather, kFeather, &feather, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode || !current_layer()) return true;
-    new_feather_value(current_layer(), feather.value, true);
-    rec_fields(token_floatwin_feather, kFeather, &feather);
+    set_floater_feather(feather.value);
+    feather_floating_respond_proc();
     return true;
 }
 

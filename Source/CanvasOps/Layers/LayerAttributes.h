@@ -29,6 +29,7 @@ void set_floater_opacity(Fixed opacity);
 void set_floater_feather(Fixed feather);
 void set_shape_linewidth(Fixed width);
 void opacity_floating_respond_proc();
+void feather_floating_respond_proc();
 void linewidth_shape_respond_proc();
 void shape_fill_changeproc(bool on);
 
@@ -39,6 +40,7 @@ void restore_frisket(picture* item); // its selected paths become its transparen
 
 int16_t get_item_mask_value(); // of the current layer, counted from 0
 void item_popup_changed(layer* item, int16_t mode);
+void masking_floating_respond_proc(int16_t mode); // of the current layer, recorded
 
 // --- Settings
 

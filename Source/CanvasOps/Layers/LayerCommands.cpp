@@ -5,6 +5,7 @@
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
+#include "Source/CanvasOps/NewPlanes.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
@@ -136,6 +137,13 @@ void drop_btn_proc() {
 void do_drop_all() {
     if (!canvas::main_buffer || !GetAllLayersUnlocked()) return;
     drop_all(canvas::main_buffer);
+    rec_token(token_floatwin_dropall);
+}
+
+void toggle_layer_lock(cruiser* item) {
+    std::ranges::for_each(with_members(item), item->flags & kCruiserLocked ? set_unlock_proc : set_lock_proc);
+    canvas::main_buffer->dirty = true;
+    note_change(Change::layers);
 }
 
 void trim_btn_proc() {
@@ -248,10 +256,7 @@ bool proc_drop(int16_t mode, session_channel* channel, token_header* header, cha
 }
 bool proc_floatwin_dropall(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                            bool alternate) {
-    return handle_command(token_floatwin_dropall, mode, channel, header, cursor, alternate, [] {
-        do_drop_all();
-        rec_token(token_floatwin_dropall);
-    });
+    return handle_command(token_floatwin_dropall, mode, channel, header, cursor, alternate, do_drop_all);
 }
 bool proc_trim(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_trim, mode, channel, header, cursor, alternate, trim_btn_proc);
@@ -267,6 +272,20 @@ void CMDDeleteLayer(const CMDParams&) { delete_btn_proc(false); }
 void CMDGroupFloaters(const CMDParams&) { group_btn_proc(); }
 void CMDUngroupFloaters(const CMDParams&) { ungroup_btn_proc(); }
 void CMDDrop(const CMDParams&) { drop_btn_proc(); }
+void CMDDropFloaterWithMask(const CMDParams&) {
+    const bool kept = drop_store_mask;
+    if (!kept) toggle_drop_with_mask();
+    drop_btn_proc();
+    if (!kept) toggle_drop_with_mask();
+}
+void CMDDropAllFloaters(const CMDParams&) { do_drop_all(); }
+void CMDMoveFloaterToFront(const CMDParams&) { front_btn_proc(); }
+void CMDMoveFloaterForwardsOneLayer(const CMDParams&) { forwards_btn_proc(); }
+void CMDMoveFloaterBackOneLayer(const CMDParams&) { backwards_btn_proc(); }
+void CMDMoveFloaterToBack(const CMDParams&) { back_btn_proc(); }
+void CMDToggleFloaterLock(const CMDParams&) {
+    if (const canvas* doc = with_layer()) toggle_layer_lock(doc->current_layer);
+}
 void CMDConvertToDefaultLayer(const CMDParams&) { general_commit(); }
 void CMDDeselectAllFloaters(const CMDParams&) { deselect_floater(canvas::main_buffer, true); }
 void CMDCollapse(const CMDParams& params) {

@@ -22,9 +22,10 @@ void ungroup_btn_proc();
 void collapse_btn_proc(); // makes one image layer of the selected ones
 void drop_btn_proc();     // paints them onto the picture
 void do_drop_all();
-void trim_btn_proc();   // to what is not clear
-void expand_btn_proc(); // asks by how much
-void general_commit();  // makes an image layer of the current one
+void toggle_layer_lock(cruiser* item); // with its members
+void trim_btn_proc();                  // to what is not clear
+void expand_btn_proc();                // asks by how much
+void general_commit();                 // makes an image layer of the current one
 
 // The selected layers, or unless layer_only the current layer's mask while that is selected.
 void delete_btn_proc(bool layer_only);

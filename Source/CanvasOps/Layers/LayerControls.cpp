@@ -25,6 +25,14 @@ void add_layer_controls(ControlTables& t) {
         set_floater_opacity(opacity);
         opacity_floating_respond_proc();
     });
+    t.fixed("Set Floater Feather", [](Fixed feather) {
+        set_floater_feather(feather);
+        feather_floating_respond_proc();
+    });
+    t.choice("Set Floater Mask View Mode",
+             [](int16_t choice) { masking_floating_respond_proc(static_cast<int16_t>(choice + 1)); });
+    t.menu("Floater Mask View Mode",
+           [](popup_record* popup) { *popup->selection = static_cast<int16_t>(get_item_mask_value() + 1); });
     t.menu("Floater Composite Method",
            [](popup_record* popup) { *popup->selection = static_cast<int16_t>(algorithm + 1); });
     t.menu("Floater Composite Depth",

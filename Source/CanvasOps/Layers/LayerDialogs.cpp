@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
@@ -16,6 +17,7 @@
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/FileIO/ImageMaps.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -26,6 +28,9 @@
 #include "Source/WetMedia/LiquidInkLayer.h"
 
 namespace {
+
+constexpr uint32_t kMapForms[] = {kMapRectangle, kMapOval, kMapOutline};
+constexpr uint32_t kMapBits = kMapArea | kMapRectangle | kMapOval | kMapOutline;
 
 struct name_and_place {
     int16_t dv = 0, dh = 0, method = 0;
@@ -53,8 +58,9 @@ struct item_description : undo_item {
     Str31 name;
     std::unique_ptr<unsigned char[]> note;
     int16_t method;
+    uint32_t map_area;
 
-    explicit item_description(cruiser* item) : item(item), method(method_of(item)) {
+    explicit item_description(cruiser* item) : item(item), method(method_of(item)), map_area(item->flags & kMapBits) {
         std::ranges::copy(item->name, name);
         note = std::move(item->note);
         if (note) item->AddNote(note.get());
@@ -65,6 +71,8 @@ struct item_description : undo_item {
     void replay(undo_stack_entry&, bool) override {
         std::ranges::swap_ranges(name, item->name);
         std::swap(note, item->note);
+        const uint32_t area = item->flags & kMapBits;
+        item->flags = (item->flags & ~kMapBits) | std::exchange(map_area, area);
         if (item->has_pixels()) std::swap(method, static_cast<layer*>(item)->method);
     }
 };
@@ -104,6 +112,12 @@ public:
         SelectDialogItemText(Dialog(), kName, 0, INT16_MAX);
         FollowName();
         if (item.kind == CruiserKind::LiquidInk) AddSliders(static_cast<liquid_ink_layer&>(item));
+        if (id == kWithMapArea) ShowMapArea(item.flags);
+    }
+    static constexpr int16_t kWithMapArea = 1280;
+
+    uint32_t MapArea() const {
+        return in_map ? kMapArea | kMapForms[GetControlValue(ItemControl(Dialog(), kMapForm)) - 1] : 0;
     }
 
     Str255 name = {}, note = {};
@@ -111,7 +125,14 @@ public:
     Fixed threshold = 0, amount = 0;
 
 private:
-    enum Item : int16_t { kOk = 1, kName = 3, kTop, kLeft, kNote, kThreshold, kAmount };
+    enum Item : int16_t { kOk = 1, kName = 3, kTop, kLeft, kNote, kThreshold, kAmount, kInMap = kThreshold, kMapForm };
+
+    void ShowMapArea(uint32_t flags) {
+        const auto* form = std::ranges::find_if(kMapForms, [flags](uint32_t bit) { return flags & bit; });
+        SetControlValue(kMapForm, static_cast<int16_t>(form == std::end(kMapForms) ? 1 : form - kMapForms + 1));
+        SetControlValue(kInMap, in_map = flags & kMapArea);
+        has_map_area = true;
+    }
 
     void AddSliders(const liquid_ink_layer& ink) {
         constexpr int16_t kTitles = 2, kTitleWidth = 76, kNumberWidth = 44;
@@ -133,6 +154,7 @@ private:
     }
     DialogChoice OnEvent(int16_t item, const EventRecord&) override {
         if (item == kName) FollowName();
+        if (has_map_area && item == kInMap) SetControlValue(kInMap, in_map = !in_map);
         if (item >= first_label && item <= first_label + kNote - kName)
             SelectDialogItemText(Dialog(), static_cast<int16_t>(kName + item - first_label), 0, INT16_MAX);
         return DialogChoice::None;
@@ -147,6 +169,7 @@ private:
     }
 
     int16_t first_label;
+    bool has_map_area = false, in_map = false;
 };
 
 bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
@@ -155,6 +178,7 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     LayerDialog asking(dialog, first_label, *item);
     if (!asking.DoModal()) return false;
 
+    const uint32_t map_area = dialog == LayerDialog::kWithMapArea ? asking.MapArea() : 0;
     auto* ink = dynamic_cast<liquid_ink_layer*>(item);
     name_and_place change{static_cast<int16_t>(asking.corner.v - item->bounds.top),
                           static_cast<int16_t>(asking.corner.h - item->bounds.left),
@@ -162,6 +186,7 @@ bool edit_item(cruiser* item, int16_t dialog, int16_t first_label) {
     std::ranges::copy(asking.name, change.name);
     change_float_item(item, change.name, change.dv, change.dh, change.method);
     if (asking.note[0] || item->note) item->AddNote(asking.note);
+    if (dialog == LayerDialog::kWithMapArea) item->flags = (item->flags & ~kMapBits) | map_area;
     rec_fields(token_float_name, kNameAndPlace, &change);
     if (ink) {
         const ink_look look{static_cast<float>(asking.threshold) / kFixedOne,

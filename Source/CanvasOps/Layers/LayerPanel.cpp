@@ -326,9 +326,7 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     const RowParts parts(item, RowOf(row, area));
     if (PtInRect(where, &parts.eye)) return SweepEyes(window, area, row);
     if (item != doc && PtInRect(where, &parts.lock)) {
-        std::ranges::for_each(with_members(item), item->flags & kCruiserLocked ? set_unlock_proc : set_lock_proc);
-        doc->dirty = true;
-        return note_change(Change::layers);
+        return toggle_layer_lock(item);
     }
     const bool folds = item->kind == CruiserKind::Group && PtInRect(where, &parts.thumbnail);
     if (folds) {

@@ -29,6 +29,12 @@ void toggle_grid() {
     show_grid_change();
 }
 
+void show_plain_grid() {
+    global_grid_definition.perspective = false;
+    grid_tracing = true;
+    show_grid_change();
+}
+
 void toggle_perspective_grid() {
     if (UmbrEditArea::GetCurrent()) {
         grid_tracing = global_grid_definition.perspective = !grid_tracing || !global_grid_definition.perspective;

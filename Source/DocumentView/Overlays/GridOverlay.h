@@ -35,6 +35,7 @@ extern grid_def grid_paper_definition; // the last one that a script has named
 extern bool grid_tracing;              // the grid is shown
 extern bool grid_snapping;
 void toggle_grid();
+void show_plain_grid();
 void toggle_perspective_grid(); // and takes its tool
 void toggle_snap_to_grid();
 

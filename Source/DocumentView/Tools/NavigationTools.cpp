@@ -11,6 +11,7 @@
 #include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
+#include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/GridPalettes.h"
 #include "Source/DocumentView/Overlays/LayoutGrid.h"
 #include "Source/DocumentView/Overlays/Rulers.h"
@@ -256,12 +257,43 @@ private:
 using CGoldenTool = CGridTool<GoldenGridParam, &canvas::golden_grid, update_golden_grid_controls>;
 using CProportionalGridTool = CGridTool<LayoutGridParam, &canvas::layout_grid, update_layout_grid_controls>;
 
+// Drags the vanishing point, with the horizon on which it lies; that is in sight meanwhile.
 class CPerspectiveGridTool : public CTool {
 public:
+    void OnMouseDown(const DocEvent& e) override {
+        if (!IsShown()) return;
+        active = global_grid_definition.persp_show_horizon = true;
+        start = global_grid_definition.persp_point1;
+        press = e.docPoint;
+        e.canvas->Invalidate();
+    }
+    void OnMouseMove(const DocEvent& e) override {
+        if (!active) return;
+        const auto moved = [](int from, int by) {
+            return static_cast<int16_t>(std::clamp<int>(from + by, -INT16_MAX, INT16_MAX));
+        };
+        global_grid_definition.persp_point1 = {moved(start.v, e.docPoint.v - press.v),
+                                               moved(start.h, e.docPoint.h - press.h)};
+        e.canvas->Invalidate();
+    }
+    void OnMouseUp(const DocEvent& e) override {
+        if (!std::exchange(active, false)) return;
+        global_grid_definition.persp_show_horizon = false;
+        e.canvas->Invalidate();
+    }
+    void OnTrackCursor(const DocEvent&) override {
+        if (IsShown()) SetCursor(kHandCursor);
+    }
     bool ChangePaletteState() override {
         init_perspective_grid_palette();
         return true;
     }
+
+private:
+    static bool IsShown() { return grid_tracing && global_grid_definition.perspective; }
+
+    Point start;
+    DocPoint press;
 };
 
 } // namespace

@@ -153,6 +153,7 @@ public:
         wanted.transparent &= has_selection;
         threshold = MakeSlider(kThreshold, 0, 1, value, IndexedString(116, 2), percent_report_proc);
         ShowChoice();
+        ShowMaps(kFirstMap);
         preview.SetParams(wanted);
     }
 
@@ -176,6 +177,7 @@ private:
         kLoop,
         kLoopCount,
         kLastOfAnimation,
+        kFirstMap,
         kColourCounts = 40,
     };
 
@@ -240,6 +242,7 @@ private:
                 return false;
         }
         gif_choice = wanted;
+        KeepMaps();
         return true;
     }
 

@@ -43,11 +43,12 @@ public:
                    kNumberWidth);
         SetControlValue(kProgressive, wanted.progressive);
         ShowButton();
+        ShowMaps(kFirstMap);
         preview.SetParams(wanted);
     }
 
 private:
-    enum Item : int16_t { kBest = 3, kLowest = 6, kQuality, kSmoothing, kProgressive, kPreview = 15 };
+    enum Item : int16_t { kBest = 3, kLowest = 6, kQuality, kSmoothing, kProgressive, kFirstMap, kPreview = 15 };
     static constexpr double kLevels[] = {1, 0.8, 0.65, 0.25}; // of the buttons
 
     static Fixed Share(double value) { return static_cast<Fixed>(value * kFixedOne + 0.5); }
@@ -74,6 +75,7 @@ private:
 
     bool OnOk() override {
         jpeg_options = wanted;
+        KeepMaps();
         return true;
     }
 

@@ -154,10 +154,15 @@ bool unpack_guides(cruiser& item, std::span<const uint8_t> data) {
 }
 
 std::vector<uint8_t> pack_annotations(const cruiser& item) {
-    const queue& list = static_cast<const picture&>(item).annotations;
+    const auto& p = static_cast<const picture&>(item);
+    // An opened layer has planes of its own, whose corner follows from its bounds alone.
+    constexpr int kMargin = 50;
+    const int dh = p.is_document ? 0 : p.offset_h - (std::min<int>(0, p.bounds.left) - kMargin);
+    const int dv = p.is_document ? 0 : p.offset_v - (std::min<int>(0, p.bounds.top) - kMargin);
     BigWriter data;
-    for (const annotation* label : listed<const annotation>(list)) {
-        data.Short(label->source.v).Short(label->source.h).Short(label->destination.v).Short(label->destination.h);
+    for (const annotation* label : listed<const annotation>(p.annotations)) {
+        for (const Point end : {label->source, label->destination})
+            data.Short(static_cast<int16_t>(end.v + dv)).Short(static_cast<int16_t>(end.h + dh));
         const std::string_view text = TextOf(label->label);
         data.Text(text).Zeros(kLabel - text.size());
     }

@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogSliders.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Document/Changes.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -89,6 +90,29 @@ struct channel_attributes : undo_item {
         std::ranges::swap_ranges(name, mask->name);
     }
 };
+
+struct layer_mask_use : undo_item {
+    cruiser* item;
+    bool enabled;
+
+    explicit layer_mask_use(cruiser* item) : item(item), enabled(item->layer_mask->enabled) {}
+    void replay(undo_stack_entry&, bool) override {
+        if (item->layer_mask) std::swap(enabled, item->layer_mask->enabled);
+        item->SetCacheDirty(true);
+    }
+};
+
+// A step of undo.
+void use_layer_mask(cruiser* item, bool enabled) {
+    canvas* doc = canvas::main_buffer;
+    if (item->layer_mask->enabled == enabled) return;
+    if (init_other_undo(doc, kUndoRecords, token_mask_attributes, false))
+        add_undo_item(std::make_unique<layer_mask_use>(item));
+    item->layer_mask->enabled = enabled;
+    item->SetCacheDirty(true);
+    finish_mask_command(doc);
+    note_change(Change::layers);
+}
 
 // What is shown stays; a change of anything else is a step of undo.
 void set_attributes(mask_entry& entry, mask_attributes wanted) {
@@ -227,10 +251,17 @@ bool proc_mask_attributes(int16_t mode, session_channel* channel, token_header* 
     if (!entry) return true;
     set_mask_visibility(canvas::main_buffer, entry, read.visible);
     if (entry->mask) set_attributes(*entry, read);
+    if (entry->kind == MaskKind::LayerMask && entry->layer) use_layer_mask(entry->layer, read.enabled);
     rec_mask_attributes(*entry);
     note_change(Change::masks);
     return true;
 }
 
 void CMDMaskAttributes(const CMDParams&) { do_mask_options(); }
+void CMDFloaterLayerMaskEnable(const CMDParams&) {
+    cruiser* item = active_item();
+    if (!item || !item->layer_mask) return;
+    use_layer_mask(item, !item->layer_mask->enabled);
+    if (const mask_entry* entry = get_scripted_mask(MaskKind::LayerMask, 1)) rec_mask_attributes(*entry);
+}
 void CMDFloaterLayerMaskAttr(const CMDParams&) { layer_mask_options(); }

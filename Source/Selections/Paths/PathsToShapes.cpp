@@ -19,6 +19,7 @@
 #include "Source/Selections/Paths/SelectionPath.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/Shape.h"
+#include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeGeometry.h"
 
 namespace {
@@ -97,6 +98,7 @@ void convert_friskets_to_shapes() {
     {
         const RecordingPause pause;
         init_operations_undo(token_convert_to_shape);
+        deselect_pixels_in_edit(doc);
         deselect_floater(doc, false);
         for (shape* made : shapes) {
             made->selected = false;

@@ -119,3 +119,4 @@ void CMDMatchPalette(const CMDParams&) {
 void CMDFade(const CMDParams&) { do_fade(); }
 
 void CMDColorMask(const CMDParams&) { generate_selective_color_mask(false, false); }
+void CMDColorSelect(const CMDParams&) { generate_selective_color_mask(false, true); }

@@ -1,4 +1,5 @@
 // Commands that choose tools, change the view and go from document to document.
+#include "Source/Document/Changes.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -10,6 +11,9 @@
 #include "Source/DocumentView/WindowEvents.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/DocumentView/Zoom.h"
+#include "Source/Selections/SelectionCommands.h"
+#include "Source/Shapes/ShapeDisplay.h"
+#include "Source/Shapes/ShapePanel.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/DocumentMenus.h"
 #include "Source/Shell/MenuBar.h"
@@ -33,33 +37,30 @@ void CMDSetRubberStampTool(const CMDParams&) { SetPaintingTool(ToolNumber::Rubbe
 
 void CMDSetHandTool(const CMDParams&) { set_tool(ToolNumber::Hand); }
 void CMDSetMagnifierTool(const CMDParams&) { set_tool(ToolNumber::Magnifier); }
-void CMDSetDropperTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::Dropper);
-}
 void CMDSetRectSelectionTool(const CMDParams&) { set_tool(ToolNumber::RectSelection); }
 void CMDSetOvalSelectionTool(const CMDParams&) { set_tool(ToolNumber::OvalSelection); }
 void CMDSetLassoTool(const CMDParams&) { set_tool(ToolNumber::Lasso); }
-void CMDSetMagicWandTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::MagicWand);
+
+static void TakeTool(const CMDParams& params, int16_t tool) {
+    if (params.mayRun) set_tool(tool);
 }
-void CMDSetCropTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::Crop);
-}
-void CMDSetBucketTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::Fill);
-}
-void CMDSetFloatingSelectionTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::LayerAdjuster);
-}
-void CMDSetGoldenTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::GoldenGrid);
-}
-void CMDSetProportionalGridTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::LayoutGrid);
-}
-void CMDSetPageRotateTool(const CMDParams& params) {
-    if (params.mayRun) set_tool(ToolNumber::RotatePage);
-}
+void CMDSetDropperTool(const CMDParams& params) { TakeTool(params, ToolNumber::Dropper); }
+void CMDSetMagicWandTool(const CMDParams& params) { TakeTool(params, ToolNumber::MagicWand); }
+void CMDSetCropTool(const CMDParams& params) { TakeTool(params, ToolNumber::Crop); }
+void CMDSetBucketTool(const CMDParams& params) { TakeTool(params, ToolNumber::Fill); }
+void CMDSetFloatingSelectionTool(const CMDParams& params) { TakeTool(params, ToolNumber::LayerAdjuster); }
+void CMDSetGoldenTool(const CMDParams& params) { TakeTool(params, ToolNumber::GoldenGrid); }
+void CMDSetProportionalGridTool(const CMDParams& params) { TakeTool(params, ToolNumber::LayoutGrid); }
+void CMDSetPerspectiveGridTool(const CMDParams& params) { TakeTool(params, ToolNumber::PerspectiveGrid); }
+void CMDSetPageRotateTool(const CMDParams& params) { TakeTool(params, ToolNumber::RotatePage); }
+void CMDSetClonerTool(const CMDParams& params) { TakeTool(params, ToolNumber::Cloner); }
+void CMDSetShapesPenTool(const CMDParams& params) { TakeTool(params, ToolNumber::Pen); }
+void CMDSetShapesQuickCurveTool(const CMDParams& params) { TakeTool(params, ToolNumber::QuickCurve); }
+void CMDSetRectShapeTool(const CMDParams& params) { TakeTool(params, ToolNumber::RectShape); }
+void CMDSetOvalShapeTool(const CMDParams& params) { TakeTool(params, ToolNumber::OvalShape); }
+void CMDSetScissorsTool(const CMDParams& params) { TakeTool(params, ToolNumber::Scissors); }
+void CMDSetRemovePointTool(const CMDParams& params) { TakeTool(params, ToolNumber::RemovePoint); }
+void CMDSetCornerPointTool(const CMDParams& params) { TakeTool(params, ToolNumber::ConvertPoint); }
 
 // --- The arrow keys
 
@@ -110,13 +111,23 @@ void CMDTracingPaper(const CMDParams&) {
     toggle_tracing_paper(true);
 }
 
-// --- The selection
+// --- What is marked
+
+void CMDToggleSelectionMarquee(const CMDParams&) {
+    canvas* doc = canvas::main_buffer;
+    if (!doc || !doc->GetEditArea()) return;
+    set_marquee_state(*doc->GetEditArea(), !doc->marquee_shown);
+    note_change(Change::commands);
+}
+void CMDToggleShapeMarquee(const CMDParams&) {
+    if (!canvas::main_buffer) return;
+    display_shape_marquee = !display_shape_marquee;
+    inval_shapes(canvas::main_buffer);
+    note_change(Change::commands);
+}
 
 // --- Grids
 
-void CMDToggleGrid(const CMDParams&) { toggle_grid(); }
-void CMDToggleSnapToGrid(const CMDParams&) { toggle_snap_to_grid(); }
-void CMDSnapToGrid(const CMDParams& params) { CMDToggleSnapToGrid(params); }
 void CMDToggleLayoutGrid(const CMDParams&) { toggle_enable_layout_grid(); }
 void CMDToggleGoldenSection(const CMDParams&) { toggle_enable_golden_grid(); }
 

@@ -1,0 +1,29 @@
+// The commands for layers of watercolour and ink, for wet paint, and for the light on thick paint.
+#include "Source/Document/Picture.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/WetMedia/Impasto.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
+#include "Source/WetMedia/WatercolourLayer.h"
+#include "Source/brushcontrols/WaterControls.h"
+
+void CMDImpastoLighting(const CMDParams&) {
+    if (canvas::main_buffer) impasto_dialog();
+}
+
+void CMDWetPaint(const CMDParams&) {
+    if (canvas::main_buffer) do_new_water_color_layer(false, false);
+}
+void CMDNewLiquidInkLayer(const CMDParams&) {
+    if (canvas::main_buffer) do_new_liquid_ink_layer(false, false);
+}
+void CMDLiftCanvasToWaterColorLayer(const CMDParams&) {
+    if (canvas::main_buffer) load_background_into_water_color_layer(true);
+}
+void CMDWetEntireWaterColorLayer(const CMDParams&) {
+    if (canvas::main_buffer) wet_entire_water_color_layer();
+}
+void CMDDryWaterColorLayer(const CMDParams&) {
+    if (canvas::main_buffer) dry_water_color_layer();
+}
+
+void CMDDiffuseDigitalWaterColor(const CMDParams&) { diffuse_wet_paint(); }
