@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Events/EventInternals.h"
 #include "Platform/Text/TextEdit.h"
+#include "Platform/Text/Typing.h"
 
 namespace {
 
@@ -167,11 +168,28 @@ struct StaticText : Control {
 
 } // namespace
 
+namespace {
+
+DocumentTyping documentTyping;
+
+} // namespace
+
+void SetDocumentTyping(DocumentTyping typing) { documentTyping = std::move(typing); }
+
+bool TypingCaret(Rect* caret) { return FieldCaret(caret) || (documentTyping.caret && documentTyping.caret(caret)); }
+
 bool TypeForeignLetter(char32_t letter) {
     ControlRef focus = nullptr;
     if (const WindowRef window = FrontNonFloatingWindow()) GetKeyboardFocus(window, &focus);
     auto* field = dynamic_cast<EditText*>(focus);
-    return field && TELetter(letter, field->record);
+    if (field && TELetter(letter, field->record)) return true;
+    Rect caret;
+    if (!TypingCaret(&caret)) return false;
+    if (FieldCaret(&caret))
+        CurrentHost().Beep();
+    else
+        documentTyping.refuse();
+    return true;
 }
 
 OSStatus CreateEditUnicodeTextControl(WindowRef window, const Rect* bounds, CFStringRef text, bool isPassword,

@@ -30,9 +30,9 @@ struct CarbonEvent {
 // Of kEventClassApplication: the desktop's window has another size, and the screen follows when it is this event's
 // turn.
 inline constexpr uint32_t kEventAppScreenResized = 100;
-// Of the same class: a letter that Mac Roman lacks was typed. The field that has the keyboard may take it.
+// Of the same class: a letter that Mac Roman lacks was typed. Where no text is being typed, its key counts.
 inline constexpr uint32_t kEventForeignLetter = 101;
-bool TypeForeignLetter(char32_t letter);
+inline constexpr OSType kEventParamForeignLetter = 'flet';
 
 struct EventReleaser {
     void operator()(EventRef event) const { ReleaseEvent(event); }

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/EventInternals.h"
+#include "Platform/Text/Typing.h"
 #include "Platform/Windows/WindowInternals.h"
 
 #include <deque>
@@ -171,15 +172,16 @@ void QueueKey(const HostInput& input, uint32_t kind, uint8_t character) {
     QueueEvent(std::move(event));
 }
 
-// What Mac Roman lacks can't be a key event of the program: it goes to the field that has the keyboard, in its turn.
+// What Mac Roman lacks can't be a key event of the program: it goes to the text that is being typed, in its turn.
 void QueueLetters(const HostInput& input) {
     for (const char32_t letter : UTF32FromUTF8(input.text)) {
         if (const uint8_t roman = MacRomanFromUnicode(letter)) {
             QueueKey(input, kEventRawKeyDown, roman);
             continue;
         }
-        OwnedEvent event = MakeEvent(kEventClassApplication, kEventForeignLetter);
-        SetParameter(event.get(), kEventParamKeyCode, typeUInt32, uint32_t{letter});
+        OwnedEvent event = EventOf(input, kEventClassApplication, kEventForeignLetter);
+        SetParameter(event.get(), kEventParamForeignLetter, typeUInt32, uint32_t{letter});
+        SetParameter(event.get(), kEventParamKeyCode, typeUInt32, uint32_t{input.keyCode});
         QueueEvent(std::move(event));
     }
 }
@@ -357,6 +359,11 @@ void ForgetWindowEvents(WindowRef window) {
 
 void ReadDesktop(double seconds) {
     Host& host = CurrentHost();
+    if (seconds > 0) {
+        Rect caret{};
+        const bool typing = TypingCaret(&caret);
+        host.SetTextPlace(caret.left, caret.top, typing ? std::max(RectHeightOf(caret), 1) : 0);
+    }
     while (const auto input = host.Next(seconds)) {
         Accept(*input);
         seconds = 0;

@@ -18,12 +18,14 @@
 #include <QSocketNotifier>
 #include <QStyleHints>
 #include <QTabletEvent>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <QWheelEvent>
 #include <QWindow>
 
 #include <csignal>
 #include <deque>
+#include <filesystem>
 #include <fstream>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -33,6 +35,7 @@ namespace {
 using Kind = HostInput::Kind;
 
 constexpr int kFirstWidth = 1440, kFirstHeight = 900;
+constexpr int kLeastWidth = 640, kLeastHeight = 400;
 constexpr int kKernelToServerCodes = 8; // display servers count keys from there
 
 uint8_t ModifierBits(Qt::KeyboardModifiers modifiers) {
@@ -118,16 +121,49 @@ private:
     std::function<std::vector<uint8_t>(const std::string&)> provide_;
 };
 
+// How the user left the program's window, in a file of its own: "1440 900", and " maximised" behind it.
+struct WindowState {
+    int width = kFirstWidth, height = kFirstHeight;
+    bool isMaximised = false;
+
+    static std::filesystem::path File() {
+        const char* folder = std::getenv("XDG_STATE_HOME");
+        const char* home = std::getenv("HOME");
+        const std::filesystem::path base = folder && *folder ? folder : std::string(home ? home : "") + "/.local/state";
+        return base / "umbrane" / "window";
+    }
+    static WindowState Read() {
+        WindowState state;
+        std::ifstream file(File());
+        std::string word;
+        int width = 0, height = 0;
+        if (!(file >> width >> height) || width < kLeastWidth || height < kLeastHeight) return state;
+        return {width, height, file >> word && word == "maximised"};
+    }
+    void Write() const {
+        std::error_code error;
+        std::filesystem::create_directories(File().parent_path(), error);
+        std::ofstream(File()) << width << ' ' << height << (isMaximised ? " maximised\n" : "\n");
+    }
+};
+
 class DesktopWindow : public QWindow {
 public:
     DesktopWindow() : store(this) {
         setSurfaceType(QSurface::RasterSurface);
         setTitle("Umbrane");
-        setMinimumSize({640, 400});
+        setMinimumSize({kLeastWidth, kLeastHeight});
         const QSize space = QGuiApplication::primaryScreen()->availableSize();
-        resize(std::min(kFirstWidth, space.width()), std::min(kFirstHeight, space.height()));
+        const WindowState last = WindowState::Read();
+        resize(std::min(last.width, space.width()), std::min(last.height, space.height()));
+        if (last.isMaximised) setWindowStates(Qt::WindowMaximized);
         store.resize(size());
         qGuiApp->installEventFilter(this);
+    }
+
+    ~DesktopWindow() override {
+        if (!(windowStates() & Qt::WindowFullScreen))
+            WindowState{width(), height(), windowStates().testFlag(Qt::WindowMaximized)}.Write();
     }
 
     std::deque<HostInput> inputs;
@@ -204,6 +240,10 @@ protected:
             query->setValue(Qt::ImCursorRectangle, textPlace);
             return true;
         }
+        case QEvent::Leave: // nothing lies under the pointer any more
+            pointer = {-1, -1};
+            Add(Make(Kind::pointerMove));
+            break;
         case QEvent::FocusIn:
             Add(Make(Kind::activate));
             break;
@@ -216,7 +256,7 @@ protected:
             return true;
         case QEvent::DragEnter:
         case QEvent::DragMove:
-            event->setAccepted(static_cast<QDropEvent*>(event)->mimeData()->hasUrls());
+            event->setAccepted(HasPictures(*static_cast<QDropEvent*>(event)->mimeData()));
             return true;
         case QEvent::Drop: {
             auto* drop = static_cast<QDropEvent*>(event);
@@ -224,6 +264,7 @@ protected:
             HostInput input = Make(Kind::filesDropped);
             for (const QUrl& url : drop->mimeData()->urls())
                 if (url.isLocalFile()) input.files.push_back(url.toLocalFile().toStdString());
+            if (input.files.empty()) input.files = KeepDropped(*drop->mimeData());
             if (!input.files.empty()) Add(std::move(input));
             drop->acceptProposedAction();
             return true;
@@ -246,6 +287,18 @@ protected:
     }
 
 private:
+    static bool HasPictures(const QMimeData& data) {
+        return data.hasImage() || std::ranges::any_of(data.urls(), &QUrl::isLocalFile);
+    }
+
+    // A picture that another program hands over as pixels, as a browser does, becomes a file until the program ends.
+    std::vector<std::string> KeepDropped(const QMimeData& data) {
+        const auto image = qvariant_cast<QImage>(data.imageData());
+        if (image.isNull() || !dropped.isValid()) return {};
+        const QString path = dropped.filePath(QString("Picture %1.png").arg(++droppedCount));
+        return image.save(path) ? std::vector{path.toStdString()} : std::vector<std::string>{};
+    }
+
     // The time at which the user did it, on the program's clock. The desktop's own clock starts anywhere.
     HostInput Stamped(Kind kind, const QInputEvent& event) {
         HostInput input = Make(kind);
@@ -289,6 +342,8 @@ private:
     std::optional<double> clockOffset;
     double lastTime = 0;
     bool capsLock = false;
+    QTemporaryDir dropped;
+    int droppedCount = 0;
 };
 
 // What the desktop's settings service says: 1 dark, 2 light, 0 no wish or no service.
@@ -366,11 +421,14 @@ public:
         });
         const auto askToQuit = [this] { window_->Add(window_->Make(Kind::closeRequest)); };
         QObject::connect(&quitSignals_, &QSocketNotifier::activated, window_.get(), askToQuit);
-        // The session waits for a painter who has yet to say what becomes of his pictures.
+        // The session waits for a painter who has yet to say what becomes of his pictures. When nothing is unsaved
+        // there is nothing to do: it may only want to remember what is open, and ends the program otherwise when it
+        // ends.
         QObject::connect(
             qGuiApp, &QGuiApplication::commitDataRequest, window_.get(),
             [=, this](QSessionManager& session) {
-                if (unsaved_ && session.allowsInteraction()) session.cancel();
+                if (!unsaved_) return;
+                if (session.allowsInteraction()) session.cancel();
                 askToQuit();
             },
             Qt::DirectConnection);
@@ -496,12 +554,14 @@ bool HasDisplay() {
 
 std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::string> files) {
     if (!HasDisplay()) return nullptr;
-    // Every sample of a movement counts, and layouts stay in whole pixels.
-    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
-    QCoreApplication::setAttribute(Qt::AA_CompressTabletEvents, false);
+    // Layouts stay in whole pixels.
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
     QCoreApplication::setApplicationName("umbrane");
     QGuiApplication::setApplicationDisplayName("Umbrane");
     QGuiApplication::setDesktopFileName("umbrane");
-    return std::make_unique<DesktopHost>(std::make_unique<QGuiApplication>(argc, argv), std::move(files));
+    auto application = std::make_unique<QGuiApplication>(argc, argv);
+    // Every sample of a movement counts. Connecting to the display turns these on.
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
+    QCoreApplication::setAttribute(Qt::AA_CompressTabletEvents, false);
+    return std::make_unique<DesktopHost>(std::move(application), std::move(files));
 }

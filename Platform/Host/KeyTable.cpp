@@ -1,5 +1,6 @@
 #include "Platform/Host/KeyTable.h"
 
+#include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 
 #include <Qt>
@@ -143,6 +144,27 @@ bool ReadNumber(std::string_view text, uint32_t& number) {
     return error == std::errc() && end == text.data() + text.size();
 }
 
+// The US key with the letter or sign that is printed on this one; 0xFF when there is none.
+uint8_t CodeOfPrinted(const DesktopKey& key) {
+    constexpr uint32_t kFirst = 2, kLast = 53, kBesideShift = 86; // all that types, but for the number pad
+    if ((key.scanCode < kFirst || key.scanCode > kLast) && key.scanCode != kBesideShift) return 0xFF;
+    const bool isLetter = key.symbol >= 'A' && key.symbol <= 'Z';
+    const bool isSign = key.symbol > ' ' && key.symbol < 127 && !(key.modifiers & desktopShift);
+    if (!isLetter && !isSign) return 0xFF;
+    const uint32_t printed = isLetter ? key.symbol - 'A' + 'a' : key.symbol == '+' ? '=' : key.symbol;
+    constexpr uint8_t kLastPrinted = 0x32;
+    for (uint8_t code = 0; code <= kLastPrinted; ++code)
+        if (KeyTranslate(nullptr, code, nullptr) == printed) return code;
+    return 0xFF;
+}
+
+// What the key would type on a US keyboard.
+std::string LetterOfPlace(uint8_t code, uint8_t modifiers) {
+    const uint16_t shift = modifiers & desktopShift ? shiftKey : 0;
+    const auto letter = static_cast<char>(KeyTranslate(nullptr, static_cast<uint16_t>(code | shift), nullptr));
+    return code < 128 && letter > ' ' ? std::string(1, letter) : "";
+}
+
 } // namespace
 
 void KeyTable::Read(std::string_view settings) {
@@ -177,9 +199,11 @@ uint8_t KeyTable::CodeOf(const DesktopKey& key) const {
     case Qt::Key_Super_R:
         return CodeOfModifier(super_);
     }
-    // Special keys by what they do (the number pad's change with Num Lock), all others by where they are.
+    // Special keys by what they do (the number pad's change with Num Lock), others by what is printed on them, and the
+    // rest by where they are.
     for (const Row& row : rows)
         if (row.symbol && row.symbol == key.symbol) return row.code;
+    if (const uint8_t printed = CodeOfPrinted(key); printed != 0xFF) return printed;
     for (const Row& row : rows)
         if (row.scanCode == key.scanCode) return row.code;
     return 0xFF;
@@ -194,7 +218,11 @@ ClassicKey KeyTable::Translate(const DesktopKey& key) const {
         return classic;
     }
     const bool printable = !key.text.empty() && static_cast<uint8_t>(key.text[0]) >= 32 && key.text[0] != 127;
-    if (printable) {
+    constexpr uint32_t kFirstForeign = 0x80, kFirstSpecial = 0x01000000;
+    const bool isForeign = key.symbol >= kFirstForeign && key.symbol < kFirstSpecial;
+    if (isForeign && (key.modifiers & (desktopCtrl | desktopSuper))) {
+        classic.text = LetterOfPlace(classic.code, key.modifiers); // a shortcut, in a layout without Latin letters
+    } else if (printable) {
         classic.text = key.text;
     } else if (key.symbol >= 32 && key.symbol < 127) {
         // With Ctrl held the desktop types control characters; shortcuts are known by the letter.

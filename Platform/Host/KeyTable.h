@@ -1,5 +1,7 @@
 // How the keys of a desktop keyboard become classic ones: key codes of a US keyboard, Mac Roman characters and control
-// characters, and modifiers. Ctrl is the command key unless the user's settings say otherwise.
+// characters, and modifiers. A key has the code of the US key with its letter, so that shortcuts are where the layout
+// prints them; a layout without Latin letters has them where a US keyboard does. Ctrl is the command key unless the
+// user's settings say otherwise.
 #pragma once
 
 #include "Platform/Basics/Types.h"

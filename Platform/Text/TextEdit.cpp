@@ -38,6 +38,8 @@ struct Field : TERec {
     std::vector<Edit> undo, redo;
 };
 
+Field* typed = nullptr; // has the keyboard
+
 Field& fieldOf(TEHandle record) { return static_cast<Field&>(**record); }
 
 std::u32string_view textOf(const Field& field) { return field.letters; }
@@ -214,6 +216,18 @@ void drawSelection(const Field& field, size_t line, int top) {
     if (width > 0) Look::fill(area, Look::colours().selected);
 }
 
+int roomAbove(const Field& field) {
+    return hasOneLine(field) ? std::max(0, (RectHeightOf(field.viewRect) - field.lineHeight) / 2) : 0;
+}
+
+Rect caretOf(Field& field) {
+    const Point caret = placeOf(field, field.caret);
+    const int left = std::min<int>(caret.h, field.viewRect.right - 1), top = caret.v + roomAbove(field);
+    Rect line;
+    SetRect(&line, left, top, left + 1, top + field.lineHeight);
+    return line;
+}
+
 void draw(Field& field) {
     if (!field.inPort) return;
     const PortGuard port(field.inPort);
@@ -230,9 +244,9 @@ void draw(Field& field) {
         EraseRect(&field.viewRect);
     }
     const std::u32string_view text = textOf(field);
-    const int extra = hasOneLine(field) ? (RectHeightOf(field.viewRect) - field.lineHeight) / 2 : 0;
+    const int above = roomAbove(field);
     for (size_t line = 0; line < field.lineStarts.size(); ++line) {
-        const int top = field.destRect.top + static_cast<int>(line) * field.lineHeight + std::max(extra, 0);
+        const int top = field.destRect.top + static_cast<int>(line) * field.lineHeight + above;
         if (top + field.lineHeight < field.viewRect.top || top > field.viewRect.bottom) continue;
         drawSelection(field, line, top);
         const int start = field.lineStarts[line];
@@ -240,10 +254,7 @@ void draw(Field& field) {
                    top + field.fontAscent);
     }
     if (field.active && field.caretShown && field.selStart == field.selEnd) {
-        const Point caret = placeOf(field, field.caret);
-        const int left = std::min<int>(caret.h, field.viewRect.right - 1);
-        Rect line;
-        SetRect(&line, left, caret.v + std::max(extra, 0), left + 1, caret.v + std::max(extra, 0) + field.lineHeight);
+        const Rect line = caretOf(field);
         PenNormal();
         PaintRect(&line);
     }
@@ -403,6 +414,7 @@ TEHandle TENew(const Rect* destRect, const Rect* viewRect) {
 void TEDispose(TEHandle record) {
     if (!record) return;
     DisposeHandle((*record)->hText);
+    if (typed == &fieldOf(record)) typed = nullptr;
     delete &fieldOf(record);
 }
 
@@ -463,6 +475,7 @@ void TEActivate(TEHandle record) {
     Field& field = fieldOf(record);
     if (field.active) return;
     field.active = 1;
+    typed = &field;
     takeSelection(field);
     field.caretShown = true;
     field.caretTime = TickCount();
@@ -472,7 +485,18 @@ void TEActivate(TEHandle record) {
 void TEDeactivate(TEHandle record) {
     if (!(*record)->active) return;
     (*record)->active = 0;
+    if (typed == &fieldOf(record)) typed = nullptr;
     draw(fieldOf(record));
+}
+
+bool FieldCaret(Rect* caret) {
+    if (!typed) return false;
+    const PortGuard port(typed->inPort);
+    *caret = caretOf(*typed);
+    Point corner{};
+    LocalToGlobal(&corner);
+    OffsetRect(caret, corner.h, corner.v);
+    return true;
 }
 
 void TEIdle(TEHandle record) {

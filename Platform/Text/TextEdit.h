@@ -69,6 +69,8 @@ void TEIdle(TEHandle record);
 void TEClick(Point local, bool extend, TEHandle record);
 // Types a character or does what a key stands for: 8, 127, arrows 28 to 31, 1 home, 4 end.
 void TEKey(int16_t character, TEHandle record);
+// Where the field that has the keyboard shows its caret, on the screen; false when there is none.
+bool FieldCaret(Rect* caret);
 bool TELetter(char32_t letter, TEHandle record); // one that Mac Roman lacks; false when the field takes none
 void TEUpdate(const Rect* area, TEHandle record);
 

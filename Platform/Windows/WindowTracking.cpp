@@ -1,7 +1,8 @@
 // What the pointer meets in a window and its frame, the drags that follow, and where events go.
 #include "Platform/Windows/WindowInternals.h"
 
-#include "Platform/Host/Host.h"
+#include "Platform/Basics/Text.h"
+#include "Platform/Text/Typing.h"
 
 namespace {
 
@@ -411,6 +412,18 @@ WindowRef WindowForKeys() {
     return typing && !IsWindowBlocked(typing) ? typing : FrontNonFloatingWindow();
 }
 
+// The key that typed a foreign letter, as it is on a US keyboard.
+OwnedEvent KeyOfPlace(EventRef typed) {
+    OwnedEvent key = MakeEvent(kEventClassKeyboard, kEventRawKeyDown);
+    key->time = typed->time;
+    key->parameters = typed->parameters;
+    const auto code = EventParameter<uint32_t>(typed, kEventParamKeyCode, typeUInt32);
+    const auto modifiers = EventParameter<uint32_t>(typed, kEventParamKeyModifiers, typeUInt32);
+    const uint32_t letter = KeyTranslate(nullptr, static_cast<uint16_t>(code | (modifiers & shiftKey)), nullptr);
+    SetParameter(key.get(), kEventParamKeyMacCharCodes, typeChar, static_cast<char>(letter));
+    return key;
+}
+
 } // namespace
 
 bool DispatchEvent(EventRef event) {
@@ -422,8 +435,8 @@ bool DispatchEvent(EventRef event) {
         return SendMouseEvent(event);
     case kEventClassApplication:
         if (event->kind == kEventForeignLetter) {
-            if (!TypeForeignLetter(EventParameter<uint32_t>(event, kEventParamKeyCode, typeUInt32)))
-                CurrentHost().Beep();
+            if (!TypeForeignLetter(EventParameter<uint32_t>(event, kEventParamForeignLetter, typeUInt32)))
+                QueueEvent(KeyOfPlace(event));
             return true;
         }
         if (event->kind == kEventAppScreenResized) {

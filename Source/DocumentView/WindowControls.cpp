@@ -268,7 +268,11 @@ bool UmbrDocScaleSlider::ProcessScaleEdit(const KeyEvent& key) {
     }
     const PortGuard port(GetWindowPort(GetUmbrWindow()->GetWindowRef()));
     TEActivate(field);
-    TEKey(static_cast<int16_t>(character), field);
+    EventRecord event;
+    event.what = key.repeat ? autoKey : keyDown;
+    event.message = key.message;
+    event.modifiers = static_cast<EventModifiers>(key.modifiers);
+    TEKeyEvent(event, field);
     Invalidate();
     return true;
 }

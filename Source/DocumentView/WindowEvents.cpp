@@ -259,6 +259,12 @@ void TypeText(canvas* doc, uint8_t character, bool extend) {
         insert_text_character(doc, character);
 }
 
+// Select all, copy, paste and cut are for the field that is being typed into, and not for the picture.
+bool EditsField(const KeyEvent& key) {
+    return !(key.modifiers & controlKey) &&
+           std::string_view("acvx").find(static_cast<char>(Character(key))) != std::string_view::npos;
+}
+
 // Whatever was typed while a long text was being drawn goes in at once.
 bool ProcessTextTool(const KeyEvent& key) {
     constexpr size_t kMostAtOnce = 200;
@@ -326,9 +332,9 @@ void edit_key(const KeyEvent& key) {
     constexpr int kFirstDigitKey = 18, kLastDigitKey = 20;
     UmbrEditArea* area = UmbrEditArea::GetCurrent();
     const bool inField = get_obj_with_focus(); // there Return asks for no dialog
-    if (!(key.modifiers & (cmdKey | controlKey)) &&
-        (ProcessScaleEdit(key) || ProcessPaletteEdit(key) || ProcessTextTool(key)))
-        return;
+    const bool plain = !(key.modifiers & (cmdKey | controlKey));
+    if ((plain || EditsField(key)) && (ProcessScaleEdit(key) || ProcessPaletteEdit(key))) return;
+    if (plain && ProcessTextTool(key)) return;
     const int character = Character(key);
     if (!CKeyMonitor::instance().isSingle(static_cast<unsigned char>(character))) return;
 

@@ -282,6 +282,7 @@ void goto_buffer(canvas* doc) {
     ApplyUnderpainting();
     deactivate_obj_with_focus();
     UmbrEditArea* area = doc ? doc->GetEditArea() : nullptr;
+    if (!area || !area->IsCurrent()) CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
     UmbrEditArea::SetCurrent(area);
     canvas::main_buffer = doc;
     reset_active_cruiser();

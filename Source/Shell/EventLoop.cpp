@@ -3,6 +3,8 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Host/Host.h"
+#include "Platform/Text/Typing.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/FileDialogs.h"
@@ -29,6 +31,7 @@
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
 #include "Source/Tablet/Tablet.h"
+#include "Source/Text/TextTool.h"
 
 IdleStateParams idleParams;
 bool gDoneUmbrane = false;
@@ -45,6 +48,7 @@ KeyEvent::KeyEvent(const EventRecord& event)
 namespace {
 
 constexpr uint32_t kIdleSleep = 30;
+constexpr int16_t kLetterNotKept = 778;
 
 // Where the pointer may move without the program being told: all of the desktop but for what the windows say.
 void set_tracking_region(Point global, RgnHandle tracking) {
@@ -335,6 +339,14 @@ OSStatus WheelTurns(EventHandlerCallRef, EventRef event, void*) {
     return noErr;
 }
 
+// Letters that a text can't hold. Those that were typed along with the first are refused with it.
+void refuse_letter() {
+    constexpr uint32_t kOneWord = 180;
+    static uint32_t last = 0;
+    if (!last || TickCount() - last > kOneWord) stop_alert(kLetterNotKept);
+    last = TickCount();
+}
+
 // The documents keep the order in which they lay, whichever of them was clicked.
 OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
     apply_window_background();
@@ -347,6 +359,7 @@ OSStatus ProgramComesToFront(EventHandlerCallRef, EventRef, void*) {
 } // namespace
 
 void InstallApplicationEventHandlerOnAppTarget() {
+    SetDocumentTyping({.caret = typing_caret, .refuse = refuse_letter});
     apply_window_background();
     const auto install = [](EventHandlerUPP handler, std::initializer_list<EventTypeSpec> types) {
         InstallApplicationEventHandler(handler, types.size(), types.begin(), nullptr, nullptr);

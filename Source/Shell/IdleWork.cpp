@@ -31,7 +31,7 @@ namespace {
 constexpr int16_t kTempFileFull = 74;
 
 void EraseBrushGhost() {
-    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), false);
+    Tessary::Umbrane::Tools::CToolSelector::GetCurrentTool()->EraseGhost(UmbrEditArea::GetCurrent(), true);
 }
 
 // --- Watercolour flows while nobody paints

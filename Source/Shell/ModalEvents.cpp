@@ -131,7 +131,8 @@ bool process_modal_event(const EventRecord& event, DialogRef dialog, bool, void 
         PressBesideDialog(event, dialog);
         break;
     case updateEvt:
-        UpdateBesideDialog(event, dialog, redraw);
+        // It may be for the tip, which has just gone.
+        if (IsValidWindowPtr(reinterpret_cast<WindowRef>(event.message))) UpdateBesideDialog(event, dialog, redraw);
         break;
     case activateEvt:
         if (UmbrEditArea* area = UmbrEditArea::GetCurrent();

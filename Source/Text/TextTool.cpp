@@ -3,7 +3,9 @@
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Palettes/PaletteDrawing.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Shapes/PointEditing.h"
@@ -67,6 +69,17 @@ text_cruiser* active_text_layer() {
 }
 
 bool is_typing() { return CToolSelector::CurrentTool() == ToolNumber::Text && selected_text(canvas::main_buffer); }
+
+bool typing_caret(Rect* screen) {
+    if (!canvas::main_buffer || !is_typing()) return false;
+    const UmbrEditArea* area = canvas::main_buffer->GetEditArea();
+    if (!area) return false;
+    const Rect caret = selected_text(canvas::main_buffer)->Placement().CalculateCaretBounds().PixelRect();
+    Rect local;
+    area->picture_rect_to_window_rect(&caret, &local);
+    *screen = global_rect(area->GetWindow(), local);
+    return true;
+}
 
 bool is_over_text_box(const DocEvent& e) {
     const CText* text = selected_text(e.canvas);

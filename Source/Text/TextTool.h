@@ -9,6 +9,7 @@ std::unique_ptr<Tessary::Umbrane::Tools::CTool> MakeTextTool();
 
 text_cruiser* active_text_layer(); // the current layer of the active document, when it is one
 bool is_typing();                  // the text tool is current, and that layer selected
+bool typing_caret(Rect* screen);   // where that shows its caret; false when nothing is being typed
 bool is_over_text_box(const DocEvent& e);
 float zoom_of(const canvas& doc);
 

@@ -169,7 +169,12 @@ TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
         {{57, Qt::Key_Space, " ", 0}, 49, " "},
         {{31, Qt::Key_S, "\x13", desktopCtrl}, 1, "s"},
         {{31, Qt::Key_S, "\x13", desktopCtrl | desktopShift}, 1, "S"},
-        {{30, Qt::Key_Q, "q", 0}, 0, "q"}, // a French keyboard
+        {{30, Qt::Key_Q, "q", 0}, 0x0C, "q"}, // a French keyboard: its letters are where it prints them
+        {{16, Qt::Key_A, "\x01", desktopCtrl}, 0, "a"},
+        {{2, Qt::Key_Ampersand, "&", 0}, 0x12, "&"},       // and its digits count by their place
+        {{21, Qt::Key_Z, "\x1A", desktopCtrl}, 0x06, "z"}, // a German one
+        {{44, 0x042F, "\x1A", desktopCtrl}, 0x06, "z"},    // a Russian one
+        {{44, 0x042F, "\u044F", 0}, 0x06, "\u044F"},
         {{1, Qt::Key_Escape, "\x1B", 0}, 0x35, "\x1B"},
         {{28, Qt::Key_Return, "\r", 0}, 0x24, "\r"},
         {{96, Qt::Key_Enter, "\r", 0}, 0x4C, "\x03"},

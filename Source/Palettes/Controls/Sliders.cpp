@@ -1,6 +1,7 @@
 #include "Source/Palettes/Controls/Sliders.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Basics/Time.h"
 #include "Platform/Events/Keys.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Dialogs/Monitors.h"
@@ -105,6 +106,7 @@ void PaletteTextBox::Activate(WindowRef window, const Rect& field, bool number) 
     TESetAlignment(number ? teFlushRight : teFlushDefault, edit_);
     TEAutoView(true, edit_);
     SetText(std::string(text_));
+    activated_ = TickCount();
     TEActivate(edit_);
 }
 
@@ -123,7 +125,10 @@ void PaletteTextBox::Draw(const Rect& field, bool enabled, bool number) const {
                tooLong ? inset_rect(field, 2, 0) : room, enabled, number ? Look::Align::right : Look::Align::left);
 }
 
-void PaletteTextBox::Click(const EventRecord& event) { TEClick(event.where, event.modifiers & shiftKey, edit_); }
+// The second half of a double click that opened the field leaves all of it selected.
+void PaletteTextBox::Click(const EventRecord& event) {
+    if (TickCount() - activated_ >= GetDblTime()) TEClick(event.where, event.modifiers & shiftKey, edit_);
+}
 
 void PaletteTextBox::Key(const EventRecord& event) {
     if (edit_) TEKeyEvent(event, edit_);

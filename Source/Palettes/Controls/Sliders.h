@@ -34,6 +34,7 @@ public:
 private:
     std::string text_;
     TEHandle edit_ = nullptr;
+    uint32_t activated_ = 0;
 };
 
 // What the two that can have the focus share.
