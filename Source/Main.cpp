@@ -1,14 +1,39 @@
 #include "Platform/Host/Desktop.h"
+#include "Platform/Host/Doorbell.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 
 #include <csignal>
 
+namespace {
+
+constexpr char kHelp[] =
+    "Usage: umbrane [FILE...]\n"
+    "Paints with oils, watercolour, ink and chalk. FILE is a picture to open; a program that runs\n"
+    "already opens it.\n\n"
+    "  --help      shows this\n"
+    "  --version   shows the version\n";
+
+// True when the start asked for nothing but a word on the program.
+bool TellAboutProgram(std::string_view argument) {
+    if (argument == "--version")
+        std::puts("Umbrane " UMBRANE_VERSION);
+    else if (argument == "--help" || argument == "-h")
+        std::fputs(kHelp, stdout);
+    else
+        return false;
+    return true;
+}
+
+} // namespace
+
 int main(int argc, char** argv) {
+    if (argc == 2 && TellAboutProgram(argv[1])) return 0;
     std::signal(SIGXFSZ, SIG_IGN); // a limit on the size of files fails the write, as a full disk does
     std::vector<std::string> files;
     for (int i = 1; i < argc; ++i)
-        if (argv[i][0] != '-') files.emplace_back(argv[i]);
+        if (argv[i][0] != '-') files.push_back(PathOfArgument(argv[i]));
+    if (RingRunningProgram(files)) return 0;
     std::unique_ptr<Host> desktop = MakeDesktopHost(argc, argv, std::move(files));
     if (!desktop) {
         std::fputs("Umbrane needs a desktop to show its window on, and there is none here.\n", stderr);

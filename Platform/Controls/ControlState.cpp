@@ -129,15 +129,15 @@ void SetControl32BitValue(ControlRef control, int32_t value) {
 void SetControl32BitMinimum(ControlRef control, int32_t minimum) {
     if (minimum == control->minimum) return;
     control->minimum = minimum;
+    SetControl32BitValue(control, control->value); // within the new limits before it is drawn
     control->refresh();
-    SetControl32BitValue(control, control->value);
 }
 
 void SetControl32BitMaximum(ControlRef control, int32_t maximum) {
     if (maximum == control->maximum) return;
     control->maximum = maximum;
-    control->refresh();
     SetControl32BitValue(control, control->value);
+    control->refresh();
 }
 
 void SetControlViewSize(ControlRef control, int32_t viewSize) {

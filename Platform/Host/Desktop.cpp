@@ -1,5 +1,6 @@
 #include "Platform/Host/Desktop.h"
 
+#include "Platform/Host/Doorbell.h"
 #include "Platform/Host/KeyTable.h"
 
 #include <QBackingStore>
@@ -9,9 +10,11 @@
 #include <QDBusVariant>
 #include <QDropEvent>
 #include <QGuiApplication>
+#include <QIcon>
 #include <QInputMethodEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QPainterPath>
 #include <QPointingDevice>
 #include <QScreen>
 #include <QSessionManager>
@@ -147,11 +150,35 @@ struct WindowState {
     }
 };
 
+// The drawing of umbrane.svg, for desktops that don't take a window's icon from the installed program.
+QIcon ProgramIcon() {
+    QPixmap picture(128, 128);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0xf3ead8));
+    painter.drawRoundedRect(8, 8, 112, 112, 24, 24);
+    QPainterPath letter({39, 36});
+    letter.lineTo(39, 66);
+    letter.cubicTo(39, 86, 49, 95, 64, 95);
+    letter.cubicTo(79, 95, 89, 86, 89, 66);
+    letter.lineTo(89, 48);
+    painter.strokePath(letter, QPen(QColor(0x7a4a24), 19, Qt::SolidLine, Qt::RoundCap));
+    QPainterPath tip({79.5, 50});
+    tip.cubicTo(79.5, 40, 86.5, 36, 90.5, 22);
+    tip.cubicTo(96.5, 31, 98.5, 40, 98.5, 50);
+    tip.arcTo(79.5, 40.5, 19, 19, 0, -180);
+    painter.fillPath(tip, QColor(0x2f73d0));
+    return picture;
+}
+
 class DesktopWindow : public QWindow {
 public:
     DesktopWindow() : store(this) {
         setSurfaceType(QSurface::RasterSurface);
         setTitle("Umbrane");
+        setIcon(ProgramIcon());
         setMinimumSize({kLeastWidth, kLeastHeight});
         const QSize space = QGuiApplication::primaryScreen()->availableSize();
         const WindowState last = WindowState::Read();
@@ -416,6 +443,17 @@ public:
             input.files = std::move(files);
             window_->Add(std::move(input));
         }
+        // A modifier that is held at the start means something, and no event tells of it.
+        if (const uint8_t held = ModifierBits(QGuiApplication::queryKeyboardModifiers())) {
+            HostInput input = window_->Make(Kind::keyDown);
+            input.keyCode = 0xFF;
+            input.modifiers = UserKeys().Modifiers(held);
+            window_->Add(std::move(input));
+        }
+        if (doorbell_.Descriptor() >= 0) {
+            visitors_ = std::make_unique<QSocketNotifier>(doorbell_.Descriptor(), QSocketNotifier::Read);
+            QObject::connect(visitors_.get(), &QSocketNotifier::activated, window_.get(), [this] { Welcome(); });
+        }
         QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, window_.get(), [this] {
             if (!QGuiApplication::clipboard()->ownsClipboard()) window_->Add(window_->Make(Kind::clipboardChanged));
         });
@@ -537,8 +575,23 @@ public:
     }
 
 private:
+    // The user has started the program once more, perhaps with files.
+    void Welcome() {
+        auto files = doorbell_.Answer();
+        if (!files) return;
+        window_->setWindowStates(window_->windowStates().setFlag(Qt::WindowMinimized, false));
+        window_->raise();
+        window_->requestActivate();
+        if (files->empty()) return;
+        HostInput input = window_->Make(Kind::filesOpened);
+        input.files = std::move(*files);
+        window_->Add(std::move(input));
+    }
+
     std::unique_ptr<QGuiApplication> application_;
     std::unique_ptr<DesktopWindow> window_;
+    Doorbell doorbell_;
+    std::unique_ptr<QSocketNotifier> visitors_;
     QTimer wake_;
     QuitSignals quitSignals_;
     bool unsaved_ = false;
@@ -551,6 +604,11 @@ bool HasDisplay() {
 }
 
 } // namespace
+
+std::string PathOfArgument(const char* argument) {
+    const QUrl url(QString::fromUtf8(argument));
+    return url.isLocalFile() ? url.toLocalFile().toStdString() : argument;
+}
 
 std::unique_ptr<Host> MakeDesktopHost(int& argc, char** argv, std::vector<std::string> files) {
     if (!HasDisplay()) return nullptr;

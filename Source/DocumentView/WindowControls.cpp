@@ -225,7 +225,9 @@ void UmbrDocScaleSlider::TrackSlider(Point local) {
         // The ends lie between two steps.
         const Fixed stepped = value >= kLargestLogZoom ? kLargestLogZoom : (value + kStep / 2) / kStep * kStep;
         UmbrEditArea& area = *GetDocWindow().GetEditArea();
-        if (stepped != area.GetCanvas()->log_zoom) ZoomTo(stepped, area);
+        const Fixed now = area.GetCanvas()->log_zoom;
+        const bool crosses = (now > 0 && stepped < 0) || (now < 0 && stepped > 0); // 100 %, where it stops
+        if (stepped != now) ZoomTo(crosses ? 0 : stepped, area);
     };
     follow(local);
     MouseTrackingResult result = 0;

@@ -139,7 +139,10 @@ bool new_file(int16_t width, int16_t height, double resolution, int16_t widthUni
 // --- Windows
 
 void GetMaxEditWindowRect(Rect& out) {
-    const Rect layouts = DockedMargins(), palettes = palette_margins();
+    constexpr int kFrameTop = 8, kFrameLeft = 12; // the frame around the work area covers these
+    Rect layouts = DockedMargins();
+    if (layouts.top || layouts.left || layouts.right) layouts.top += kFrameTop, layouts.left += kFrameLeft;
+    const Rect palettes = palette_margins();
     const Rect margins{std::max(layouts.top, palettes.top), std::max(layouts.left, palettes.left), 0,
                        std::max(layouts.right, palettes.right)};
     out = Monitors::instance().getActive();

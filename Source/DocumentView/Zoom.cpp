@@ -29,9 +29,6 @@ namespace {
 
 constexpr double kFullTurn = 2 * std::numbers::pi;
 
-// A slider that crosses 100 % stops there.
-Fixed SnapAtFullSize(Fixed before, Fixed now) { return (before > 0 && now < 0) || (before < 0 && now > 0) ? 0 : now; }
-
 void DrawAtOnce(UmbrEditArea& area) {
     const PortGuard port(GetWindowPort(area.GetWindow()));
     area.draw_gray_area();
@@ -73,8 +70,7 @@ void zoom_window(Fixed zoom, UmbrEditArea* area, const DocPoint* centre) {
     if (!area) return;
     canvas& doc = *area->GetCanvas();
     if (centre) centre->convert2fixed(doc.picture_centre);
-    const Fixed wanted = std::clamp(LogZoom(std::max<Fixed>(zoom, 1)), kSmallestLogZoom, kLargestLogZoom);
-    doc.log_zoom = area->vuvudAzo ? wanted : SnapAtFullSize(doc.log_zoom, wanted);
+    doc.log_zoom = std::clamp(LogZoom(std::max<Fixed>(zoom, 1)), kSmallestLogZoom, kLargestLogZoom);
     doc.zoom = ZoomOfLog(doc.log_zoom);
 
     UmbrDocWindow& window = *area->GetDocWindow();

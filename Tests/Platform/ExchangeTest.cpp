@@ -4,7 +4,9 @@
 #include "Platform/Events/AppleEvents.h"
 #include "Platform/Exchange/Drag.h"
 #include "Platform/Exchange/Scrap.h"
+#include "Platform/Host/Doorbell.h"
 #include "Platform/Host/KeyTable.h"
+#include "Tests/Basics/TestFolder.h"
 #include "Tests/Platform/MemoryDesktop.h"
 
 #include <Qt>
@@ -156,6 +158,24 @@ TEST_F(ExchangeTest, ADragCarriesDataToTheWindowThatTakesIt) {
         EXPECT_EQ(log, end == 350 ? "124512oil45" : "1245");
         DisposeDrag(drag);
     }
+}
+
+TEST_F(ExchangeTest, ASecondStartHandsItsFilesToTheFirst) {
+    const TemporaryFolder folder;
+    std::filesystem::permissions(folder.path, std::filesystem::perms::owner_all);
+    setenv("XDG_RUNTIME_DIR", folder.path.c_str(), 1);
+    EXPECT_FALSE(RingRunningProgram({"/a.rif"})) << "nobody runs";
+    {
+        Doorbell first;
+        ASSERT_TRUE(RingRunningProgram({"/a.rif", "b c.jpg"}));
+        const auto files = first.Answer();
+        ASSERT_TRUE(files);
+        EXPECT_EQ(*files, (std::vector<std::string>{"/a.rif", std::filesystem::absolute("b c.jpg")}));
+        ASSERT_TRUE(RingRunningProgram({}));
+        EXPECT_EQ(first.Answer(), std::vector<std::string>{});
+    }
+    EXPECT_FALSE(RingRunningProgram({})) << "it has ended";
+    unsetenv("XDG_RUNTIME_DIR");
 }
 
 TEST_F(ExchangeTest, KeysBecomeClassicOnes) {
