@@ -82,11 +82,9 @@ EffectSource texture_source() {
                                                  : EffectSource::Mask(texture.source - texture.kBeforeMasks);
 }
 
-bool grain_express(const EffectPass& given) {
+bool grain_express(const EffectPass& pass) {
     EffectSource source = texture_source();
     if (source.kind() == EffectSource::kNone) return false;
-    EffectPass pass = given;
-    pass.plane = selected_plane(*pass.doc);
     const int64_t threshold = Truncate(255 * texture.threshold + 0.5),
                   weight = Truncate(kFixedOne * texture.weight + 0.5);
     const int64_t gain = Truncate(kFixedOne * texture.contrast * texture.contrast + 0.5);
@@ -131,7 +129,7 @@ void do_grad_express(bool playback) {
 void do_grain_express(bool playback) {
     const bool transparency = canvas::main_buffer && selected_plane(*canvas::main_buffer) == EffectPlane::transparency;
     run_effect({token_express_texture, grain_express, [] { rec_fields(token_express_texture, kTexture, &texture); },
-                ask_with<TextureDialog>, transparency},
+                ask_with<TextureDialog>, transparency, true},
                playback);
 }
 

@@ -27,6 +27,42 @@ namespace {
 
 constexpr int16_t kNotStored = 246;
 
+// The current layer's own paint on the paper, or all that the canvas shows.
+class CapturedRows {
+public:
+    // Nothing for a group, without pixels, and when a layer of another kind may not become an image.
+    static std::optional<CapturedRows> Of(canvas& doc, bool from_script) {
+        bool whole = false, on_layer = false;
+        is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
+        CapturedRows rows(doc);
+        if (cruiser* item = on_layer ? doc.current_layer : nullptr) {
+            const bool plain = item->kind == CruiserKind::Layer && !static_cast<layer*>(item)->is_reference();
+            if (item->kind == CruiserKind::Group ||
+                (!plain && !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item))))
+                return {};
+            rows.source_.target = static_cast<picture*>(doc.current_layer);
+        }
+        composite_start();
+        return EmptyRect(&rows.area) ? std::nullopt : std::optional(rows);
+    }
+
+    void Read(int y, int x, std::span<uint32_t> row) const {
+        const int count = static_cast<int>(row.size());
+        const picture& image = *source_.target;
+        if (!source_.on_layer()) return pb_get_composited(source_.doc, y, x, count, row.data(), false);
+        image.color_plane->pb_get_extended(y - image.offset_v, x - image.offset_h, count, row.data());
+        for (uint32_t& pixel : row)
+            pixel = on_paper(source_, pixel) & kColourBits;
+    }
+
+    Rect area; // of the document
+
+private:
+    explicit CapturedRows(canvas& doc) : area(doc.effect_rect), source_{&doc, &doc} {}
+
+    EffectPass source_;
+};
+
 // --- Gradients
 
 struct ramp_name {
@@ -34,11 +70,10 @@ struct ramp_name {
 };
 constexpr token_field kRampName[] = {{nullptr, kStringField, offsetof(ramp_name, name), 1, 0, {171}}};
 
-void capture_ramp(canvas& doc, const std::string& name) {
-    bool whole = false, on_layer = false;
-    is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
+void capture_ramp(canvas& doc, const std::string& name, bool from_script) {
+    const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
     Rect line;
-    if (!SectRect(&doc.effect_rect, &doc.bounds, &line)) return;
+    if (!shown || !SectRect(&shown->area, &doc.bounds, &line)) return;
     if (RectWidthOf(line) > RectHeightOf(line))
         line.bottom = static_cast<int16_t>(line.top + 1);
     else
@@ -46,7 +81,9 @@ void capture_ramp(canvas& doc, const std::string& name) {
     const ramp_record& before = current_ramp();
     ramp_record ramp{ramp_record::kCaptured, false, before.type, before.order, before.angle, before.spirality};
     ramp.colors.resize(static_cast<size_t>(RectWidthOf(line) * RectHeightOf(line)));
-    doc.color_plane->pb_get_rect(&line, ramp.colors.data());
+    for (int y = line.top; y < line.bottom; ++y)
+        shown->Read(y, line.left,
+                    std::span(ramp.colors).subspan((y - line.top) * RectWidthOf(line), RectWidthOf(line)));
     if (!store_library_item(LibraryKind::Gradients, GetRampRsrcid(), name, pack_ramp(ramp))) {
         stop_alert(kNotStored);
         return;
@@ -76,17 +113,10 @@ pattern_capture last_capture;
 
 using OwnedLayer = std::unique_ptr<layer, decltype([](layer* p) { dispose_picture_scrap(p); })>;
 
-// The current layer's own pixels, or all that the canvas shows.
 OwnedLayer copy_selected(canvas& doc, bool from_script) {
-    bool whole = false, on_layer = false;
-    is_selection_effect(&doc, &whole, &on_layer, nullptr, nullptr, false);
-    const Rect area = doc.effect_rect;
-    if (cruiser* item = doc.current_layer;
-        on_layer && (item->kind != CruiserKind::Layer || static_cast<layer*>(item)->is_reference()))
-        if (item->kind == CruiserKind::Group ||
-            !(from_script ? commit_to_floater(item) : commit_to_floater_dialog(item)))
-            return nullptr;
-    if (EmptyRect(&area)) return nullptr;
+    const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
+    if (!shown) return nullptr;
+    const Rect& area = shown->area;
     OwnedLayer copy(make_picture_scrap(static_cast<int16_t>(RectHeightOf(area)),
                                        static_cast<int16_t>(RectWidthOf(area)), 0xFF000000));
     if (!copy) {
@@ -94,15 +124,9 @@ OwnedLayer copy_selected(canvas& doc, bool from_script) {
         return nullptr;
     }
     copy->bounds = copy->whole();
-    auto* image = on_layer ? static_cast<picture*>(doc.current_layer) : nullptr;
     std::vector<uint32_t> row(static_cast<size_t>(copy->width));
-    composite_start();
     for (int16_t y = area.top; y < area.bottom; ++y) {
-        if (image)
-            image->color_plane->pb_get_extended(y - image->offset_v, area.left - image->offset_h, copy->width,
-                                                row.data());
-        else
-            pb_get_composited(&doc, y, area.left, copy->width, row.data(), false);
+        shown->Read(y, area.left, row);
         copy->color_plane->pb_put(y - area.top, 0, copy->width, row.data());
     }
     return copy;
@@ -200,7 +224,7 @@ void do_capture_ramp() {
     if (!canvas::main_buffer) return;
     NameDialog dialog(kNameDialog, message_text(kProposal));
     if (dialog.DoModal() && may_take_name(LibraryKind::Gradients, dialog.name, kReplace))
-        capture_ramp(*canvas::main_buffer, dialog.name);
+        capture_ramp(*canvas::main_buffer, dialog.name, false);
 }
 
 void do_capture_pattern() { capture_pattern(false); }
@@ -210,7 +234,7 @@ bool proc_capture_gradation(int16_t mode, session_channel* channel, token_header
     ramp_name read;
     if (!handle_fields(token_capture_gradation, kRampName, &read, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) capture_ramp(*canvas::main_buffer, std::string(TextOf(read.name)));
+    if (mode == kPlayMode) capture_ramp(*canvas::main_buffer, std::string(TextOf(read.name)), true);
     return true;
 }
 

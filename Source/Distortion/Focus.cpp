@@ -42,14 +42,18 @@ EffectPass grown(EffectPass pass, const S& s) {
 bool focus_rect(const EffectPass& pass, const S& s) {
     const EffectPass around = grown(pass, s);
     picture* of = pass.target;
-    const picture_database copy = scratch_plane(*of), work = scratch_plane(*of), backup = scratch_plane(*of);
+    const bool alpha = pass.plane == EffectPlane::transparency, mask = pass.plane == EffectPlane::mask;
+    const bool sharpens_paint = s.sharpen && !alpha;
+    const Rect read = grown(around, s).area;
+    const picture_database copy = sharpens_paint ? copy_on_paper(pass, read) : scratch_plane(*of),
+                           work = scratch_plane(*of), backup = scratch_plane(*of);
     EffectProgress progress(pass, s.sharpen ? ProgressTitle{2, 176} : ProgressTitle{101});
-    read_rows(grown(around, s), {}, [&](int row, std::span<uint32_t> pixels) {
-        copy->pb_put(row, grown(around, s).area.left, static_cast<int>(pixels.size()), pixels.data());
-    });
+    if (!sharpens_paint)
+        read_rows(grown(around, s), {}, [&](int row, std::span<uint32_t> pixels) {
+            copy->pb_put(row, read.left, static_cast<int>(pixels.size()), pixels.data());
+        });
     constexpr float kFiltering = 0.9f;
     const ProgressCallback report = progress.Stage(kFiltering);
-    const bool alpha = pass.plane == EffectPlane::transparency, mask = pass.plane == EffectPlane::mask;
     CPixelDatabase filter;
     if (s.sharpen && alpha)
         filter.SharpenAlpha(of, copy, work, backup, &around.area, s.radius, s.highlight, s.shadow, report);
@@ -65,8 +69,12 @@ bool focus_rect(const EffectPass& pass, const S& s) {
     if (progress.Stopped()) return false;
     EffectPass written = pass;
     if (spreads(pass, s)) written.plane = EffectPlane::transparency;
+    std::vector<uint32_t> sharpened(pass.width());
     return change_rows(written, progress, kFiltering, [&](int row, std::span<uint32_t> pixels) {
-        copy->pb_get(row, pass.area.left, pass.width(), pixels.data());
+        if (!sharpens_paint) return copy->pb_get(row, pass.area.left, pass.width(), pixels.data());
+        copy->pb_get(row, pass.area.left, pass.width(), sharpened.data());
+        std::ranges::transform(pixels, sharpened, pixels.begin(),
+                               [&](uint32_t pixel, uint32_t seen) { return off_paper(pass, pixel, seen); });
     });
 }
 

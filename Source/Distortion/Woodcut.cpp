@@ -43,14 +43,14 @@ constexpr token_field kFields[] = {
     {"color_edge", kFloatField, offsetof(token_values, colour_edge), 1, 30, {614, list_row::kSlider}}};
 
 // Grey pixels: black where the block prints. What is darker than its surroundings prints, and so do deep shadows.
-bool cut_block(const EffectPass& pass, const picture_database& block, EffectProgress& progress) {
+picture_database cut_block(const EffectPass& pass, EffectProgress& progress) {
     constexpr float kEdgesOverTones = 0.75f, kLightest = 0.3f, kRange = 0.3f, kWear = 0.03f;
-    const picture_database work = scratch_plane(*pass.target), backup = scratch_plane(*pass.target);
-    const Rect* r = &pass.area;
+    const Rect around = with_paper_beside(pass, CPixelDatabase::SoftenSidebearing(cut.edge)), *r = &around;
+    const picture_database block = copy_on_paper(pass, around), work = scratch_plane(*pass.target),
+                           backup = scratch_plane(*pass.target);
     const float threshold = kLightest + kRange * cut.heaviness;
     const int wears = std::clamp(RoundHalfUp(cut.erosion), 0, 10);
     CFloatDatabase filters;
-    copy_database(pass.target->color_plane, block, r, nullptr, false);
     convert_to_luminance(block, r, nullptr);
     filters.Highpass(block, work, backup, r, cut.edge, kEdgesOverTones, progress.Stage(0.25f));
     transfer_database(block, r, threshold - kWear, threshold + kWear, nullptr);
@@ -59,7 +59,7 @@ bool cut_block(const EffectPass& pass, const picture_database& block, EffectProg
         transfer_database(block, r, 0.25f, 0.75f, nullptr);
     }
     convert_to_pixel(block, r, 0.5f, progress.Stage(0.05f));
-    return !progress.Stopped();
+    return block;
 }
 
 // The colours of the print, and for every colour of five bits a channel the nearest of them.
@@ -71,8 +71,8 @@ public:
                 colours_.push_back(record.color);
         if (!colours_.empty()) return;
         colours_.assign(std::clamp<int>(cut.colours, 2, kMostColours), kColourBits);
-        compute_color_set_database(pass.target->color_plane, &pass.area, static_cast<int16_t>(colours_.size()),
-                                   colours_.data(), nullptr);
+        compute_color_set_database(pass.on_layer() ? copy_on_paper(pass, pass.area) : pass.target->color_plane,
+                                   &pass.area, static_cast<int16_t>(colours_.size()), colours_.data(), nullptr);
     }
 
     uint32_t For(uint32_t pixel) {
@@ -96,9 +96,10 @@ private:
 };
 
 bool woodcut_rect(const EffectPass& pass, const EffectPass& whole) {
-    const picture_database block = scratch_plane(*pass.target), colours = scratch_plane(*pass.target);
+    picture_database block, colours;
     EffectProgress progress(pass, {3, 176});
-    if (cut.black && !cut_block(pass, block, progress)) return false;
+    if (cut.black) block = cut_block(pass, progress);
+    if (progress.Stopped()) return false;
     std::optional<Inks> inks;
     if (cut.colour) {
         inks.emplace(whole);
@@ -107,7 +108,7 @@ bool woodcut_rect(const EffectPass& pass, const EffectPass& whole) {
         const int margin = 2 * CPixelDatabase::SoftenSidebearing(colour_edge);
         InsetRect(&around, -margin, -margin);
         SectRect(&around, &planes, &around);
-        copy_database(pass.target->color_plane, colours, &around, nullptr, false);
+        colours = copy_on_paper(pass, around);
         CPixelDatabase().Soften(pass.target, colours, scratch_plane(*pass.target), &around, colour_edge,
                                 progress.Stage(0.3f), false);
         if (progress.Stopped()) return false;

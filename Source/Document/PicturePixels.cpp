@@ -118,11 +118,8 @@ void pb_get_xundo(canvas* doc, int16_t row, int16_t col, int16_t n, uint32_t* ou
         return;
     }
     picture* target = step->target ? step->target : doc;
-    const bool wet = target->kind == CruiserKind::WaterColor;
-    picture_database& live = wet ? target->wet_plane : target->color_plane;
-    picture_database& saved = wet ? step->wet : step->color;
-    if (saved.valid())
-        saved->pb_get_combined(live, row, col, n, out);
+    if (step->color.valid())
+        step->color->pb_get_combined(target->color_plane, row, col, n, out);
     else
-        live->pb_get(row, col, n, out);
+        target->color_plane->pb_get(row, col, n, out);
 }

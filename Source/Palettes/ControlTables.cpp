@@ -4,6 +4,7 @@
 #include "Source/Palettes/ControlNames.h"
 #include "Source/Palettes/Lists/ListBuddies.h"
 #include "Source/Palettes/PaletteObject.h"
+#include "Source/Shell/EventLoop.h"
 
 #define AREA(add) void add(ControlTables& t);
 #include "ControlAreas.inc"
@@ -65,6 +66,11 @@ void ControlTables::onOff(Name function, Proc<void(bool)> set) {
 }
 void ControlTables::button(Name function, Proc<void()> press) {
     special(function, [press = std::move(press)](const ControlCall&) { press(); });
+}
+void ControlTables::documentButton(Name function, Proc<void()> press) {
+    button(function, [press = std::move(press)] {
+        if (!in_moveable_modal) press();
+    });
 }
 void ControlTables::special(Name function, Proc<void(const ControlCall&)> call) { Add(functions, function, call); }
 

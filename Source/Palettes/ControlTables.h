@@ -58,6 +58,8 @@ public:
     void choice(Name function, Proc<void(int16_t)> set);
     void onOff(Name function, Proc<void(bool)> set);
     void button(Name function, Proc<void()> press);
+    void documentButton(Name function,
+                        Proc<void()> press); // does nothing beside an open dialog, whose layer it may take
     void special(Name function, Proc<void(const ControlCall&)> call);
 
     // --- The procedures of controls, by function name

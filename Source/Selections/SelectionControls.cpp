@@ -158,8 +158,8 @@ void add_selection_controls(ControlTables& t) {
     t.choice("Set Wand Selection Mode", SetWandSelectionMode);
     t.choice("Set Mask Mode", frisket_draw_select);
     t.button("Reset Selection Tool", reset_selection_tool);
-    t.button("Edit Rectangular Selection", edit_rectangular_selection);
-    t.button("Clear Path", frisket_clear_btn_proc);
+    t.documentButton("Edit Rectangular Selection", edit_rectangular_selection);
+    t.documentButton("Clear Path", frisket_clear_btn_proc);
 
     t.fixed("Set Wand Tolerance", set_wand_tolerance);
     t.fixed("Set Wand Color Feather", set_wand_color_feather);
@@ -182,6 +182,6 @@ void add_selection_controls(ControlTables& t) {
     t.buddy("Selection List", [](quickdraw_rect_object*) { return std::make_unique<CSelectionBuddy>(); });
     add_list_scroll_rows(t, "Selection List");
     t.draw("Current Selection", draw_selection_preview);
-    t.button("Make Selection", save_frisket);
+    t.documentButton("Make Selection", save_frisket);
     t.atStart(show_settings);
 }

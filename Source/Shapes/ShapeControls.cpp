@@ -48,8 +48,8 @@ void add_shape_controls(ControlTables& t) {
         choose_tool({ConvertPoint, RemovePoint, AddPoint, Scissors, ShapeSelection}, n);
     });
     t.button("Set Def Shape Attributes", [] { shape_name_dialog(true); });
-    t.button("Set Cur Shape Attributes", [] { shape_name_dialog(false); });
-    t.button("Close Selection", quick_curve_close);
+    t.documentButton("Set Cur Shape Attributes", [] { shape_name_dialog(false); });
+    t.documentButton("Close Selection", quick_curve_close);
     t.button("Reset Shape Tool", ResetShapePB);
     t.programHit("Set Shape Fill Color",
                  [](rect_program_object*, const EventRecord&) { return shapes_fill_hit(), true; });

@@ -85,10 +85,8 @@ constexpr token_field kStored[] = {
      nullptr,
      true}};
 
-bool hue_shift_rect(const EffectPass& pass, bool progress) {
-    constexpr int16_t kAdjusting = 252;
-    HueShift shift(settings);
-    return change_rows(pass, {progress ? kAdjusting : int16_t{0}}, [&](int row, std::span<uint32_t> pixels) {
+bool hue_shift_rect(const EffectPass& pass, HueShift shift, ProgressTitle title = {}) {
+    return change_rows(pass, title, [&](int row, std::span<uint32_t> pixels) {
         const std::span<const uint8_t> weights = shift.Weights(pass, row, pixels);
         for (size_t i = 0; i < pixels.size(); ++i) {
             uint16_t hsv[3];
@@ -102,7 +100,7 @@ struct HueShiftDialog : EffectDialog {
     enum Item : int16_t { kHue = 4, kSource = 6, kSaturation, kValue, kReset };
 
     explicit HueShiftDialog(const EffectPass& pass)
-        : EffectDialog(137, pass, [](const EffectPass& p) { return hue_shift_rect(p, false); }) {
+        : EffectDialog(137, pass, [](const EffectPass& p) { return hue_shift_rect(p, HueShift(settings)); }) {
         RestoreOnCancel(settings);
         const Popup& sources = AddSourcePopup(kSource, 93, settings.source);
         if (!clone_source && sources.menu) DisableMenuItem(sources.menu, kCloneLuminance);
@@ -119,24 +117,24 @@ struct HueShiftDialog : EffectDialog {
 
 } // namespace
 
-void do_hue_shift(bool quiet, bool undoable, bool progress) {
+void do_hue_shift(bool quiet) {
+    constexpr ProgressTitle kAdjusting{252};
     if (!canvas::main_buffer) return;
     if (source_of(settings.source).kind() == EffectSource::kNone) settings.source = kUniform;
-    run_effect({undoable ? int16_t{token_adjust_color} : int16_t{0},
-                [=](const EffectPass& pass) { return hue_shift_rect(pass, progress); },
+    run_effect({token_adjust_color,
+                [](const EffectPass& pass) { return hue_shift_rect(pass, HueShift(settings), kAdjusting); },
                 [] { rec_fields(token_adjust_color, kStored, &settings); }, ask_with<HueShiftDialog>},
                quiet);
 }
 
-void do_hue_sat_val(double hue, double saturation, double value, bool undoable, bool progress) {
+void shift_colours(const EffectPass& pass, double hue, double saturation, double value) {
     const auto fixed = [](double amount) { return Truncate(amount * kFixedOne + 0.5); };
-    settings = {fixed(hue), fixed(saturation), fixed(value), settings.source};
-    do_hue_shift(true, undoable, progress);
+    hue_shift_rect(pass, HueShift({fixed(hue), fixed(saturation), fixed(value)}));
 }
 
 bool proc_adjust_color(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     if (!handle_settings(token_adjust_color, kStored, kStored, settings, mode, channel, header, cursor, alternate))
         return false;
-    if (mode == kPlayMode) do_hue_shift(true, true, true);
+    if (mode == kPlayMode) do_hue_shift(true);
     return true;
 }

@@ -31,6 +31,6 @@ private:
     EffectSource source_;
 };
 
-void do_hue_shift(bool quiet, bool undoable, bool progress);
-// Quietly, with the source that was chosen last.
-void do_hue_sat_val(double hue, double saturation, double value, bool undoable, bool progress);
+void do_hue_shift(bool quiet);
+// Everywhere by as much, without undo and progress.
+void shift_colours(const EffectPass& pass, double hue, double saturation, double value);

@@ -105,9 +105,17 @@ bool make_selection(const EffectPass& pass) {
     return true;
 }
 
+// Beside a small or moved layer nothing is chosen.
+void choose_nothing(user_mask& channel, const canvas& doc) {
+    std::vector<uint32_t> row(doc.width, kUnselectedBits);
+    for (int y = 0; y < doc.height; ++y)
+        channel.pixels->pb_put_mask(y, 0, doc.width, row.data(), 3, false);
+}
+
 bool make_channel(const EffectPass& pass) {
     canvas* doc = pass.doc;
     user_mask* channel = new_user_mask(doc, doc, nullptr);
+    if (channel) choose_nothing(*channel, *doc);
     mask_entry* entry = channel ? new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel) : nullptr;
     bool made = entry && selcm_rect(pass, channel);
     if (made && !init_other_undo(doc, kUndoChannelAdded, token_new_mask, false)) {

@@ -44,16 +44,14 @@ void comp_screen_transfer(const cc_curves& curves) {
     }
 }
 
-void do_brightness_contrast(int brightness, int contrast) {
-    cc_curves curves;
-    for (cc_rec& curve : curves)
-        set_unit_curve(curve);
-    curves[kMasterCurve].brightness = static_cast<int16_t>(brightness);
-    curves[kMasterCurve].contrast = static_cast<int16_t>(contrast);
-    set_bc_curve(curves[kMasterCurve]);
-    comp_screen_transfer(curves);
-    apply_correction(0);
-    set_unity_transfer();
+void correct_tones(const EffectPass& pass, int brightness, int contrast) {
+    cc_rec curve{static_cast<int16_t>(brightness), static_cast<int16_t>(contrast)};
+    set_bc_curve(curve);
+    change_rows(pass, {}, [&](int, std::span<uint32_t> pixels) {
+        for (uint32_t& pixel : pixels)
+            pixel = with_colour(pixel, curve.levels[pixel >> 16 & 255] << 16 | curve.levels[pixel >> 8 & 255] << 8 |
+                                           curve.levels[pixel & 255]);
+    });
 }
 
 // --- The command

@@ -1,7 +1,7 @@
 // Colour correction by curves: one each for red, green and blue, all followed by a master curve.
 #pragma once
 
-#include "Platform/Basics/Types.h"
+#include "Source/ToneEffects/EffectFrame.h"
 
 #include <array>
 
@@ -19,5 +19,5 @@ void comp_screen_transfer(const cc_curves& curves); // into the transfer tables
 
 void correct_colours(); // asks for the curves
 
-// Changes the active document through such a master curve, without undo.
-void do_brightness_contrast(int brightness, int contrast);
+// Through such a master curve, without undo and progress.
+void correct_tones(const EffectPass& pass, int brightness, int contrast);

@@ -2,5 +2,5 @@
 #include "Source/ToneEffects/PrintableColours.h"
 
 void add_effect_controls(ControlTables& t) {
-    t.button("Printable Colors", [] { do_enforce_printables(false); });
+    t.documentButton("Printable Colors", [] { do_enforce_printables(false); });
 }

@@ -1,7 +1,10 @@
 #include "Source/ToneEffects/EffectFrame.h"
 
 #include "Platform/Basics/Text.h"
+#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/PicDB/DatabaseConversion.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
@@ -115,6 +118,43 @@ bool read_rows(const EffectPass& pass, ProgressTitle title, const RowChange& loo
     return true;
 }
 
+static bool shows_paper(const EffectPass& pass, uint32_t pixel) {
+    return pass.on_layer() && pass.plane == EffectPlane::colours && pixel >> 24;
+}
+
+uint32_t on_paper(const EffectPass& pass, uint32_t pixel) {
+    if (!shows_paper(pass, pixel)) return pixel;
+    return with_colour(pixel, RIP_mix_colors(pixel, pass.doc->paper_color, static_cast<uint16_t>((pixel >> 24) * 257)));
+}
+
+uint32_t off_paper(const EffectPass& pass, uint32_t pixel, uint32_t seen) {
+    if (!shows_paper(pass, pixel)) return with_colour(pixel, seen);
+    const int paint = 255 - static_cast<int>(pixel >> 24);
+    if (paint == 0) return pixel;
+    uint32_t colour = 0;
+    for (const int shift : {0, 8, 16}) {
+        const int paper = pass.doc->paper_color >> shift & 255, shown = seen >> shift & 255;
+        colour |= static_cast<uint32_t>(std::clamp(paper + (shown - paper) * 255 / paint, 0, 255)) << shift;
+    }
+    return with_colour(pixel, colour);
+}
+
+Rect with_paper_beside(const EffectPass& pass, int margin) {
+    return pass.on_layer() ? grown_within(pass.area, margin, margin, pass.target->whole()) : pass.area;
+}
+
+picture_database copy_on_paper(const EffectPass& pass, const Rect& area) {
+    picture_database copy = scratch_plane(*pass.target);
+    EffectPass all = pass;
+    all.area = area;
+    read_rows(all, {}, [&](int row, std::span<uint32_t> pixels) {
+        for (uint32_t& pixel : pixels)
+            pixel = on_paper(pass, pixel);
+        copy->pb_put(row, area.left, all.width(), pixels.data());
+    });
+    return copy;
+}
+
 picture_database scratch_plane(const picture& like, tile_data_type type) {
     picture_database plane;
     const uint32_t blank = type == kPixelData ? ~kColourBits : 0;
@@ -192,6 +232,7 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
 bool effect_was_stopped() { return stopped; }
 
 bool run_effect(const Effect& effect, bool playback) {
-    const std::optional<EffectPass> pass = choose_effect_target(playback);
+    std::optional<EffectPass> pass = choose_effect_target(playback);
+    if (pass && effect.changes_masks) pass->plane = selected_plane(*pass->doc);
     return pass && (playback || !effect.ask || effect.ask(*pass)) && apply_effect(effect, *pass);
 }

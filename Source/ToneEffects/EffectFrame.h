@@ -76,6 +76,17 @@ using RowChange = std::function<void(int row, std::span<uint32_t> pixels)>;
 bool change_rows(const EffectPass& pass, ProgressTitle title, const RowChange& change);
 // The same as the last part of a longer work, from that share of it on.
 bool change_rows(const EffectPass& pass, const EffectProgress& progress, double from, const RowChange& change);
+// A layer's clear pixels are stored black, which is no colour of theirs. What compares neighbours, counts colours or
+// takes lightness looks at the paint as it shows on the paper: as it would be on the canvas, whose pixels stay the
+// same.
+uint32_t on_paper(const EffectPass& pass, uint32_t pixel);
+// The pixel in the colour that shows as `seen` there, through as much paint as it has.
+uint32_t off_paper(const EffectPass& pass, uint32_t pixel, uint32_t seen);
+// A layer's area ends where its paint does: filters that find edges need some of the paper beside it.
+Rect with_paper_beside(const EffectPass& pass, int margin);
+// The target's colours on the paper, for filters. Throws std::bad_alloc.
+picture_database copy_on_paper(const EffectPass& pass, const Rect& area);
+
 // Only looks at them.
 bool read_rows(const EffectPass& pass, ProgressTitle title, const RowChange& look);
 
@@ -90,6 +101,7 @@ struct Effect {
     std::function<void()> record = {};
     std::function<bool(const EffectPass&)> ask = {}; // not in playback; false cancels
     bool changes_transparency = false;
+    bool changes_masks = false; // that which is selected in the list of masks, in place of the colours
 };
 
 template <class Dialog>

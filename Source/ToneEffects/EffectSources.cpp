@@ -50,7 +50,8 @@ std::span<const uint8_t> EffectSource::Row(const EffectPass& pass, int row, std:
         grain_get_expanded(place.v, place.h, count, other_.data());
         std::ranges::transform(other_, values_.begin(), lowest_byte);
     } else if (kind_ == kLuminance) {
-        std::ranges::transform(pixels, values_.begin(), luminance_of);
+        std::ranges::transform(pixels, values_.begin(),
+                               [&](uint32_t pixel) { return luminance_of(on_paper(pass, pixel)); });
     } else if (kind_ == kCloneLuminance) {
         clone_get_lum(place.v, place.h, count, other_.data());
         std::ranges::transform(other_, values_.begin(), luminance_of);

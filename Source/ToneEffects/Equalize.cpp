@@ -80,10 +80,15 @@ bool compute_histogram(EffectPass pass, histogram& counts) {
     constexpr int16_t kMeasuring = 167;
     const bool of_mask = selected_plane(*pass.doc) == EffectPlane::mask;
     if (of_mask) pass.plane = EffectPlane::mask;
-    return read_rows(pass, {kMeasuring}, [&](int, std::span<uint32_t> pixels) {
+    const bool read = read_rows(pass, {kMeasuring}, [&](int, std::span<uint32_t> pixels) {
         for (const uint32_t pixel : pixels)
-            ++counts[of_mask ? pixel & 255 : rounded_luminance_of(pixel)];
+            ++counts[of_mask ? pixel & 255 : rounded_luminance_of(on_paper(pass, pixel))];
     });
+    // Paint of a single tone fills its layer's bounds: it is measured against the paper around it.
+    const uint32_t total = std::accumulate(counts.begin(), counts.end(), 0u);
+    if (pass.on_layer() && !of_mask && *std::ranges::max_element(counts) == total)
+        counts[rounded_luminance_of(pass.doc->paper_color)] += total;
+    return read;
 }
 
 std::string tenths_of_percent(int tenths) {

@@ -1,7 +1,9 @@
 #include "Source/ToneEffects/Fade.h"
 
-#include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/Combine/ColourModels.h"
+#include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/PictureCreation.h"
@@ -10,27 +12,86 @@
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/MaskedPixels.h"
 #include "Source/ToneEffects/EffectDialog.h"
 #include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
+
+#include <bit>
+#include <cmath>
 
 namespace {
 
 int16_t undo_percentage = 50;
 constexpr token_field kFields[] = {{nullptr, kShortField, 0, 0, 100, {104}}};
-constexpr uint32_t kDry = 0xFFFFFF; // in the plane of wet paint
 
 picture& picture_of(const undo_stack_entry& step) { return step.target ? *step.target : *step.canvas; }
-bool is_wet(const picture& p) { return p.kind == CruiserKind::WaterColor; }
-IPictureDatabase* saved_plane(const undo_stack_entry& step) { return is_wet(picture_of(step)) ? step.wet : step.color; }
-IPictureDatabase* live_plane(const picture& p) { return is_wet(p) ? p.wet_plane : p.color_plane; }
+
+// Transparency fades with the colours; the selection does not.
+uint32_t mix_on_canvas(uint32_t now, uint32_t before, uint16_t weight) {
+    return with_colour(now, RIP_mix_colors(now, before, weight));
+}
+
+uint32_t mix_dyes(uint32_t now, uint32_t before, uint16_t weight) {
+    const dyePixel from(now), to(before);
+    const auto mixed = [=](uint32_t a, uint32_t b) { return (a * (65535u - weight) + b * weight + 32767) / 65535; };
+    dyePixel dye;
+    dye.Store(mixed(from.GetCyan(), to.GetCyan()), mixed(from.GetMagenta(), to.GetMagenta()),
+              mixed(from.GetYellow(), to.GetYellow()));
+    return dye.Get();
+}
+
+uint32_t mix_floats(uint32_t now, uint32_t before, uint16_t weight) {
+    return std::bit_cast<uint32_t>(
+        std::lerp(std::bit_cast<float>(now), std::bit_cast<float>(before), static_cast<float>(weight) / 65535));
+}
+
+// Wet paint on the canvas and on plain layers: what each channel lets through, and 0 where there is none.
+uint32_t mix_wet_paint(uint32_t now, uint32_t before, uint16_t weight) {
+    if (weight == 65535 || now == before) return before;
+    using Tables = HostInfoStorage;
+    uint32_t mixed = 0;
+    for (const int shift : {0, 8, 16}) {
+        const auto absorbed = [=](uint32_t cell) -> uint32_t {
+            return cell ? Tables::absorption_table[cell >> shift & 255] : 0;
+        };
+        mixed |=
+            uint32_t{Tables::density_table[(absorbed(now) * (65535u - weight) + absorbed(before) * weight) / 65535]}
+            << shift;
+    }
+    return with_colour(now ? now : before, mixed);
+}
+
+// Wet layers make their colours from other planes.
+struct FadingPlane {
+    picture_database undo_stack_entry::*saved;
+    picture_database picture::*live;
+    uint32_t (*mix)(uint32_t now, uint32_t before, uint16_t weight);
+};
+std::span<const FadingPlane> fading_planes(const picture& p) {
+    using Step = undo_stack_entry;
+    static constexpr FadingPlane kCanvas[] = {{&Step::color, &picture::color_plane, mix_on_canvas},
+                                              {&Step::digital_wet, &picture::digital_wet_plane, mix_wet_paint}};
+    static constexpr FadingPlane kLayer[] = {{&Step::color, &picture::color_plane, mix_paint},
+                                             {&Step::digital_wet, &picture::digital_wet_plane, mix_wet_paint}};
+    static constexpr FadingPlane kWatercolour[] = {{&Step::depth, &picture::depth_plane, mix_dyes},
+                                                   {&Step::digital_wet, &picture::digital_wet_plane, mix_dyes},
+                                                   {&Step::wet, &picture::wet_plane, mix_floats}};
+    static constexpr FadingPlane kInk[] = {{&Step::depth, &picture::depth_plane, mix_floats},
+                                           {&Step::wet, &picture::wet_plane, mix_paint}};
+    if (p.is_document) return kCanvas;
+    if (p.kind == CruiserKind::WaterColor) return kWatercolour;
+    if (p.kind == CruiserKind::LiquidInk) return kInk;
+    return kLayer;
+}
+
 uint16_t weight_of(double fraction) { return Truncate<uint16_t>(fraction * 65535 + 0.5); }
 
 undo_stack_entry* step_to_fade() {
     if (!canvas::main_buffer) return nullptr;
     done_with_undo();
     undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
-    if (!step || step->kind != kUndoPixels || step->mask_only || !saved_plane(*step)) return nullptr;
+    if (!step || step->kind != kUndoPixels || step->mask_only || !step->color.valid()) return nullptr;
     const picture& p = picture_of(*step);
     return !step->layer_step || (p.height == step->saved_size[0] && p.width == step->saved_size[1]) ? step : nullptr;
 }
@@ -38,21 +99,28 @@ undo_stack_entry* step_to_fade() {
 // What the step can give back within the document, in its picture's own pixels.
 Rect partial_undo_rect(const undo_stack_entry& step) {
     const picture& p = picture_of(step);
-    Rect r = saved_plane(step)->GetUndoneRect(), page = step.canvas->whole();
+    Rect r{}, page = step.canvas->whole();
     OffsetRect(&page, -p.offset_h, -p.offset_v);
+    for (const FadingPlane& plane : fading_planes(p))
+        if (IPictureDatabase* saved = step.*plane.saved) {
+            const Rect changed = saved->GetUndoneRect();
+            UnionRect(&r, &changed, &r);
+        }
     SectRect(&r, &page, &r);
     return r;
 }
 
-// Transparency fades with the colours; the selection does not.
-void blend(const picture& p, std::span<uint32_t> pixels, const uint32_t* saved, uint16_t weight) {
-    for (uint32_t& pixel : pixels) {
-        const uint32_t before = *saved++;
-        if (!p.is_document && !is_wet(p))
-            pixel = mix_colors_mask(pixel, before, weight);
-        else if (!is_wet(p) || pixel != kDry)
-            pixel = with_colour(pixel, RIP_mix_colors(pixel, before, weight));
-    }
+// Ink that is lower covers less, and is never lighter.
+void lower_ink(const liquid_ink_layer& ink, int row, int left, std::span<uint32_t> pixels, uint16_t weight) {
+    const undo_stack_entry* step = newest_undo_step(canvas::main_buffer);
+    if (!step || !step->depth.valid()) return;
+    const int count = static_cast<int>(pixels.size());
+    std::vector<uint32_t> now(count), before(count);
+    ink.depth_plane->pb_get(row, left, count, now.data());
+    step->depth->pb_get_combined(ink.depth_plane, row, left, count, before.data());
+    for (size_t i = 0; i < pixels.size(); ++i)
+        if (std::bit_cast<float>(mix_floats(now[i], before[i], weight)) <= ink.parameters.threshold)
+            pixels[i] = kClearPixel;
 }
 
 bool partial_undo_preview(const EffectPass& pass) {
@@ -60,19 +128,20 @@ bool partial_undo_preview(const EffectPass& pass) {
     return change_rows(pass, {}, [&](int row, std::span<uint32_t> pixels) {
         pb_get_xundo(pass.doc, static_cast<int16_t>(row), pass.area.left, static_cast<int16_t>(pass.width()),
                      saved.data());
-        if (is_wet(*pass.target)) {
-            live_plane(*pass.target)->pb_get(row, pass.area.left, pass.width(), pixels.data());
-            for (size_t i = 0; i < saved.size(); ++i)
-                saved[i] = !pixels[i] ? 0 : saved[i] ? saved[i] : kDry;
-        }
-        blend(*pass.target, pixels, saved.data(), weight_of(undo_percentage / 100.0f));
+        const uint16_t weight = weight_of(undo_percentage / 100.0f);
+        if (pass.target->kind == CruiserKind::LiquidInk)
+            return lower_ink(static_cast<const liquid_ink_layer&>(*pass.target), row, pass.area.left, pixels, weight);
+        std::ranges::transform(pixels, saved, pixels.begin(), [&](uint32_t now, uint32_t before) {
+            return (pass.on_layer() ? mix_paint : mix_on_canvas)(now, before, weight);
+        });
     });
 }
 
-void blend_saved_tiles(const undo_stack_entry& step, uint16_t weight) {
+void blend_saved_tiles(const undo_stack_entry& step, const FadingPlane& plane, uint16_t weight) {
     constexpr int16_t kFading = 99;
+    IPictureDatabase *saved = step.*plane.saved, *live = picture_of(step).*plane.live;
+    if (!saved || !live) return;
     const ProgressScope progress(kFading);
-    IPictureDatabase *saved = saved_plane(step), *live = live_plane(picture_of(step));
     const int columns = saved->GetXTiles(), tiles = columns * saved->GetYTiles();
     std::vector<uint32_t> now(kTileSide * kTileSide), before(now.size());
     for (int i = 0; i < tiles; ++i) {
@@ -81,7 +150,8 @@ void blend_saved_tiles(const undo_stack_entry& step, uint16_t weight) {
         OffsetRect(&tile, i % columns * kTileSide, i / columns * kTileSide);
         live->pb_get_rect(&tile, now.data());
         saved->pb_get_rect(&tile, before.data());
-        blend(picture_of(step), now, before.data(), weight);
+        std::ranges::transform(now, before, now.begin(),
+                               [&](uint32_t a, uint32_t b) { return plane.mix(a, b, weight); });
         live->pb_put_rect(&tile, now.data());
         wk_fraction(double(i + 1) / tiles, false);
     }
@@ -109,9 +179,14 @@ bool partial_undo(double fraction) {
     if (!step) return false;
     const KeepUndoStep keep(step);
     const WaitCursor busy;
-    blend_saved_tiles(*step, weight_of(fraction));
     picture& p = picture_of(*step);
-    if (is_wet(p)) static_cast<water_color_layer&>(p).draw_R(nullptr, false);
+    for (const FadingPlane& plane : fading_planes(p))
+        blend_saved_tiles(*step, plane, weight_of(fraction));
+    if (p.kind == CruiserKind::WaterColor) {
+        auto& layer = static_cast<water_color_layer&>(p);
+        layer.draw_R(nullptr, false);
+        layer.FindWater();
+    }
     if (p.kind == CruiserKind::LiquidInk) static_cast<liquid_ink_layer&>(p).m2d_draw_R(nullptr);
     if (!p.is_document) recompute_mask_bounds(static_cast<layer*>(&p), true); // what was erased comes back
     inval_picture_rect(step->canvas, nullptr);

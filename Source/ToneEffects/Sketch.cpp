@@ -42,13 +42,13 @@ void add_grain(const EffectPass& pass, const picture_database& tones, ProgressCa
 }
 
 bool sketch_rect(const EffectPass& pass) {
-    constexpr float kStage = 0.125f;
-    const picture_database tones = scratch_plane(*pass.target), work = scratch_plane(*pass.target);
-    const Rect* r = &pass.area;
+    constexpr float kStage = 1 / 7.0f;
+    constexpr int kMargin = 16;
+    const Rect around = with_paper_beside(pass, kMargin), *r = &around;
+    const picture_database tones = copy_on_paper(pass, around), work = scratch_plane(*pass.target);
     CFloatDatabase filters;
     EffectProgress progress(pass, {159, 400});
     const std::function<void(ProgressCallback)> stages[] = {
-        [&](auto report) { copy_database(pass.target->color_plane, tones, r, report, false); },
         [&](auto report) { convert_to_luminance(tones, r, report); },
         [&](auto report) { filters.Soften(tones, work, r, G.smoothing, report); },
         [&](auto report) { filters.EdgeDetect(tones, r, G.sensitivity, report); },
@@ -63,7 +63,7 @@ bool sketch_rect(const EffectPass& pass) {
     }
     std::vector<uint32_t> drawing(pass.width());
     return change_rows(pass, progress, 1 - kStage, [&](int row, std::span<uint32_t> pixels) {
-        tones->pb_get(row, r->left, pass.width(), drawing.data());
+        tones->pb_get(row, pass.area.left, pass.width(), drawing.data());
         std::ranges::transform(pixels, drawing, pixels.begin(), with_colour);
     });
 }

@@ -57,7 +57,7 @@ bool apply_correction(int16_t command, EffectPass pass, int16_t title) {
 bool apply_correction(int16_t command) {
     constexpr int16_t kCorrecting = 10;
     const std::optional<EffectPass> pass = choose_effect_target(false);
-    return pass && apply_correction(command, *pass, command ? kCorrecting : 0);
+    return pass && apply_correction(command, *pass, kCorrecting);
 }
 
 CorrectionPreview::CorrectionPreview(const EffectPass& pass)

@@ -20,8 +20,8 @@ void set_all_transfer_tables(const uint8_t* table);
 void transfer_pixels(const uint32_t* from, uint32_t* to, int32_t count);
 void transfer_mask(const uint32_t* from, uint32_t* to, int32_t count);
 
-// Writes the tables into the picture, or into the mask that is selected. With command 0 without undo and progress.
-// False when nothing came of it.
+// Writes the tables into the picture, or into the mask that is selected. False when
+// nothing came of it.
 bool apply_correction(int16_t command);
 bool apply_correction(int16_t command, EffectPass pass, int16_t title);
 

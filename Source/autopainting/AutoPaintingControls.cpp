@@ -137,10 +137,13 @@ void show_auto_painting_state() {
 }
 
 void CMDDeleteStroke(const CMDParams&) {
+    const int16_t deleted = last_checked_stroke_item;
+    if (!stroke_resource_menu || deleted < 1) return;
+    const int before = CountMenuItems(stroke_resource_menu);
+    delete_stroke_resource(stroke_resource_menu, deleted);
+    const int left = CountMenuItems(stroke_resource_menu);
     int16_t& shape = painting().random.shape;
-    if (!stroke_resource_menu || shape < 1) return;
-    delete_stroke_resource(stroke_resource_menu, shape);
-    shape = std::min<int16_t>(shape, CountMenuItems(stroke_resource_menu));
+    if (left < before && (shape > deleted || shape > left)) --shape; // the random strokes keep theirs
     show_auto_painting_state();
 }
 
@@ -158,7 +161,7 @@ void add_auto_painting_controls(ControlTables& t) {
     add_auto_painting_buttons(t);
     t.slider("AP Speed", nullptr, [](slider* s) { s->value = &painting().speed; });
     t.fixed("AP Speed", [](Fixed speed) { painting().speed = speed; });
-    t.button("AP Play Script", [] { painting().play(); });
+    t.documentButton("AP Play Script", [] { painting().play(); });
     t.button("AP Stop Script", [] { painting().stop(); });
     t.button("Custom Strokes", CustomStrokesDialog);
     t.onOff("AP Enable Smart Stroke", SetEnableSmartStroke);

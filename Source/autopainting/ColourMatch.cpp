@@ -102,7 +102,11 @@ private:
 
 ColourStatistics GetChannelStatistics(const EffectPass& pass) {
     ChannelCounts counts;
-    read_rows(pass, {}, [&](int, std::span<uint32_t> pixels) { counts.Add(pixels); });
+    read_rows(pass, {}, [&](int, std::span<uint32_t> pixels) {
+        for (uint32_t& pixel : pixels)
+            pixel = on_paper(pass, pixel);
+        counts.Add(pixels);
+    });
     return counts.Statistics();
 }
 

@@ -110,7 +110,7 @@ bool SmartBlur(const EffectPass& pass, bool show_progress, float amount) {
     const EffectProgress progress(pass, show_progress ? kSmoothing : ProgressTitle{});
     read_rows(pass, {}, [&](int row, std::span<uint32_t> pixels) {
         for (uint32_t& pixel : pixels)
-            pixel = std::bit_cast<uint32_t>(lightness_of(pixel));
+            pixel = std::bit_cast<uint32_t>(lightness_of(on_paper(pass, pixel)));
         light->pb_put(row, pass.area.left, pass.width(), pixels.data());
     });
     Flow flow(light, pass.area);
@@ -122,6 +122,7 @@ bool SmartBlur(const EffectPass& pass, bool show_progress, float amount) {
     return change_rows(pass, progress, double(steps) / (steps + 1), [&](int row, std::span<uint32_t> pixels) {
         light->pb_get(row, pass.area.left, pass.width(), cells.data());
         for (size_t i = 0; i < pixels.size(); ++i)
-            pixels[i] = with_lightness(pixels[i], std::bit_cast<float>(cells[i]));
+            pixels[i] =
+                off_paper(pass, pixels[i], with_lightness(on_paper(pass, pixels[i]), std::bit_cast<float>(cells[i])));
     });
 }

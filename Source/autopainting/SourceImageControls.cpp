@@ -16,11 +16,14 @@
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
+#include "Source/Shell/EventLoop.h"
 #include "Source/Shell/FileCommands.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/ToneEffects/EffectFrame.h"
 
+// Neither may take the picture away from an open dialog.
 void CMDSourceImageSelectImage(const CMDParams&) {
+    if (in_moveable_modal) return;
     Str255 prompt{};
     Tessary::Umbrane::Framework::String::Table::instance()->getPascalString(prompt, L"General", L"Select Source Image");
     if (canvas* doc = canvas::main_buffer) {
@@ -36,7 +39,7 @@ void CMDSourceImageSelectImage(const CMDParams&) {
 }
 
 void CMDSourceImageUseOpenImage(const CMDParams&) {
-    if (canvas::main_buffer) canvas::main_buffer->EmbedCloneSourceFromSelf();
+    if (canvas::main_buffer && !in_moveable_modal) canvas::main_buffer->EmbedCloneSourceFromSelf();
 }
 
 namespace {

@@ -139,8 +139,8 @@ bool CUnderpaintingMgr::InitEffect(canvas& doc) {
 void CUnderpaintingMgr::DoEffect() {
     const UnderpaintStyle& s = mAppliedStyle = mStyle;
     if (mColorScheme) DoColorMatch(*pending_, mColorScheme);
-    if (s.hue != 0 || s.saturation != 0 || s.value != 0) do_hue_sat_val(s.hue, s.saturation, s.value, false, false);
-    if (s.brightness != 50 || s.contrast != 50) do_brightness_contrast(Truncate(s.brightness), Truncate(s.contrast));
+    if (s.hue != 0 || s.saturation != 0 || s.value != 0) shift_colours(*pending_, s.hue, s.saturation, s.value);
+    if (s.brightness != 50 || s.contrast != 50) correct_tones(*pending_, Truncate(s.brightness), Truncate(s.contrast));
     if (s.smartBlur != 0) SmartBlur(*pending_, true, static_cast<float>(s.smartBlur));
     aborted = false;
     if (HasEdge()) DoEdgeEffect();

@@ -98,10 +98,11 @@ void stroke_max_rect(Rect* out) {
 namespace {
 
 void start_wells(Fixed ox, Fixed oy, uint32_t color, bool clones) {
-    BrushSavePnt& first = stroke_array[0];
+    BrushSavePnt first = stroke_array[0];
+    first.x += ox, first.y += oy;
     *glbUmbrane.last_dab_color = well_init(&first, color, clones, true);
     const auto whole = [](Fixed v) { return static_cast<int16_t>((v + 0x8000) >> 16); };
-    const Point start{.v = whole(oy + first.y), .h = whole(ox + first.x)};
+    const Point start{.v = whole(first.y), .h = whole(first.x)};
     if (use_pixel_well()) pixel_well_init(start);
     if (use_pixel_well_depth()) pixel_well_depth_init(start);
 }

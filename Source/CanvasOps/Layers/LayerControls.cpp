@@ -50,17 +50,17 @@ void add_layer_controls(ControlTables& t) {
     t.onOff("Toggle Pick Up Underlying Color", pick_up_underlying_color_changeproc);
 
     t.onOff("Toggle Auto Select Layer", auto_select_layer_changeproc);
-    t.button("Move Plugin Floater To Front", front_btn_proc);
-    t.button("Move Plugin Floater Forwards One Layer", forwards_btn_proc);
-    t.button("Move Plugin Floater Back One Layer", backwards_btn_proc);
-    t.button("Move Plugin Floater To Back", back_btn_proc);
-    t.button("Trim Floater", trim_btn_proc);
-    t.button("Expand Floater", expand_btn_proc);
+    t.documentButton("Move Plugin Floater To Front", front_btn_proc);
+    t.documentButton("Move Plugin Floater Forwards One Layer", forwards_btn_proc);
+    t.documentButton("Move Plugin Floater Back One Layer", backwards_btn_proc);
+    t.documentButton("Move Plugin Floater To Back", back_btn_proc);
+    t.documentButton("Trim Floater", trim_btn_proc);
+    t.documentButton("Expand Floater", expand_btn_proc);
     t.button("Reset Layer Adjuster", [] { auto_select_layer_changeproc(false); });
-    t.button("Drop Floaters", drop_btn_proc);
+    t.documentButton("Drop Floaters", drop_btn_proc);
     t.button("Toggle Drop Floater With Mask", toggle_drop_with_mask);
     t.button("Toggle Display Floater Marquee", toggle_display_item_marquee);
-    t.button("Unlock Floater", [] {
+    t.documentButton("Unlock Floater", [] {
         if (!canvas::main_buffer || !canvas::main_buffer->current_layer) return;
         canvas::main_buffer->current_layer->flags &= ~kCruiserLocked;
         note_change(Change::layers);

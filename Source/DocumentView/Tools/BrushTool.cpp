@@ -24,13 +24,13 @@
 #include "Source/DocumentView/Tools/StrokePlayback.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/ViewTokens.h"
-#include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/Masks/Channels.h"
+#include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Shell/Preferences.h"
 #include "Source/Tablet/Tablet.h"
@@ -84,11 +84,14 @@ bool SnapsToPath(const UmbrEditArea& area, uint32_t modifiers) {
 
 // Automatic painting wants a source first: the document itself, or a picture that the user chooses.
 void GiveCloneSource(canvas* doc) {
+    constexpr int16_t kPhotographWanted = 35, kChoose = 1, kPaintWithout = 3;
     if (doc->frame_stack || doc->isTutorial()) {
         doc->EmbedCloneSourceFromSelf();
-    } else if (canvas* source = read_file(nullptr, {.add_to_recent = false})) {
-        doc->EmbedCloneSourceFromCanvas(*source);
-        dispose_picture(source);
+    } else {
+        const int16_t answer = caution_alrt(kPhotographWanted);
+        if (answer == kPaintWithout) PaletteModeTabHandler::instance().setPaletteMode(PaletteModeTabHandler::kPainting);
+        if (answer != kChoose) return;
+        CMDSourceImageSelectImage({0, 0, true});
     }
     if (doc->current_layer && doc->current_layer->selected) deselect_floater(doc, true);
 }

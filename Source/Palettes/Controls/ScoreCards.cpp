@@ -166,7 +166,8 @@ bool score_card_object::draw(Handle pic, const Rect& area, int16_t pass) {
 
 bool score_card_object::hit(const EventRecord& event) {
     if (!Visible()) return false;
-    if (in_moveable_modal && card_number == CardNumber::Layers) return true;
+    // An open dialog keeps the layer and the channel that it works on.
+    if (in_moveable_modal && (card_number == CardNumber::Layers || card_number == CardNumber::Channels)) return true;
     for (palette_obj* control : controls.Backwards()) {
         if (control->state_id != 0 || !control->takes_click(event.where)) continue;
         if (control->hit(event)) return true;

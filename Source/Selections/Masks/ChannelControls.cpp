@@ -121,7 +121,7 @@ ScrollMetrics mask_scroll_metrics(scroll_bar_object*) {
 void add_channel_controls(ControlTables& t) {
     t.buddy("Mask List", [](quickdraw_rect_object*) { return std::make_unique<CMaskThumbList>(); });
     t.scrollBar("Mask List", mask_scroll_hit, mask_scroll_metrics);
-    t.button("Copy To Floater Mask", do_copy_to_floater_mask);
+    t.documentButton("Copy To Floater Mask", do_copy_to_floater_mask);
     t.compute("Mask Color",
               [](Handle pic, const Rect&, int16_t) { std::ranges::fill(PicView(pic).all(), frisket_color); });
     t.programHit("Set Mask Color", [](rect_program_object*, const EventRecord&) { return choose_mask_color(), true; });

@@ -315,10 +315,8 @@ constexpr ItemRule rules[] = {
              if (doing_frame_stack()) enable(params, menu, false);
          }},
     {.name = "DeleteStroke",
-     .more =
-         [](const CMDUpdateParams& params, MenuRef menu) {
-             enable(params, menu, stroke_resource_menu && CountMenuItems(stroke_resource_menu) > 0);
-         }},
+     .more = [](const CMDUpdateParams& params,
+                MenuRef menu) { enable(params, menu, stroke_resource_menu && last_checked_stroke_item > 0); }},
     {.name = "DeleteVariant",
      .in_dialogs = true,
      .more = [](const CMDUpdateParams& params, MenuRef menu) { enable(params, menu, !is_application_brush()); }},

@@ -42,7 +42,7 @@ void CMDColorCorrection(const CMDParams&) {
 }
 
 void CMDHueShift(const CMDParams&) {
-    do_hue_shift(false, true, true);
+    do_hue_shift(false);
     set_last_effect(CMDHueShift);
 }
 

@@ -162,8 +162,7 @@ bool can_fade(const canvas& doc) {
     const auto& step = *newest_undo_step(&doc);
     if (step.kind != kUndoPixels || step.mask_only || step.mask) return false;
     const cruiser* item = doc.current_layer;
-    if (item && one_of(item->kind, {CruiserKind::Plugin, CruiserKind::WaterColor, CruiserKind::LiquidInk}))
-        return false;
+    if (item && item->kind == CruiserKind::Plugin) return false;
     if (!step.layer_step || !step.target) return true;
     return step.saved_size[0] == step.target->height && step.saved_size[1] == step.target->width;
 }

@@ -92,9 +92,9 @@ TEST_F(ToneEffects, AWorkerThatDoesNotFinishLeavesNoTrace) {
 
 TEST_F(ToneEffects, HueAndSaturation) {
     const EffectPass pass = Painted(2, 1, [](int x, int) { return x ? 0x3080C0 : 0xFF0000; });
-    do_hue_sat_val(0.5, 0, 0, false, false);
+    shift_colours(pass, 0.5, 0, 0);
     EXPECT_EQ(Colours(pass)[0], 0x00FFFFu);
-    do_hue_sat_val(0, -kLargestCorrection, 0, false, false);
+    shift_colours(pass, 0, -kLargestCorrection, 0);
     for (const uint32_t colour : Colours(pass))
         EXPECT_EQ(colour, Grey(colour & 255));
 }
