@@ -64,8 +64,12 @@ void show_pending(bool at_end) {
     if (item) item->SetCacheDirty(true);
     Rect shown = draw_extents.rect;
     OffsetRect(&shown, GetOrgX(), GetOrgY());
-    inval_back(main_drawing_buffer, item, &shown, false, true);
-    Umbrane_draw_picture(main_drawing_buffer, &shown, nullptr);
+    // Averaged pixels and smoothed edges reach a little further.
+    const Fixed zoom = main_drawing_buffer->zoom;
+    const int beyond = zoom > 0 && zoom < kFixedOne ? kFixedOne / zoom + 1 : 1;
+    Rect drawn = shown;
+    InsetRect(&drawn, -beyond, -beyond);
+    Umbrane_draw_picture(main_drawing_buffer, &drawn, nullptr);
     global_extents.add(shown);
     draw_extents.virgin = true;
     draw_extents_counter = 0;

@@ -277,8 +277,21 @@ void WriteMasks(IPictureDatabase& db, int row, int col, int count, Take take) {
 } // namespace
 
 void IPictureDatabase::pb_get_mask_packed(int row, int col, int count, uint8_t* buf, bool invert) {
-    const uint8_t flip = invert ? 0xFF : 0;
-    ReadMasks(*this, row, col, count, [=](int i, uint8_t value) { buf[i] = value ^ flip; });
+    if (!valid_) return;
+    ReserveFor(*this, [&](auto visit) { AlongMasks<false>(*this, row, col, count, visit); });
+    AlongMasks<false>(*this, row, col, count, [&](const Segment& s) {
+        uint8_t* out = buf + s.at;
+        ReadSegment(
+            *this, s,
+            [&](uint32_t value) {
+                const auto all = static_cast<uint8_t>(value);
+                if (value == all * 0x01010101u) return void(std::fill_n(out, s.count, all));
+                for (int i = 0; i < s.count; ++i)
+                    out[i] = MaskByte(value, s.x + i);
+            },
+            [&](const uint32_t* cells) { std::copy_n(MaskRow(cells, s), s.count, out); });
+        if (invert) std::transform(out, out + s.count, out, [](uint8_t value) { return value ^ 0xFF; });
+    });
 }
 
 void IPictureDatabase::pb_put_mask_packed(int row, int col, int count, const uint8_t* buf) {

@@ -17,7 +17,7 @@ const uint8_t* layer_mask::GetApplyTile(int16_t row, int16_t column) {
     block.fill(outside_value);
     const Rect full = GetFullRect();
     const int y = row - full.top, x = column - full.left;
-    const int first = std::max(x, 0), count = std::min(RectWidthOf(full), x + kRow) - first;
+    const int first = std::max(x, 0), count = std::min(RectWidthOf(full), x + kTileSide) - first;
     if (count < 1) return block.data();
     for (int i = std::max(y, 0); i < std::min(RectHeightOf(full), y + kTileSide); ++i)
         pixels->pb_get_mask_packed(i, first, count, &block[(i - y) * kRow + first - x], false);
