@@ -57,6 +57,7 @@ void rec_open(const unsigned char* path) {
 }
 
 void rec_save() { rec_token(token_save); }
+void rec_numbered_copy() { rec_token(token_save_numbered_copy); }
 
 void rec_save_as(const unsigned char* path, int16_t file_type, int16_t flags) {
     saved_file file{.kind = file_type, .flags = flags};
@@ -125,6 +126,15 @@ bool proc_save(int16_t mode, session_channel* channel, token_header* header, cha
     if (mode != kPlayMode) return true;
     if (!script_may_save(played_state(text), path_of(*canvas::main_buffer))) return false;
     do_file_save(true, true, true); // the user names what has no file yet
+    return true;
+}
+
+bool proc_save_numbered_copy(int16_t mode, session_channel* channel, token_header* header, char** text,
+                             bool alternate) {
+    if (!handle_bare_token(token_save_numbered_copy, mode, channel, header, text, alternate)) return false;
+    if (mode != kPlayMode) return true;
+    if (!script_may_save(played_state(text), path_of(*canvas::main_buffer))) return false;
+    do_iterative_save();
     return true;
 }
 

@@ -6,6 +6,7 @@
 // Paths as `filepath` makes them.
 void rec_open(const unsigned char* path);
 void rec_save();
+void rec_numbered_copy();
 void rec_save_as(const unsigned char* path, int16_t file_type, int16_t flags); // flags: 1 keep the mask, 2 uncompressed
 void rec_revert();
 // notCurrent: the document has to be named, as it is not the current one.

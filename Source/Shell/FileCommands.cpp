@@ -12,6 +12,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -19,6 +20,7 @@
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Selections/SelectionState.h"
@@ -30,6 +32,8 @@
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/StartUp.h"
 #include "Source/Shell/WindowObjects.h"
+
+#include <filesystem>
 
 // --- New documents
 
@@ -220,18 +224,6 @@ NameParts PartsOf(std::string_view name) {
 
 void Rename(canvas& doc, const std::string& name) { doc.setNameOnDisk(TQzStringUTF8::FromUTF8(name)); }
 
-// Whether the user lets the file of that name go.
-bool MayReplace(const std::string& name) {
-    constexpr int16_t kQuestion = 146;
-    constexpr uint32_t kLongestName = 25;
-    TQzStringUTF8 shown = TQzStringUTF8::FromUTF8(name);
-    shortenFileName(shown, kLongestName);
-    Str255 file;
-    shown.ToPPtr(file);
-    ParamText(PStr(IndexedString(400, 228) + ' ' + std::string(TextOf(file))), nullptr, nullptr, nullptr);
-    return caution_alrt(kQuestion) != kStdCancelItemIndex;
-}
-
 } // namespace
 
 std::string next_iteration(std::string_view name) {
@@ -242,21 +234,33 @@ std::string next_iteration(std::string_view name) {
     return std::string(base) + '_' + std::string(3 - digits.size(), '0') + digits + std::string(extension);
 }
 
+// The next version that no file stands for yet; empty when there is none.
+static std::string free_iteration(const canvas& doc) {
+    const std::string folder = doc.getPathPOSIX().UTF8();
+    std::string name = next_iteration(doc.getNameOnDisk().UTF8());
+    std::error_code error;
+    while (!name.empty() && std::filesystem::exists(std::filesystem::symlink_status(folder + name, error)))
+        name = next_iteration(name);
+    return name;
+}
+
 void do_iterative_save() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->dirty) return;
-    const std::string name = doc->getNameOnDisk().UTF8(), next = next_iteration(name);
+    const std::string name = doc->getNameOnDisk().UTF8(), next = free_iteration(*doc);
     if (!doc->save_state || next.empty()) return do_file_save_as();
 
     // The document keeps the new name only when it was saved under it.
     Rename(*doc, next);
-    FSRef existing;
-    if (getCanvasFSRef(doc, &existing) == noErr && !MayReplace(next)) {
-        do_file_save_as();
+    const int16_t result = write_out_file(doc, true, true, false, true);
+    if (result != kWritten) {
+        if (result != kWriteCancelled) do_file_save_as();
         if (doc->dirty) Rename(*doc, name);
         return;
     }
-    if (!do_file_save(false, false, true)) return Rename(*doc, name);
+    rec_numbered_copy();
+    rec_document_name();
+    document_was_saved(*doc);
     const NameParts parts = PartsOf(name);
     FSSpec file;
     if (parts.number && FileOf(*doc, &file))
