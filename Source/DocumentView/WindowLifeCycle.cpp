@@ -463,7 +463,7 @@ bool UmbrDocWindow::CloseFile(bool ask) {
     const bool wasCloneSource = clone_source == doc;
     Str255 name;
     TQzStringUTF8(doc->getFileName()).ToPPtr(name);
-    end_frame_access(doc);
+    if (!end_frame_access(doc)) return false;
     if (wasCurrent) rec_current_document();
     if (wasCurrent || IsWindowHilited(window)) {
         canvas* next = DocumentBehind(window);

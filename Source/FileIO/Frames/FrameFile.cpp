@@ -1,6 +1,8 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 
+#include "Platform/Basics/Endian.h"
 #include "RIPLib/Source/Raster/PixelWords.h"
+#include "Source/Core/Digest.h"
 #include "Source/Core/Signature.h"
 #include "Source/Document/PictureCreation.h"
 
@@ -56,6 +58,16 @@ bool IsSound(const multiframe_file_header& header) {
     return fits(header.height) && fits(header.width) && bytes_per_pixel(header.pixel_kind) && header.frame_count >= 0 &&
            header.data_offset >= sizeof(StoredHeader) && header.frame_bytes >= PixelBytes(header);
 }
+
+// Stands behind a frame that is whole, but not yet in its place.
+std::vector<uint8_t> PendingNote(int32_t frame, std::span<const uint8_t> pixels) {
+    constexpr OSType kMark = 'KVFP';
+    MD5 digest;
+    digest.Update(pixels);
+    BigWriter note;
+    return note.Int(kMark).Int(static_cast<uint32_t>(frame)).Bytes(digest.Final()).Release();
+}
+constexpr uint32_t kNoteSize = 24, kFrameInNote = 4;
 
 } // namespace
 
@@ -115,13 +127,16 @@ std::unique_ptr<FrameFile> FrameFile::Open(const std::string& path, int8_t permi
     file->header = Unpacked(bytes);
     if (!IsSound(file->header) || size < file->Offset(file->header.frame_count)) return nullptr;
     file->frame_buffer.resize(PixelBytes(file->header));
+    file->FindPending();
+    if (file->pending >= 0 && permission != fsRdPerm) file->PutInPlace(file->pending);
     return file;
 }
 
 bool FrameFile::Read(int32_t frame, const RowAccess& take) {
     uint32_t done = 0;
     if (frame < 0 || frame >= header.frame_count ||
-        FSReadFork(fork, fsFromStart, Offset(frame), PixelBytes(header), frame_buffer.data(), &done) != noErr)
+        FSReadFork(fork, fsFromStart, Offset(frame == pending ? header.frame_count : frame), PixelBytes(header),
+                   frame_buffer.data(), &done) != noErr)
         return false;
     const int size = bytes_per_pixel(header.pixel_kind);
     std::vector<uint32_t> row(static_cast<size_t>(header.width));
@@ -144,9 +159,47 @@ OSErr FrameFile::Write(int32_t frame, const RowAccess& give) {
         for (const uint32_t pixel : row)
             PutNumber(at, size, header.big_endian, pack_pixel(header.pixel_kind, pixel)), at += size;
     }
+    if (frame < header.frame_count) return Replace(frame);
+    const OSErr error = Put(Offset(frame), frame_buffer);
+    return error == noErr ? increment_number_of_frames() : error;
+}
+
+OSErr FrameFile::Put(int64_t offset, std::span<const uint8_t> bytes) {
     uint32_t done = 0;
-    const OSErr error = FSWriteFork(fork, fsFromStart, Offset(frame), PixelBytes(header), frame_buffer.data(), &done);
-    return error == noErr && frame == header.frame_count ? increment_number_of_frames() : error;
+    return FSWriteFork(fork, fsFromStart, offset, static_cast<uint32_t>(bytes.size()), bytes.data(), &done);
+}
+
+// The new pixels first lie whole behind the last frame. Whatever ends the program, the next to open the file finds the
+// old frame or the new one.
+OSErr FrameFile::Replace(int32_t frame) {
+    const int64_t end = Offset(header.frame_count);
+    OSErr error = Put(end, frame_buffer);
+    if (error == noErr) error = Put(end + PixelBytes(header), PendingNote(frame, frame_buffer));
+    if (error == noErr) error = FSFlushFork(fork);
+    if (error == noErr) return PutInPlace(frame);
+    FSSetForkSize(fork, fsFromStart, end);
+    return error;
+}
+
+OSErr FrameFile::PutInPlace(int32_t frame) {
+    pending = frame;
+    if (const OSErr error = Put(Offset(frame), frame_buffer)) return error;
+    if (const OSErr error = FSFlushFork(fork)) return error;
+    pending = -1;
+    return FSSetForkSize(fork, fsFromStart, Offset(header.frame_count));
+}
+
+// Leaves the frame's pixels in the buffer.
+void FrameFile::FindPending() {
+    const int64_t end = Offset(header.frame_count);
+    uint8_t note[kNoteSize];
+    uint32_t done = 0;
+    if (FSReadFork(fork, fsFromStart, end + PixelBytes(header), kNoteSize, note, &done) != noErr ||
+        FSReadFork(fork, fsFromStart, end, PixelBytes(header), frame_buffer.data(), &done) != noErr)
+        return;
+    const auto frame = GetBig<int32_t>(note + kFrameInNote);
+    if (frame >= 0 && frame < header.frame_count && std::ranges::equal(PendingNote(frame, frame_buffer), note))
+        pending = frame;
 }
 
 // The header counts a frame only when the file holds it.

@@ -37,15 +37,20 @@ public:
 
     using RowAccess = std::function<void(int16_t y, std::span<uint32_t> pixels)>;
     bool Read(int32_t frame, const RowAccess& take);
-    // The frame behind the last one makes the movie longer.
+    // The whole frame or, when anything fails, none of it. The frame behind the last one makes the movie longer.
     OSErr Write(int32_t frame, const RowAccess& give);
 
 private:
     explicit FrameFile(int16_t fork) : fork(fork) {}
     int64_t Offset(int32_t frame) const { return header.data_offset + int64_t{frame} * header.frame_bytes; }
+    OSErr Put(int64_t offset, std::span<const uint8_t> bytes);
+    OSErr Replace(int32_t frame);
+    OSErr PutInPlace(int32_t frame);
+    void FindPending();
     OSErr increment_number_of_frames();
 
     const int16_t fork;
     multiframe_file_header header;
     std::vector<uint8_t> frame_buffer;
+    int32_t pending = -1; // the frame that lies behind the last one and has yet to be put in its place
 };

@@ -105,7 +105,8 @@ OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
 
 bool save_frame(multiframe_file& frames, bool with_layers) {
     canvas* doc = frames.document;
-    if (doc->dirty || frames.current == frames.count() || !emptyqueue(&doc->children)) {
+    // Layers alone are no reason: they lie over each frame that is only looked at.
+    if (doc->dirty || frames.current == frames.count()) {
         if (const OSErr error = store_frame_to_file(frames, with_layers)) {
             error == dskFulErr ? stop_alert(kTooLargeMessage) : say_of_file(kNotWritable, frames.path.c_str());
             return false;
@@ -171,8 +172,8 @@ bool open_multiframe_file(const std::string& path, int16_t sheet_count) {
     for (int i = 0; i < sheet_count - 1; ++i)
         if (!(frames->sheets[i] = make_picture_scrap(doc->height, doc->width, 0)))
             return stop_alert(kNoMemoryMessage), false;
+    if (!end_frame_access(doc)) return false;
     establish_frame(*frames, 0, false);
-    end_frame_access(doc);
     doc->frame_stack = frames.release();
     doc->save_state = 1;
     show_frame_stack(doc->frame_stack);
@@ -206,12 +207,12 @@ void take_up_frame_stack() {
     if (!is_open_movie(path)) open_multiframe_file(path, kSlots);
 }
 
-void end_frame_access(canvas* doc) {
-    if (!doc->frame_stack) return;
-    save_current_frame(doc->frame_stack);
+bool end_frame_access(canvas* doc) {
+    if (!doc->frame_stack) return true;
+    if (!save_current_frame(doc->frame_stack) && doc->dirty) return false;
     const std::unique_ptr<multiframe_file> frames(std::exchange(doc->frame_stack, nullptr));
-    if (frames.get() != frame_chan) return;
-    show_frame_stack(nullptr);
+    if (frames.get() == frame_chan) show_frame_stack(nullptr);
+    return true;
 }
 
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target) {
@@ -227,7 +228,10 @@ bool save_current_frame(multiframe_file* frames) { return save_frame(*frames, tr
 void revert_frame() {
     if (!frame_chan) return;
     canvas* doc = frame_chan->document;
-    load_frame_from_file(*frame_chan, frame_chan->current, doc);
+    if (!load_frame_from_file(*frame_chan, frame_chan->current, doc)) {
+        fill_picture(doc, doc->paper_color | kUnselectedBits);
+        doc->dirty = false;
+    }
     const Rect whole = doc->whole();
     inval_back(doc, nullptr, &whole, true, true);
     doc->Invalidate();

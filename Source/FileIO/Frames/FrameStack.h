@@ -45,14 +45,16 @@ bool is_open_movie(const std::string& path);
 canvas* read_first_frame(const FSSpec& file);
 // When the current document was read from a movie's file, it becomes that movie.
 void take_up_frame_stack();
-void end_frame_access(canvas* doc); // saves the frame and lets go of the movie, if there is one
+// Saves the frame and lets go of the movie, if there is one. False, with the movie still open, when changes can't be
+// written.
+bool end_frame_access(canvas* doc);
 
 // --- Frames
 
 bool load_frame_from_file(multiframe_file& frames, int32_t frame, picture* target);
 // The one way by which changes reach the file. False after a message.
 bool save_current_frame(multiframe_file* frames);
-void revert_frame();                    // to what was saved last
+void revert_frame();                    // to what was saved last; a new one to blank paper
 void update_frames_for_tracing_paper(); // refreshes the onion skins of all movies
 
 // Saves the current frame and turns to another. clear_new: a frame behind the last starts empty, not as a copy.

@@ -1,9 +1,12 @@
 #include "Source/FileIO/Frames/FrameFile.h"
 #include "Platform/Basics/Endian.h"
 #include "Source/FileIO/Frames/FrameExport.h"
+#include "Tests/FullDisk.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -52,6 +55,43 @@ TEST_F(FrameFiles, KeepTheirFirstFrameBeyondFourGigabytes) {
     EXPECT_EQ(file->Write(4, Green), noErr);
     EXPECT_EQ(FirstPixel(*file, 0), 0xFF0000u);
     EXPECT_EQ(FirstPixel(*file, 4), 0x00FF00u);
+}
+
+TEST_F(FrameFiles, HoldTheOldOrTheNewFrameWhenTheProgramIsKilled) {
+    constexpr int16_t kSide = 1500;
+    const auto fill = [](uint32_t color) {
+        return [color](int16_t, std::span<uint32_t> row) { std::ranges::fill(row, color); };
+    };
+    ASSERT_EQ(make_multiframe_file(path, kSide, kSide, PixelKind::full), noErr);
+    ASSERT_EQ(FrameFile::Open(path, fsRdWrPerm)->Write(0, fill(0)), noErr);
+    for (int run = 0; run < 12; ++run) {
+        const pid_t child = fork();
+        if (child == 0)
+            for (uint32_t color = 1;; ++color)
+                FrameFile::Open(path, fsRdWrPerm)->Write(0, fill(color));
+        std::this_thread::sleep_for(std::chrono::milliseconds(10 + 7 * run));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        for (const int8_t permission : {fsRdPerm, fsRdWrPerm, fsRdPerm}) {
+            std::set<uint32_t> colors;
+            const auto file = FrameFile::Open(path, permission);
+            ASSERT_TRUE(file);
+            EXPECT_TRUE(file->Read(0, [&](int16_t, std::span<uint32_t> row) { colors.insert(row[0]); }));
+            EXPECT_EQ(colors.size(), 1u) << run;
+        }
+    }
+}
+
+TEST_F(FrameFiles, KeepAFrameForWhichTheDiskHasNoRoom) {
+    WriteOld(1, 2, 4);
+    auto file = FrameFile::Open(path, fsRdWrPerm);
+    ASSERT_TRUE(file);
+    {
+        const FullDisk disk(30);
+        EXPECT_EQ(file->Write(0, Green), dskFulErr);
+    }
+    EXPECT_EQ(FirstPixel(*file, 0), 0xFF0000u);
+    EXPECT_EQ(std::filesystem::file_size(path), 24u);
 }
 
 TEST_F(FrameFiles, AreRefusedWhenTheirHeaderIsUnsound) {
