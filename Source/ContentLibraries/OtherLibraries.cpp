@@ -12,7 +12,8 @@ bool open_other_library_file(OSType type, const FSSpec& file) {
     constexpr int16_t kNotUnderstood = 19;
     switch (type) {
     case kPathLibraryType:
-        return open_frisket_file(file);
+        if (!open_frisket_file(file)) return library_alert(LibraryMessage::DamagedLibrary), false;
+        return true;
     case 'KVBL':
         if (!open_brush_looks_file(LibraryPlace::of(file))) return false;
         update_looks_selector();

@@ -33,7 +33,7 @@ struct MixerFile {
     int16_t name, save_prompt, open_prompt;
     SFDirectory SavedSFState::*folder;
     std::string (*pack)(const CColorMixCanvas&);
-    void (*unpack)(CColorMixCanvas&, std::string_view);
+    bool (*unpack)(CColorMixCanvas&, std::string_view);
 };
 constexpr int16_t kFileNames = 3, kPrompts = 400;
 constexpr MixerFile kColours{
@@ -49,8 +49,7 @@ std::string usual_path(const MixerFile& file, ContentDomain domain) {
 bool read(const MixerFile& file, const std::string& path) {
     std::vector<uint8_t> bytes;
     if (ReadFile(path, &bytes) != noErr) return false;
-    file.unpack(g_ColorMixCanvas, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-    return true;
+    return file.unpack(g_ColorMixCanvas, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 bool write(const MixerFile& file, const std::string& path) {
@@ -66,8 +65,9 @@ CColorMixCanvas& pad() {
 }
 
 bool load(const MixerFile& file, const std::string& path) {
+    constexpr int16_t kCannotOpen = 347;
     load_saved_mixer();
-    if (!read(file, path)) return false;
+    if (!read(file, path)) return say_of_file(kCannotOpen, path.c_str()), false;
     mixer_changed();
     return true;
 }

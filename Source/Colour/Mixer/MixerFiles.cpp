@@ -43,10 +43,12 @@ std::string pack_mixer_colors(const CColorMixCanvas& pad) {
     return text;
 }
 
-void unpack_mixer_colors(CColorMixCanvas& pad, std::string_view contents) {
-    for (size_t n = 0; n < pad.swatches.size() && !contents.empty();)
+bool unpack_mixer_colors(CColorMixCanvas& pad, std::string_view contents) {
+    size_t n = 0;
+    while (n < pad.swatches.size() && !contents.empty())
         if (const std::optional<uint32_t> color = read_color(kSwatchLine, take_line(contents)))
             pad.swatches[n++] = *color;
+    return n > 0;
 }
 
 std::string pack_mixer_scratch(const CColorMixCanvas& pad) {
@@ -60,7 +62,7 @@ std::string pack_mixer_scratch(const CColorMixCanvas& pad) {
     return data;
 }
 
-void unpack_mixer_scratch(CColorMixCanvas& pad, std::string_view contents) {
+bool unpack_mixer_scratch(CColorMixCanvas& pad, std::string_view contents) {
     float scale = 1;
     gCRPoint pan{0.5f, 0.5f};
     uint32_t background = 0xFFFFF0;
@@ -83,14 +85,17 @@ void unpack_mixer_scratch(CColorMixCanvas& pad, std::string_view contents) {
         else
             has_picture = says("Mixer Image Binary data");
     }
-    if (has_picture && width == pad.kSide && height == pad.kSide && contents.size() >= pad.Pixels().size_bytes()) {
+    const bool is_whole =
+        has_picture && width == pad.kSide && height == pad.kSide && contents.size() >= pad.Pixels().size_bytes();
+    if (is_whole) {
         const auto* stored = reinterpret_cast<const uint8_t*>(contents.data());
         for (uint32_t& pixel : pad.Pixels())
             pixel = GetBig<uint32_t>(std::exchange(stored, stored + sizeof pixel));
     }
-    if (!is_pad) return;
+    if (!is_pad) return false;
     const auto sound = [](float share) { return share >= 0 && share <= 1 ? share : 0.5f; };
     pad.scale = scale >= 0.01f && scale <= 100 ? scale : 1;
     pad.pan = {sound(pan.x), sound(pan.y)};
     pad.background = background | 0xFF000000;
+    return is_whole;
 }

@@ -7,8 +7,9 @@
 class CColorMixCanvas;
 
 std::string pack_mixer_colors(const CColorMixCanvas&);
-void unpack_mixer_colors(CColorMixCanvas&, std::string_view contents); // swatches without a line keep their colour
+// Swatches without a line keep their colour. False when there is none at all.
+bool unpack_mixer_colors(CColorMixCanvas&, std::string_view contents);
 
 std::string pack_mixer_scratch(const CColorMixCanvas&);
-// A picture of another size, or one that is cut short, leaves the paint as it is.
-void unpack_mixer_scratch(CColorMixCanvas&, std::string_view contents);
+// False for a picture of another size, or one that is cut short: it leaves the paint as it is.
+bool unpack_mixer_scratch(CColorMixCanvas&, std::string_view contents);

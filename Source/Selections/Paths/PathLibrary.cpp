@@ -120,7 +120,7 @@ void refresh_thumbnails(int16_t file) {
     for (LibraryEntry item : items) {
         if (among(thumbnails, item)) continue;
         Handle made = render_frisket_bw(HandleBytes(Get1Resource(kPackedPaths, item.id)));
-        add_resource(file, made, kThumbnail, item.id, PStr(item.name), true);
+        if (!add_resource(file, made, kThumbnail, item.id, PStr(item.name), true) && made) DisposeHandle(made);
     }
     UpdateResFile(file);
 }
@@ -139,7 +139,7 @@ bool add_item(int16_t file, const std::string& name, const path_block& item) {
     if (!add_resource(file, static_cast<int32_t>(item.size()), item.data(), kPackedPaths, id, PStr(name), false))
         return false;
     Handle thumbnail = render_frisket_bw(item);
-    add_resource(file, thumbnail, kThumbnail, id, PStr(name), true);
+    if (!add_resource(file, thumbnail, kThumbnail, id, PStr(name), true) && thumbnail) DisposeHandle(thumbnail);
     UpdateResFile(file);
     show_library();
     return true;
