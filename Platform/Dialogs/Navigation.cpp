@@ -333,11 +333,26 @@ struct NavChooser {
         if (goTo(parentOf(from))) files->select(nameOf(from));
     }
 
-    // The extension stays when the user types another name.
-    void selectName() const {
+    // Without its extension, in letters.
+    int16_t nameLength() const {
         const std::u32string name = UTF32FromUTF8(textOf(kName));
         const size_t dot = name.rfind('.');
-        SelectDialogItemText(dialog, kName, 0, static_cast<int16_t>(dot == 0 || dot == name.npos ? 255 : dot));
+        return static_cast<int16_t>(dot == 0 || dot == name.npos ? name.size() : dot);
+    }
+
+    // The extension stays when the user types another name.
+    void selectName() const { SelectDialogItemText(dialog, kName, 0, nameLength()); }
+
+    // The program's changes leave the caret where the user types, and never move it into the extension.
+    void changeName(const std::string& name) {
+        if (textOf(kName) == name) return;
+        ControlEditTextSelectionRec caret{};
+        GetControlData(field(kName), 0, kControlEditTextSelectionTag, sizeof caret, &caret, nullptr);
+        const bool beforeExtension = caret.selEnd <= nameLength();
+        setText(kName, name);
+        if (GetDialogKeyboardFocusItem(dialog) != kName || !beforeExtension) return;
+        const int16_t last = nameLength();
+        SelectDialogItemText(dialog, kName, std::min(caret.selStart, last), std::min(caret.selEnd, last));
     }
 
     AEDescList selectedItems() const {
@@ -680,10 +695,7 @@ OSErr NavCustomControl(NavContext context, NavCustomControlMessage message, void
         *static_cast<std::string*>(parameter) = chooser.textOf(kName);
         return noErr;
     case kNavCtlSetEditFileName:
-        if (chooser.textOf(kName) != *static_cast<std::string*>(parameter)) {
-            chooser.setText(kName, *static_cast<std::string*>(parameter));
-            if (GetDialogKeyboardFocusItem(chooser.dialog) == kName) chooser.selectName();
-        }
+        chooser.changeName(*static_cast<std::string*>(parameter));
         return noErr;
     default:
         return paramErr;

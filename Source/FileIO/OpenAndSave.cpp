@@ -15,6 +15,7 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/DocumentView/Overlays/Guides.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/FileIO/Backups.h"
 #include "Source/FileIO/DocumentDialogs.h"
 #include "Source/FileIO/FileTokens.h"
 #include "Source/FileIO/Frames/FrameStack.h"
@@ -40,6 +41,20 @@
 
 // --- Opening
 
+canvas* open_already(const std::string& path) {
+    const auto real = [](const std::string& name) {
+        std::error_code error;
+        const std::filesystem::path whole = std::filesystem::canonical(name, error);
+        return error ? name : whole.string();
+    };
+    const std::string wanted = real(path);
+    const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
+        if (doc->frame_stack) return real(doc->frame_stack->path) == wanted;
+        return doc->save_state && doc->GetEditArea() && real(doc->getFullPathPOSIX().UTF8()) == wanted;
+    });
+    return found == buffers.end() ? nullptr : *found;
+}
+
 namespace {
 
 constexpr OSType kDocumentTypes[] = {'RIFF', 'TIFF', '8BPS', 'BMP ', 'GIFf', 'JPEG', 'PICT', kFrameStackType};
@@ -48,14 +63,6 @@ bool ask_for_file(FSSpec* file, bool image_hose, const unsigned char* prompt, co
     SavedSFState& folders = *SavedSFState::GetInstance();
     return choose_documents(std::span(kDocumentTypes).first(image_hose ? 1 : std::size(kDocumentTypes)),
                             image_hose ? folders.ImageHose : folders.Open, prompt, *file, open_further);
-}
-
-canvas* open_already(const std::string& path) {
-    const auto found = std::ranges::find_if(buffers, [&](const canvas* doc) {
-        if (doc->frame_stack) return doc->frame_stack->path == path;
-        return doc->save_state && doc->GetEditArea() && doc->getFullPathPOSIX().UTF8() == path;
-    });
-    return found == buffers.end() ? nullptr : *found;
 }
 
 void name_after(canvas& doc, const std::string& path) {
@@ -144,9 +151,9 @@ bool open_file(const FSRef* ref, bool quiet, bool report_errors, bool add_to_rec
     return open_file(known ? &file : nullptr, quiet, report_errors, add_to_recent);
 }
 
-bool open_document_file(const char* path) {
+bool open_document_file(const char* path, bool add_to_recent) {
     FSSpec file;
-    return path && SpecFromPath(path, &file) == noErr && open_file(&file, false, true, true);
+    return path && SpecFromPath(path, &file) == noErr && open_file(&file, false, true, add_to_recent);
 }
 
 void auto_open_file(const FSRef* ref, bool print, bool skip_libraries, bool* first_print) {
@@ -229,12 +236,13 @@ OSErr put_in_place(const std::string& fresh, const std::string& path, bool keep_
 
     const std::string target = linked.string(); // a link goes on pointing to the file
     if (!keep_backup) return MoveFile(fresh, target);
-    const std::string backup =
-        (linked.parent_path() / linked.stem()).string() + NamePart(2) + linked.extension().string();
+    const std::string backup = backup_path(target);
+    if (backup.empty()) return dupFNErr;
     DeleteFile(backup);
     std::filesystem::create_hard_link(target, backup, error);
     if (error || exists(CompanionPath(target)))
         if (const OSErr failed = CopyFile(target, backup)) return failed;
+    remember_backup(backup);
     return MoveFile(fresh, target);
 }
 
@@ -290,12 +298,17 @@ bool accept_losses(canvas& doc) {
 
 } // namespace
 
+constexpr int16_t kOpenElsewhere = 1930;
+
 int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool keep_backup, bool ask) {
     const document_kind* kind = find_document_kind(doc->file_type->GetFileType());
-    if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
-    set_wait_cursor();
     const TQzStringUTF8 own_name = doc->getNameOnDisk();
     const std::string folder = doc->getPathPOSIX().UTF8(), path = folder + own_name.UTF8();
+    // Two windows that write one file would silently replace each other's work.
+    if (const canvas* other = open_already(path); other && (other != doc || doc->frame_stack))
+        return say_of_file(kOpenElsewhere, path.c_str()), -1;
+    if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
+    set_wait_cursor();
     const std::string temporary = temporary_name(folder, own_name.UTF8());
     FSRef old;
     const bool is_protected = RefFromPath(path, &old) == noErr && FSIsFileReadOnly(&old);
@@ -327,8 +340,10 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
 }
 
 bool write_file(canvas* doc, bool forceSaveAs, bool saveMask, bool ask) {
-    if (forceSaveAs || !doc->save_state || write_out_file(doc, saveMask, true, prefs.keep_backup, ask) != kWritten)
-        return save_as(doc);
+    if (forceSaveAs || !doc->save_state) return save_as(doc);
+    const int16_t result = write_out_file(doc, saveMask, true, prefs.keep_backup, ask);
+    if (result == kWriteCancelled) return false;
+    if (result != kWritten) return save_as(doc);
     rec_save();
     return true;
 }

@@ -176,18 +176,16 @@ NavDialogOptions OptionsWithKinds() {
     return options;
 }
 
-// Where the user has saved last. As long as that is the folder with which everybody begins, a file's own comes first.
+// Beside the document's own file; a document without one goes where the user has saved last.
 SFDirectory StartingFolder(const canvas& doc) {
-    const SavedSFState& folders = *SavedSFState::GetInstance();
-    const SFDirectory last = folders.SaveAs.volume ? folders.SaveAs : folders.Open;
+    const std::string own = doc.getPathPOSIX().UTF8();
     int16_t volume = 0;
     int32_t folder = 0;
-    const bool usual = FindFolder(kUserDomain, kDocumentsFolderType, false, &volume, &folder) == noErr &&
-                       last.folder == folder && last.volume == -volume;
-    if ((last.volume && !usual) || !doc.save_state ||
-        FolderFromPath(doc.getPathPOSIX().UTF8(), &volume, &folder) != noErr)
-        return last;
-    return {folder, static_cast<int16_t>(-volume)};
+    FSRef file;
+    const bool has_file = doc.save_state || RefFromPath(doc.getFullPathPOSIX().UTF8(), &file) == noErr;
+    if (has_file && FolderFromPath(own, &volume, &folder) == noErr) return {folder, static_cast<int16_t>(-volume)};
+    const SavedSFState& folders = *SavedSFState::GetInstance();
+    return folders.SaveAs.volume ? folders.SaveAs : folders.Open;
 }
 
 // The document has its place, name and kind from the chooser now, and the next one is offered the same folder.

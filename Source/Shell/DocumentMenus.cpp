@@ -192,7 +192,8 @@ void open_template_file_from_menu(int16_t item) {
 
 bool open_template_with_path(const char* path) {
     const canvas* before = canvas::main_buffer;
-    const bool opened = open_document_file(path);
+    // Found among the recent documents it would be opened, and saved, as one of the user's pictures.
+    const bool opened = open_document_file(path, false);
     canvas* doc = canvas::main_buffer;
     if (!opened || !doc || doc == before) return opened;
     Str255 name;
@@ -203,6 +204,7 @@ bool open_template_with_path(const char* path) {
     doc->dirty = false;
     doc->setTutorial();
     doc->UpdateWindowTitle();
+    redo_windows_menu();
     return opened;
 }
 

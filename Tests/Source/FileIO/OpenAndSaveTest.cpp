@@ -67,6 +67,15 @@ TEST_F(Saving, KeepsTheFileBeforeAsOneBackup) {
     EXPECT_EQ(ColorIn("Гавань backup.rif"), 0x222222);
 }
 
+TEST_F(Saving, LeavesAFileOfTheUsersThatIsCalledLikeABackup) {
+    std::ofstream(folder + "Гавань backup.rif") << "by hand";
+    for (const uint32_t color : {0x111111, 0x222222, 0x333333})
+        ASSERT_EQ(Save(Make(color)), 0);
+    EXPECT_EQ(Names(), (std::set<std::string>{"Гавань.rif", "Гавань backup.rif", "Гавань backup_001.rif"}));
+    EXPECT_EQ(std::filesystem::file_size(folder + "Гавань backup.rif"), 7u);
+    EXPECT_EQ(ColorIn("Гавань backup_001.rif"), 0x222222);
+}
+
 TEST_F(Saving, LeavesTheOldFileAloneWhenItFails) {
     ASSERT_EQ(Save(Make(0x111111)), 0);
     canvas* doc = Make(0x222222);
