@@ -93,20 +93,23 @@ std::optional<std::vector<uint8_t>> contentsOf(const std::string& path) {
 
 } // namespace
 
-std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data) {
+std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longestSide) {
     if (isCutBitmap(data)) return std::nullopt;
     QImageReader::setAllocationLimit(kMegabytesAllowed);
     QByteArray bytes = bytesOf(data);
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
+    const QSize size = reader.size();
+    if (longestSide > 0 && std::max(size.width(), size.height()) > longestSide)
+        reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     if (reader.canRead()) return pixelsOf(reader.read());
     return decodeDrawing(data);
 }
 
-std::optional<ImagePixels> ReadImageFile(const std::string& path) {
+std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide) {
     std::optional<std::vector<uint8_t>> data = contentsOf(path);
-    return data ? DecodeImage(*data) : std::nullopt;
+    return data ? DecodeImage(*data, longestSide) : std::nullopt;
 }
 
 static std::vector<uint8_t> encode(const ImagePixels& image, const char* format, int quality = -1) {

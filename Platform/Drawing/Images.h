@@ -21,8 +21,9 @@ struct ImagePixels {
 };
 
 // PNG, JPEG, BMP, GIF, TIFF and PICT, told by their first bytes. Nothing for damaged or foreign data.
-std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data);
-std::optional<ImagePixels> ReadImageFile(const std::string& path);
+// With a longest side, larger ones may come reduced to it, which is much faster.
+std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longestSide = 0);
+std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide = 0);
 
 std::vector<uint8_t> EncodePNG(const ImagePixels& image);
 bool WritePNG(const std::string& path, const ImagePixels& image);

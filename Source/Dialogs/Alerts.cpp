@@ -3,6 +3,7 @@
 #include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/ResourceHelpers.h"
 #include "Source/Core/Utilities.h"
@@ -27,6 +28,9 @@ constexpr int16_t kScriptErrors = 32;
 // The button that Return presses in the alert that is open.
 int16_t def_item = 1;
 int alert_count = 0;
+
+std::string file_in_hand;                        // its name, while one is read
+std::optional<std::vector<std::string>> waiting; // messages that come together
 
 bool alert_filter(DialogRef dialog, EventRecord* event, int16_t* item) {
     if (event->what != keyDown) return false;
@@ -88,8 +92,14 @@ int16_t ShowAlert(AlertCall show, int16_t id, ModalFilterUPP filter = alert_filt
 
 // A message, which may have places for the parameter texts, as the first of them in one of the two general alerts.
 int16_t ShowMessage(AlertCall show, int16_t id, ConstStr255Param message) {
-    const std::string text = SubstituteParamText(UTF8FromPascal(message));
+    std::string text = SubstituteParamText(UTF8FromPascal(message));
+    if (text.find(file_in_hand) == text.npos) text = "\u201C" + file_in_hand + "\u201D: " + text;
     if (NoAlerts) return Log("Alert: " + text);
+    if (waiting && id == kGeneralAlert) {
+        ++alert_count;
+        waiting->push_back(text);
+        return kStdOkItemIndex;
+    }
     ParamTextUTF8(0, text);
     return ShowAlert(show, id);
 }
@@ -114,6 +124,23 @@ void ShowPlain(ConstStr255Param text) {
 } // namespace
 
 int alerts_so_far() { return alert_count; }
+
+AlertsAboutFile::AlertsAboutFile(const std::string& path)
+    : previous(std::exchange(file_in_hand, path.substr(path.rfind('/') + 1))) {}
+AlertsAboutFile::~AlertsAboutFile() { file_in_hand = previous; }
+
+AlertsTogether::AlertsTogether() { waiting.emplace(); }
+AlertsTogether::~AlertsTogether() {
+    constexpr size_t kMostShown = 12;
+    const std::vector<std::string> texts = *std::exchange(waiting, std::nullopt);
+    if (texts.empty()) return;
+    std::string all = texts[0];
+    for (size_t i = 1; i < std::min(texts.size(), kMostShown); ++i)
+        all += "\n\n" + texts[i];
+    if (texts.size() > kMostShown) all += "\n\nAnd " + std::to_string(texts.size() - kMostShown) + " more.";
+    set_arrow_cursor();
+    AskQuestion(Look::Sign::stop, all, {"OK"}, 1);
+}
 
 int16_t stop_alrt(int16_t id) { return ShowAlert(StopAlert, id); }
 int16_t caution_alrt(int16_t id) { return ShowAlert(CautionAlert, id); }

@@ -34,6 +34,26 @@ int16_t stop_alert(int16_t list, int16_t index, const unsigned char* text);
 // A message whose ^1 or ^3 is the name of a file, in whatever letters.
 int16_t say_of_file(int16_t message, const char* path);
 
+// While it lives, messages name the file that they are about.
+class AlertsAboutFile {
+public:
+    explicit AlertsAboutFile(const std::string& path);
+    AlertsAboutFile(const AlertsAboutFile&) = delete;
+    AlertsAboutFile& operator=(const AlertsAboutFile&) = delete;
+    ~AlertsAboutFile();
+
+private:
+    std::string previous;
+};
+// While it lives, messages that ask nothing wait; then they come together.
+class AlertsTogether {
+public:
+    AlertsTogether();
+    AlertsTogether(const AlertsTogether&) = delete;
+    AlertsTogether& operator=(const AlertsTogether&) = delete;
+    ~AlertsTogether();
+};
+
 // An alert resource by its id, centred on the active monitor. A missing resource answers 2.
 int16_t stop_alrt(int16_t id);
 int16_t caution_alrt(int16_t id);

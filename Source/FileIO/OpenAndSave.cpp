@@ -73,6 +73,7 @@ void name_after(canvas& doc, const std::string& path) {
 
 // The document, or null after a message.
 canvas* read_document(const FSSpec& file, const read_options& options) {
+    const AlertsAboutFile about(PathFromSpec(file));
     OSType type = 0;
     if (!get_cfs_type(&file, &type, options.report_errors)) return nullptr;
     if (type == kFrameStackType) {

@@ -37,6 +37,7 @@ OSErr do_open_and_print(const AppleEvent* event, bool print) {
     int32_t count = 0;
     if (error == noErr) error = AECountItems(&files, &count);
     bool firstPrint = true;
+    const AlertsTogether together;
     for (int32_t i = 1; i <= count && error == noErr; ++i) {
         FSRef file;
         if (AEGetNthPtr(&files, i, typeFSRef, nullptr, nullptr, &file, sizeof file, nullptr) == noErr)

@@ -68,12 +68,18 @@ Rect Box(int left, int top, int right, int bottom) {
             static_cast<int16_t>(right)};
 }
 
+// The one that the program has stored with the file, else the picture itself.
+PicHandle PreviewOf(const FSSpec& file) {
+    const std::string path = PathFromSpec(file);
+    std::ifstream in(path, std::ios::binary);
+    if (const PicHandle stored = read_RIFF_preview(in, &file)) return stored;
+    const std::optional<ImagePixels> image = ReadImageFile(path, kPreview);
+    return image ? PictureFromPixels(image->pixels.data(), image->width, image->height, image->width) : nullptr;
+}
+
 void DrawPreview(Entry& entry, const Rect& frame) {
     constexpr int16_t kNoPreview = 104;
-    if (!std::exchange(entry.looked, true)) {
-        std::ifstream in(PathFromSpec(entry.file), std::ios::binary);
-        entry.preview = read_RIFF_preview(in, &entry.file);
-    }
+    if (!std::exchange(entry.looked, true)) entry.preview = PreviewOf(entry.file);
     if (!entry.preview) {
         Look::text(frame, Message(kNoPreview), Look::panelFont(), Look::colours().quiet, Look::Align::centre);
         return;

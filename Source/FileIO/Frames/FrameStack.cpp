@@ -103,11 +103,20 @@ OSErr store_frame_to_file(multiframe_file& frames, bool with_layers) {
     return error;
 }
 
+// Whether the steps since the frame was turned to were only selections, or are all undone.
+bool paint_is_as_stored(const canvas& doc) {
+    if (emptyqueue(&doc.undo_queue) && emptyqueue(&doc.redo_queue)) return false; // not every change is a step
+    for (const undo_stack_entry* step : listed<const undo_stack_entry>(doc.undo_queue))
+        if (!step->mask_only && step->kind != kUndoFriskets) return false;
+    return true;
+}
+
 bool save_frame(multiframe_file& frames, bool with_layers) {
     canvas* doc = frames.document;
     // Layers alone are no reason: they lie over each frame that is only looked at.
     if (doc->dirty || frames.current == frames.count()) {
-        if (const OSErr error = store_frame_to_file(frames, with_layers)) {
+        const bool is_new = frames.current == frames.count();
+        if (const OSErr error = store_frame_to_file(frames, with_layers && (is_new || !paint_is_as_stored(*doc)))) {
             error == dskFulErr ? stop_alert(kTooLargeMessage) : say_of_file(kNotWritable, frames.path.c_str());
             return false;
         }
