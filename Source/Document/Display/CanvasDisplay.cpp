@@ -58,6 +58,8 @@ public:
 private:
     bool PaintPage();
     bool PaintItems();
+    bool PaintWithinPage();
+    bool Spills() const;
     bool PaintItem(cruiser* item);
     bool PaintLayer(layer* item, bool is_current, const Rect& area, int h, int v);
     bool PaintChannels();
@@ -113,7 +115,36 @@ BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const
 bool BandPainter::Paint() {
     std::fill_n(band.pixels, static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect),
                 window_background_color);
-    return PaintPage() && PaintItems() && (!overlays || PaintChannels());
+    return PaintPage() && (Spills() ? PaintWithinPage() : PaintItems()) && (!overlays || PaintChannels());
+}
+
+// Whether a shape or a text, which paint the whole band, may cover the desk around the page.
+bool BandPainter::Spills() const {
+    Rect all;
+    view.window_rect_to_picture_rect(&band.rect, &all);
+    if (common_part(all, page) == all) return false;
+    CruiserIterator items(&source.children, false, true);
+    while (const cruiser* item = items.next_item()) {
+        const bool paints = (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) && !item->is_hidden();
+        if (paints && (item->selected || !(common_part(item->bounds, page) == item->bounds))) return true;
+    }
+    return false;
+}
+
+// What the page leaves as it was, in two colours, is the desk, however the page is turned and reduced.
+bool BandPainter::PaintWithinPage() {
+    const std::span pixels(band.pixels, static_cast<size_t>(RectWidthOf(band.rect)) * RectHeightOf(band.rect));
+    const std::vector<uint32_t> before(pixels.begin(), pixels.end());
+    std::ranges::fill(pixels, ~window_background_color);
+    if (!PaintPage()) return false;
+    std::vector<bool> is_desk(pixels.size());
+    for (size_t i = 0; i < pixels.size(); ++i)
+        is_desk[i] = pixels[i] != before[i];
+    std::ranges::copy(before, pixels.begin());
+    if (!PaintItems()) return false;
+    for (size_t i = 0; i < pixels.size(); ++i)
+        if (is_desk[i]) pixels[i] = window_background_color;
+    return true;
 }
 
 bool BandPainter::PaintPage() {
