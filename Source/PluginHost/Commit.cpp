@@ -7,12 +7,12 @@
 #include "Source/CanvasOps/Layers/LayerPanel.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ReferenceLayer.h"
+#include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Document/Collapse.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
-#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -132,8 +132,7 @@ bool commit_to_floater(cruiser* item) {
     if (!(item = item_to_commit(item))) return false;
     const bool is_group = item->kind == CruiserKind::Group;
     if (const RecordingPause pause; is_group) {
-        const CMetaUndo one_step(doc, L"Undo", L"Commit");
-        if (!commit_by_kind(doc, item)) return false;
+        if (!all_or_nothing(*doc, L"Commit", [&] { return commit_by_kind(doc, item); })) return false;
         select_floater(doc, item, false, false, false);
     } else if (!commit_by_kind(doc, item)) {
         return false;

@@ -33,7 +33,8 @@ public:
         if (const Vector2D first = contour.points[0].position; last != first)
             Curve(Third(last, first), Third(first, last), first);
         contour.points.pop_back();
-        if (!contour.points.empty()) contours.push_back(std::exchange(contour, {}));
+        // Some fonts mark places by a contour of one point, which covers nothing.
+        if (contour.points.size() > 1) contours.push_back(std::exchange(contour, {}));
         return 0;
     }
 
