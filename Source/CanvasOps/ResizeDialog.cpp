@@ -13,15 +13,10 @@
 #include "Source/Dialogs/NumericFields.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
-#include "Source/Document/Undo/UndoItems.h"
-#include "Source/Document/Undo/UndoPool.h"
-#include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/UpdateCategories.h"
-#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/Preferences.h"
-#include "Source/Text/TextLayer.h"
 
 namespace {
 
@@ -198,25 +193,6 @@ private:
     int16_t width_unit = kPixels, height_unit = kPixels, resolution_unit = 1;
 };
 
-struct DocumentResolution : undo_item {
-    float per_inch;
-
-    explicit DocumentResolution(float per_inch) : per_inch(per_inch) {}
-    void replay(undo_stack_entry& step, bool) override {
-        std::swap(per_inch, step.canvas->resolution);
-        text_res_update(step.canvas);
-        update_void_dispatcher(UpdateCategory::DocumentSize, true);
-    }
-};
-
-void SetResolution(canvas& doc, float per_inch) {
-    if (!init_other_undo(&doc, kUndoRecords, token_resize_image, false)) return;
-    add_undo_item(std::make_unique<DocumentResolution>(std::exchange(doc.resolution, per_inch)));
-    done_with_undo();
-    text_res_update(&doc);
-    doc.dirty = true;
-}
-
 } // namespace
 
 void CMDResize(const CMDParams& params) {
@@ -232,10 +208,6 @@ void CMDResize(const CMDParams& params) {
         scale = asking.Scale();
         per_inch = static_cast<float>(asking.PerInch());
     }
-    if (std::abs(scale - 1) >= kLeastChange) {
-        resize_the_image(scale, per_inch);
-    } else if (per_inch != doc->resolution) {
-        SetResolution(*doc, per_inch);
-    }
+    resize_the_image(std::abs(scale - 1) >= kLeastChange ? scale : 1, per_inch);
     update_void_dispatcher(UpdateCategory::DocumentSize, false);
 }

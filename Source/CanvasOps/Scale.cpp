@@ -16,7 +16,11 @@
 #include "Source/Document/LayerPixels.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
+#include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -79,7 +83,33 @@ constexpr double kLeastPercent = 0.1, kMostPercent = 1000;
 constexpr token_field kPercentages[] = {
     {"xfactor", kFloatField, offsetof(percentages, x), 0.0999, kMostPercent, {252, list_row::kSlider}, false, "%7.2f"},
     {"yfactor", kFloatField, offsetof(percentages, y), 0.0999, kMostPercent, {253, list_row::kSlider}, false, "%7.2f"}};
-constexpr token_field kScale[] = {{"scale", kDoubleField, 0, 0.01, 100, {231, list_row::kSlider}, false, "%8.5f"}};
+struct new_size {
+    double scale = 1;
+    float resolution = 0; // per inch; 0 keeps it
+};
+constexpr token_field kNewSize[] = {
+    {"scale", kDoubleField, offsetof(new_size, scale), 0.01, 100, {231, list_row::kSlider}, false, "%8.5f"},
+    {"resolution", kFloatField, offsetof(new_size, resolution), 0, 10000, {0, list_row::kNone}, true, "%.9g"}};
+
+struct DocumentResolution : undo_item {
+    float per_inch;
+
+    explicit DocumentResolution(float per_inch) : per_inch(per_inch) {}
+    void replay(undo_stack_entry& step, bool) override {
+        std::swap(per_inch, step.canvas->resolution);
+        update_void_dispatcher(UpdateCategory::DocumentSize, true);
+    }
+};
+
+bool set_resolution(canvas& doc, float per_inch) {
+    if (per_inch == doc.resolution || !init_other_undo(&doc, kUndoRecords, token_resize_image, false)) return false;
+    add_undo_item(std::make_unique<DocumentResolution>(std::exchange(doc.resolution, per_inch)));
+    for (cruiser* item : with_members(&doc))
+        if (auto* text = dynamic_cast<text_cruiser*>(item)) resize_text(text, 1);
+    done_with_undo();
+    doc.dirty = true;
+    return true;
+}
 
 class ScaleDialog : public OutlineDialog {
 public:
@@ -179,6 +209,12 @@ bool perform_scale(double x_percent, double y_percent) {
 
 bool resize_the_image(double scale, float resolution) {
     canvas* doc = canvas::main_buffer;
+    const new_size wanted{scale, resolution};
+    if (doc && !doc->frame_stack && scale == 1 && resolution > 0) {
+        if (!set_resolution(*doc, resolution)) return false;
+        rec_fields(token_resize_image, kNewSize, &wanted);
+        return true;
+    }
     if (!doc || doc->frame_stack || !(std::min(doc->height, doc->width) * scale >= 0.5)) return false;
     if (std::max(doc->height, doc->width) * scale >= kLargestSide + 0.5) return stop_alert(kTooLargeMessage), false;
     const auto work = [&] {
@@ -203,7 +239,7 @@ bool resize_the_image(double scale, float resolution) {
         return true;
     };
     if (const RecordingPause pause; !all_or_nothing(*doc, L"Resize", work)) return false;
-    rec_fields(token_resize_image, kScale, &scale);
+    rec_fields(token_resize_image, kNewSize, &wanted);
     return true;
 }
 
@@ -216,9 +252,9 @@ bool proc_scale_selection(int16_t mode, session_channel* channel, token_header* 
 }
 
 bool proc_resize_image(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    double scale = 1;
-    if (!handle_fields(token_resize_image, kScale, &scale, mode, channel, header, cursor, alternate)) return false;
-    if (mode == kPlayMode) resize_the_image(scale);
+    new_size read;
+    if (!handle_fields(token_resize_image, kNewSize, &read, mode, channel, header, cursor, alternate)) return false;
+    if (mode == kPlayMode) resize_the_image(read.scale, read.resolution);
     return true;
 }
 

@@ -120,10 +120,9 @@ void collapse_shape(shape* item, picture* target, bool apply_masks, bool progres
 void collapse_text(text_cruiser* item, picture* target, bool apply_masks, bool progress) {
     if (!item->text || (!is_drawn(*item->text) && !has_shadow(*item->text))) return;
     layer *body = nullptr, *shadow = nullptr;
-    bool shadow_below = true;
-    if (!RIP_memory_prep(RIP_GetDesiredFreeMem()) || !item->text->RasterizeTextIntoLayers(body, shadow, shadow_below))
+    if (!RIP_memory_prep(RIP_GetDesiredFreeMem()) || !item->text->RasterizeTextIntoLayers(body, shadow))
         stop_alert(kNoMemoryMessage);
-    merge_rendered({shadow_below ? shadow : body, shadow_below ? body : shadow}, item, target, apply_masks, progress);
+    merge_rendered({shadow, body}, item, target, apply_masks, progress);
 }
 
 void collapse_pixels(layer* item, picture* target, bool apply_masks, bool progress) {

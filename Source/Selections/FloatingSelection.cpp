@@ -155,9 +155,8 @@ private:
         if (text->GetOpacity() == 0 && (text->GetShadowMethod() == 0 || text->GetShadowOpacity() == 0)) return;
         resume_mem_with_mainbuf();
         layer *body = nullptr, *shadow = nullptr;
-        bool body_above = true;
-        const bool made = text->RasterizeTextIntoLayers(body, shadow, body_above);
-        Rendered(made, body_above ? shadow : body, body_above ? body : shadow, from, to);
+        const bool made = text->RasterizeTextIntoLayers(body, shadow);
+        Rendered(made, shadow, body, from, to);
     }
 
     picture& target;

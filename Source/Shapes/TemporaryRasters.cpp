@@ -45,7 +45,7 @@ bool vector_needs_raster(picture* doc, cruiser* item) {
     if (cruiser_has_transparency(item)) return true;
     if (item->kind == CruiserKind::Text) {
         const CText* text = static_cast<const text_cruiser*>(item)->text;
-        if (text && (text->IsBlurred() || text->GetShadowMethod() == kInsideShadow)) return true;
+        if (text && (text->IsBlurred() || text->HasShapelessShadow())) return true;
     }
     return is_under_pixels(doc, item);
 }

@@ -5,9 +5,10 @@
 namespace {
 
 struct Blur {
-    Blur(const TStandardProperties& part, float scale)
-        : radius(DoubleToFixed(std::min(part.blur * scale, kWidest))), angle(DoubleToFixed(part.direction)),
-          motion(part.blur_method != kDefocusBlur) {
+    // A view that turns the picture turns the way of a motion blur too.
+    explicit Blur(const TStandardProperties& part, const DTAffine2D& view = {})
+        : radius(DoubleToFixed(std::min(part.blur * view.GetScale(), kWidest))),
+          angle(DoubleToFixed(part.direction + std::atan2(view.b, view.a))), motion(part.blur_method != kDefocusBlur) {
         if (radius <= 0) return;
         if (motion)
             CMask8::MotionBlurSidebearing(radius, angle, across, down);
@@ -44,7 +45,7 @@ void CObjectPlacement::TransformUpdate(const DTBounds& text_bounds) {
 }
 
 DTBounds CObjectPlacement::DefocusOutsize(DTBounds bounds, const TStandardProperties& part) {
-    const Blur blur(part, 1);
+    const Blur blur(part);
     bounds.Inset(-blur.across, -blur.down);
     return bounds;
 }
@@ -75,7 +76,7 @@ const CObjectPlacement::CachedMask* CObjectPlacement::PrepareMask(bool shadow, c
         mask.view = view;
         if (area.Inside(mask.good)) return &mask;
     }
-    const Blur blur(Part(shadow), view.GetScale());
+    const Blur blur(Part(shadow), view);
     mask.view = view;
     mask.good = area;
     if (area.Height() == 1) mask.good.bottom += kRowsAhead;
@@ -120,7 +121,7 @@ void CObjectPlacement::Composite(bool shadow, CPicture* picture, const CRect& re
 }
 
 // The whole body is shaded, and gets its colour back where its moved copy covers it.
-void CObjectPlacement::CompositeInsideShadowMask(CPicture* picture, const CRect& rect, const DTAffine2D& view) {
+void CObjectPlacement::ForEachShadedRow(const CRect& rect, const DTAffine2D& view, const ShadedRowVisitor& visit) {
     const TStandardProperties &body = fParameters.body, &shadow = fParameters.shadow;
     const CRect area = Covered(false, rect, view);
     const CachedMask* lit = IsEmpty(area) ? nullptr : PrepareMask(true, area, view);
@@ -131,8 +132,15 @@ void CObjectPlacement::CompositeInsideShadowMask(CPicture* picture, const CRect&
         composite_overlay_flat_color(convert_composite_method(shadow.method), FixedOpacity(shadow.opacity), row.data(),
                                      CPixel(shadow.colour), count);
         composite_flat_color8(kScanReplace, kFixedOne, row.data(), CPixel(body.colour), lit->At(y, x), count);
+        visit(y, x, row, coverage);
+    });
+}
+
+void CObjectPlacement::CompositeInsideShadowMask(CPicture* picture, const CRect& rect, const DTAffine2D& view) {
+    const TStandardProperties& body = fParameters.body;
+    ForEachShadedRow(rect, view, [&](int32_t y, int32_t x, std::span<CPixel> colours, const uint8_t* coverage) {
         composite_scan8(convert_composite_method(body.method), FixedOpacity(body.opacity), picture->RowPointer(y) + x,
-                        row.data(), coverage, count);
+                        colours.data(), coverage, static_cast<int16_t>(colours.size()));
     });
 }
 
@@ -143,14 +151,21 @@ void CObjectPlacement::RenderIntoPicture(CPicture* picture, const CRect& rect, c
 }
 
 void CObjectPlacement::RenderIntoLayer(bool shadow, CPicture* picture, const CRect& rect, const DTAffine2D& view) {
+    const auto put = [](CPixel& pixel, uint8_t coverage, uint32_t colour) {
+        const uint32_t clear = UINT8_MAX - coverage;
+        pixel.Put(clear << 24 | (colour & 0xFFFFFF));
+    };
+    if (!shadow && HasInsideShadow())
+        return ForEachShadedRow(rect, view, [&](int32_t y, int32_t x, std::span<CPixel> colours, const uint8_t* at) {
+            for (size_t i = 0; i < colours.size(); ++i)
+                put(picture->RowPointer(y)[x + i], at[i], colours[i].Get());
+        });
     if (Part(shadow).blur == 0 && !(shadow && HasInsideShadow()))
         return RenderShapes(Offset(shadow), rect, view, LayerPainter(picture));
     ForEachRow(shadow, rect, view, [&](int32_t y, int32_t x, int16_t count, const uint8_t* coverage) {
         CPixel* row = picture->RowPointer(y) + x;
-        for (int i = 0; i < count; ++i) {
-            const uint32_t clear = UINT8_MAX - coverage[i];
-            row[i].Put(clear << 24 | (row[i].Get() & 0xFFFFFF));
-        }
+        for (int i = 0; i < count; ++i)
+            put(row[i], coverage[i], row[i].Get());
     });
 }
 

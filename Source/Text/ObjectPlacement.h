@@ -24,7 +24,7 @@ public:
     DTBounds GetShadowDisplayBounds() const;
 
     void RenderIntoPicture(CPicture* picture, const CRect& rect, const DTAffine2D& view);
-    // The coverage of one of them, without its opacity.
+    // One of them without its opacity: the coverage, and for a body with an inside shadow the colours that both make.
     void RenderIntoLayer(bool shadow, CPicture* picture, const CRect& rect, const DTAffine2D& view);
     uint8_t CoverageAt(bool shadow, const DTAffine2D& view); // of the target's first pixel
 
@@ -49,6 +49,9 @@ private:
     };
     using RowVisitor = std::function<void(int32_t y, int32_t x, int16_t count, const uint8_t* coverage)>;
 
+    using ShadedRowVisitor =
+        std::function<void(int32_t y, int32_t x, std::span<CPixel> colours, const uint8_t* coverage)>;
+
     static DTBounds DefocusOutsize(DTBounds bounds, const TStandardProperties& part);
     const TStandardProperties& Part(bool shadow) const { return shadow ? fParameters.shadow : fParameters.body; }
     Vector2D Offset(bool shadow) const { return shadow ? fParameters.shadow_offset : Vector2D(); }
@@ -57,6 +60,7 @@ private:
     const CachedMask* PrepareMask(bool shadow, const CRect& area, const DTAffine2D& view);
     void ForEachRow(bool shadow, const CRect& rect, const DTAffine2D& view, const RowVisitor& visit);
     void Composite(bool shadow, CPicture* picture, const CRect& rect, const DTAffine2D& view);
+    void ForEachShadedRow(const CRect& rect, const DTAffine2D& view, const ShadedRowVisitor& visit);
     void CompositeInsideShadowMask(CPicture* picture, const CRect& rect, const DTAffine2D& view);
 
     DTBounds fTextBounds;

@@ -196,17 +196,6 @@ void resize_text(text_cruiser* item, float scale) {
     if (item->selected) update_text_state(item);
 }
 
-void text_res_update(canvas* doc) {
-    CruiserIterator items(&doc->children, false, true);
-    while (cruiser* item = items.next_item()) {
-        const auto* found = dynamic_cast<text_cruiser*>(item);
-        if (!found) continue;
-        const Rect before = item->bounds;
-        found->text->SetResolution(doc->resolution);
-        found->text->RedrawChange(before, false);
-    }
-}
-
 void move_text_shadow(text_cruiser* item, Fixed dx, Fixed dy) {
     const Fixed step[] = {dx, dy};
     text_parameters moved = item->text->Parameters();

@@ -43,9 +43,8 @@ public:
     double GetOpacity() const { return fParameters.body.opacity; }
     int32_t GetShadowMethod() const { return fParameters.shadow_method; }
     double GetShadowOpacity() const { return fParameters.shadow.opacity; }
-    bool IsBlurred() const {
-        return fParameters.body.blur > 0 || (GetShadowMethod() != kNoShadow && fParameters.shadow.blur > 0);
-    }
+    bool IsBlurred() const { return fParameters.body.blur > 0; }
+    bool HasShapelessShadow() const; // a soft one, or one inside the letters
 
     void RedrawFloater() const; // at the next update
     // Where it was and where it is: at once for a step of a drag.
@@ -78,9 +77,10 @@ public:
     void RenderOpaque(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
     void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
     text_coverage RenderMasksOnePixel(const DTAffine2D& view);
-    void GenerateShapes(cruiser_group* into) const;
-    // New layers that are linked nowhere; either may be missing. False when memory runs out.
-    bool RasterizeTextIntoLayers(layer*& body, layer*& shadow, bool& shadow_below);
+    void GenerateShapes(cruiser_group* into); // a shadow that shapes can't show becomes an image layer
+    // New layers that are linked nowhere, the shadow below; either may be missing. An inside shadow is part of the
+    // body. False when memory runs out.
+    bool RasterizeTextIntoLayers(layer*& body, layer*& shadow);
 
     // --- As files keep it
 
@@ -136,7 +136,6 @@ void convert_text_to_shapes(); // the current layer
 void translate_text(text_cruiser* item, const Fixed* offset);
 // Into the open step of undo, and after the document has got its new resolution.
 void resize_text(text_cruiser* item, float scale);
-void text_res_update(canvas* doc); // after its resolution alone has changed
 text_coverage text_coverage_at(text_cruiser* item, Point window);
 void move_text_shadow(text_cruiser* item, Fixed dx, Fixed dy);
 // How far box and marks may reach beyond a text's bounds at the document's zoom, in its pixels.

@@ -7,8 +7,10 @@
 #include "Source/Document/Picture.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/UndoStep.h"
+#include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
 #include "Source/Scripting/Vocabulary.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Shapes/ShapeEdit.h"
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Text/TextLayer.h"
@@ -36,9 +38,21 @@ void NameAsShadow(cruiser* item) {
     GetIndString(item->name, kMessageList, kShadow);
 }
 
-void Stack(cruiser_group* group, cruiser* body, cruiser* shadow, bool shadow_below) {
-    insqueue(&group->children, body);
-    insqueue(shadow_below ? &group->children : body, shadow);
+// Masks of groups aren't drawn: each member gets what lies over it.
+void CopyMask(const layer_mask& mask, cruiser* to) {
+    if (to->kind == CruiserKind::Group) {
+        for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(to)->children))
+            CopyMask(mask, member);
+        return;
+    }
+    const Rect area = to->bounds;
+    if (EmptyRect(&area) || !initialize_layer_mask(to, area, area, mask.outside_value)) return;
+    to->layer_mask->enabled = mask.enabled;
+    std::vector<uint8_t> row(RectWidthOf(area));
+    for (int y = area.top; y < area.bottom; ++y) {
+        get_mask_values(mask, mask.GetFullRect(), mask.outside_value, y, area.left, row);
+        to->layer_mask->pixels->pb_put_mask_packed(y - area.top, 0, RectWidthOf(area), row.data());
+    }
 }
 
 // In the open step of undo.
@@ -128,36 +142,49 @@ layer* CText::TileRenderText(bool shadow) {
     return made;
 }
 
-bool CText::RasterizeTextIntoLayers(layer*& body, layer*& shadow, bool& shadow_below) {
+bool CText::RasterizeTextIntoLayers(layer*& body, layer*& shadow) {
     body = shadow = nullptr;
-    shadow_below = GetShadowMethod() != kInsideShadow;
     if (Shows(false) && !(body = TileRenderText(false))) return false;
-    if (!Shows(true) || (shadow = TileRenderText(true))) return true;
+    if (GetShadowMethod() == kInsideShadow || !Shows(true) || (shadow = TileRenderText(true))) return true;
     dispose_cruiser(std::exchange(body, nullptr));
     return false;
 }
 
-void CText::GenerateShapes(cruiser_group* into) const {
+bool CText::HasShapelessShadow() const {
+    return Shows(true) && (GetShadowMethod() == kInsideShadow || fParameters.shadow.blur > 0);
+}
+
+void CText::GenerateShapes(cruiser_group* into) {
     if (!Shows(false) || !Shows(true)) {
         if (Shows(false) || Shows(true)) fPlacement->GenerateShapes(Shows(true), into);
         return;
     }
-    cruiser_group *body = make_empty_cruiser_group(), *shadow = make_empty_cruiser_group();
+    cruiser_group* body = make_empty_cruiser_group();
     fPlacement->GenerateShapes(false, body);
-    fPlacement->GenerateShapes(true, shadow);
-    if (emptyqueue(&body->children)) return dispose_cruiser(body), dispose_cruiser(shadow);
+    if (emptyqueue(&body->children)) return dispose_cruiser(body);
     name_after_text(*this, body);
-    NameAsShadow(shadow);
-    Stack(into, body, shadow, GetShadowMethod() != kInsideShadow);
+    insqueue(&into->children, body);
+
+    cruiser* shadow = nullptr;
+    if (HasShapelessShadow()) {
+        shadow = TileRenderText(true);
+    } else {
+        auto* shapes = make_empty_cruiser_group();
+        fPlacement->GenerateShapes(true, shapes);
+        NameAsShadow(shadow = shapes);
+    }
+    if (shadow) insqueue(GetShadowMethod() == kInsideShadow ? body : &into->children, shadow);
 }
 
 void convert_text_to_layers(text_cruiser* item, bool undoable) {
     layer *body, *shadow;
-    bool shadow_below;
-    if (!item->text->RasterizeTextIntoLayers(body, shadow, shadow_below)) stop_alert(kNoMemoryMessage);
+    if (!item->text->RasterizeTextIntoLayers(body, shadow)) stop_alert(kNoMemoryMessage);
     if (!body && !shadow) return;
     cruiser_group* both = body && shadow ? make_empty_cruiser_group() : nullptr;
-    if (both) Stack(both, body, shadow, shadow_below);
+    if (both) {
+        insqueue(&both->children, body);
+        insqueue(&both->children, shadow);
+    }
     cruiser* made = both ? both : body ? body : shadow;
     if (undoable) {
         rec_token(token_text_to_layers);
@@ -168,21 +195,28 @@ void convert_text_to_layers(text_cruiser* item, bool undoable) {
         set_floating_picture(canvas::main_buffer, both);
         if (layer* merged = collapse_group(both)) name_after_text(*item->text, made = merged);
     }
-    std::swap(made->layer_mask, item->layer_mask);
+    if (item->layer_mask) CopyMask(*item->layer_mask, made);
     if (undoable) done_with_undo();
     layers_changed();
 }
 
 void convert_text_to_shapes() {
+    constexpr int16_t kBlurredLetters = 801, kShadowAsPixels = 802;
     text_cruiser* item = active_text_layer();
-    if (!item || item->text->IsBlurred()) return;
+    if (!item) return;
+    // A script was recorded with the answer yes.
+    if (item->text->IsBlurred()) {
+        if (!global_pbs) note_alert(kBlurredLetters);
+        return;
+    }
+    if (item->text->HasShapelessShadow() && !global_pbs && stop_cancel_alert(kShadowAsPixels) != 1) return;
     cruiser_group* group = make_empty_cruiser_group();
     item->text->GenerateShapes(group);
     if (emptyqueue(&group->children)) return dispose_cruiser(group);
     rec_token(token_text_to_shapes);
     begin_item_edit(token_text_to_shapes);
     PutInPlace(item, group);
-    std::swap(group->layer_mask, item->layer_mask);
+    if (item->layer_mask) CopyMask(*item->layer_mask, group);
     done_with_undo();
     layers_changed();
 }

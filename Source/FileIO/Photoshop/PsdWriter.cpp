@@ -196,9 +196,8 @@ layer* LayerWriter::WithWhatFloats(layer& item) {
 
 void LayerWriter::PlanText(text_cruiser& item, bool hidden) {
     layer *body = nullptr, *shadow = nullptr;
-    bool shadow_below = true;
-    if (!item.text->RasterizeTextIntoLayers(body, shadow, shadow_below)) out.setstate(std::ios::failbit);
-    for (layer* part : {shadow_below ? shadow : body, shadow_below ? body : shadow}) {
+    if (!item.text->RasterizeTextIntoLayers(body, shadow)) out.setstate(std::ios::failbit);
+    for (layer* part : {shadow, body}) {
         if (!part) continue;
         rendered.push_back(part);
         records.push_back({record::Layer, &item, hidden, next_id++, part});

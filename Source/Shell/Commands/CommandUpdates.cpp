@@ -151,7 +151,7 @@ constexpr ItemRule rules[] = {
     {"RevertToOriginal", "2 32 76 38 41"},
     {"InvokeCurrentPluginFloater", "3 76 13 42 33"},
     {"CommitPluginFloater", "3 76 32 38"},
-    {"ConvertTextToShapes", "2 3 !17 39 ~106"},
+    {"ConvertTextToShapes", "2 3 !17 39"},
     {"OpenScript", "!55"},
     {"NoScript", "55"},
     {"SelectedScript", "56"},

@@ -249,11 +249,6 @@ std::optional<int> document_fact(int16_t category, canvas& doc) {
         return emptyqueue(&doc.undo_queue) ? kDoesNotApply : int{can_fade(doc)};
     case MenuFact::CanRedo:
         return !emptyqueue(&doc.redo_queue);
-    case MenuFact::BlurredText: {
-        const auto* text =
-            item && item->kind == CruiserKind::Text ? static_cast<const text_cruiser*>(item)->text : nullptr;
-        return text ? int{text->IsBlurred()} : kDoesNotApply;
-    }
     case MenuFact::CanCollapse:
         return top_level_can_collapse(doc);
     case MenuFact::GroupOrSeveralSelected: {

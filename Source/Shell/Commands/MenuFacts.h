@@ -101,7 +101,6 @@ enum : int16_t {
     BrushUsesCloneColor = 103,
     UsesStrokeData = 104,
     DefinedAsPattern = 105,
-    BlurredText = 106,
     BrushCreatorActive = 107,
     LastEffect = 113,
     SecondLastEffect = 114,

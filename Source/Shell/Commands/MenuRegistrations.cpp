@@ -62,7 +62,7 @@ constexpr MenuRegistration registrations[] = {
     {"63C", 63, "Compact Colors"},
     {"2E 16E 117E", 117, "Convert Selection to Path"},
     {"2E 16E 107D", 16, "Convert Selection to Shape"},
-    {"2E 3E 17D 39E 106D", 39, "Convert Text To Shapes"},
+    {"2E 3E 17D 39E", 39, "Convert Text To Shapes"},
     {"2E 3E 17D 40E", 40, "Convert To Default Layer"},
     {"2E 4E 46E 47E", 47, "Convert To Floater"},
     {"48E", 48, "Convert To Selection"},
