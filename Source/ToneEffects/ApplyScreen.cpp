@@ -16,6 +16,7 @@
 #include "Source/ToneEffects/EffectSources.h"
 
 #include <cstring>
+#include <numeric>
 
 screen_settings gs_settings;
 pop_art_settings pop_art;
@@ -85,7 +86,13 @@ bool pop_art_fill(const EffectPass& given) {
     if (!grain || (s.source >= kPopArtMasks && mask.kind() == EffectSource::kNone)) return false;
     EffectPass pass = given;
     if (mask.is_channel()) pass.masked = false;
-    if (s.source == kPopArtGradient) test_update_ramp();
+    if (s.source == kPopArtGradient) {
+        Rect whole = pass.doc->effect_rect; // also while only a part is previewed
+        OffsetRect(&whole, -pass.target->offset_h, -pass.target->offset_v);
+        test_update_ramp();
+        rectextents(whole, {static_cast<int16_t>(std::midpoint(whole.top, whole.bottom)),
+                            static_cast<int16_t>(std::midpoint(whole.left, whole.right))});
+    }
     const int64_t gain = Truncate(s.contrast * s.contrast * kFixedOne + 0.5);
     std::vector<uint32_t> tones;
     return change_rows(pass, kApplying, [&](int row, std::span<uint32_t> pixels) {
@@ -96,8 +103,7 @@ bool pop_art_fill(const EffectPass& given) {
         const std::span<const uint8_t> masked = mask.Row(pass, row, pixels);
         for (int i = 0; i < pass.width(); ++i) {
             const int tone = s.source >= kPopArtMasks ? masked[i] : rounded_luminance_of(tones[i]);
-            const int64_t level =
-                (((grain->At(row, pass.area.left + i) * 68157 >> 16) + tone - 245) * gain >> 16) + 128;
+            const int64_t level = (((grain->At(place.v, place.h + i) * 68157 >> 16) + tone - 245) * gain >> 16) + 128;
             const auto share = static_cast<uint16_t>(std::clamp<int64_t>(level, 0, 255) * 257);
             pixels[i] = with_colour(pixels[i], RIP_mix_colors(s.dot, s.background, share));
         }

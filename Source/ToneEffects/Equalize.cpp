@@ -124,6 +124,7 @@ private:
         settings.gamma = slider_->position;
         settings.gamma_width = slider_->travel();
         fill_tables();
+        transfer_everywhere = settings.whole_picture;
         unity_transfer = settings.black == 0 && settings.white == 255 && gamma_ == kFixedOne / 2;
         // Also what was corrected while the whole picture was meant.
         const bool was_whole = std::exchange(shows_whole_, settings.whole_picture);

@@ -121,8 +121,9 @@ bool paint(const EffectPass& pass, const std::vector<pe_sort>& elements) {
         const pe_sort& element = elements[i];
         const double size = range > 0 ? 1 - (element.depth - nearest) / range : 1;
         const double shade = current.ambient + (1 - current.ambient) * std::max(element.normal[2], 0.0f);
-        paint_effect_dab({element.place.h * kFixedOne, element.place.v * kFixedOne}, RoundHalfUp(size * kFixedOne),
-                         FixRand(), RoundHalfUp(shade * kFixedOne), false);
+        const int x = element.place.h - pass.target->offset_h, y = element.place.v - pass.target->offset_v;
+        paint_effect_dab({x * kFixedOne, y * kFixedOne}, RoundHalfUp(size * kFixedOne), FixRand(),
+                         RoundHalfUp(shade * kFixedOne), false);
         if (!progress.Report(double(i) / elements.size())) return false;
     }
     return true;
@@ -171,9 +172,8 @@ void show_points(const EffectPass& pass, const std::vector<Point>& places) {
     const PortGuard port(GetWindowPort(pass.doc->GetEditArea()->GetWindow()));
     const auto invert = [&] {
         for (const Point place : places) {
-            Point at{static_cast<int16_t>(place.v + pass.target->offset_v),
-                     static_cast<int16_t>(place.h + pass.target->offset_h)};
-            pass.doc->_picture_point_to_window_point(at, &at);
+            Point at;
+            pass.doc->_picture_point_to_window_point(place, &at);
             Rect mark{-1, -1, 2, 2};
             OffsetRect(&mark, at.h, at.v);
             InvertRect(&mark);
@@ -209,7 +209,8 @@ void place_elements() {
     const std::optional<EffectPass> pass = choose_effect_target(false);
     if (!pass) return;
     const auto show = [&](const std::vector<Point>& places) { show_points(*pass, places); };
-    place(*pass, current.display ? grow_elements(current, pass->area, show) : grow_elements(current, pass->area));
+    const Rect area = pass->in_document();
+    place(*pass, current.display ? grow_elements(current, area, show) : grow_elements(current, area));
 }
 
 bool proc_place_elements(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {

@@ -17,7 +17,7 @@ struct place_settings {
 };
 
 struct pe_sort {
-    Point place; // in the target
+    Point place; // in the document
     float depth = 0;
     std::array<float, 3> normal = {};
 };

@@ -78,7 +78,15 @@ struct Slopes {
     int up(size_t i) const { return above[i] - row[i]; }
 };
 
-std::optional<float> mean_slope(const EffectPass& pass, const HeightReader& heights) {
+// Of how many pixels the mean slope is taken. Around a layer's paint lies flat paper, as it would on the canvas.
+double measured_pixels(const EffectPass& pass, const surface_settings& settings) {
+    const double own = double(pass.height()) * pass.width();
+    const Rect page = pass.doc->whole();
+    const bool on_page = pass.on_layer() && !pass.preview && !pass.doc->selection_active;
+    return settings.source == kLuminance && on_page ? std::max(own, double(page.bottom) * page.right) : own;
+}
+
+std::optional<float> mean_slope(const EffectPass& pass, const HeightReader& heights, double pixels) {
     const EffectProgress progress(pass, kMeasuring);
     Slopes slopes(pass, heights);
     double total = 0;
@@ -90,7 +98,7 @@ std::optional<float> mean_slope(const EffectPass& pass, const HeightReader& heig
         total += sum;
         if (!progress.Report(double(y + 1 - pass.area.top) / pass.height())) return {};
     }
-    return total > 0 ? static_cast<float>(total / pass.height() / pass.width()) : 1e-10f;
+    return total > 0 ? static_cast<float>(total / pixels) : 1e-10f;
 }
 
 void emap_line(float scale, const Slopes& slopes, const CEmap& light, const photvecent& material,
@@ -107,7 +115,8 @@ void emap_line(float scale, const Slopes& slopes, const CEmap& light, const phot
 
 // Whatever the source, the relief gets a mean slope of a quarter of the amount.
 bool shade(const EffectPass& pass, const surface_settings& settings, const CEmap& light, const HeightReader& heights) {
-    const std::optional<float> slope = settings.slope != 0 ? settings.slope : mean_slope(pass, heights);
+    const std::optional<float> slope =
+        settings.slope != 0 ? settings.slope : mean_slope(pass, heights, measured_pixels(pass, settings));
     if (!slope) return false;
     const auto scale = static_cast<float>(0.25 / *slope * (settings.amount / 100.0));
     const photvecent material{.picture = settings.diffuse, .shine = settings.specular, .refl = settings.reflection};

@@ -13,6 +13,7 @@
 #include <numeric>
 
 bool unity_transfer = true;
+bool transfer_everywhere = false;
 uint8_t transfer_table_red[256];
 uint8_t transfer_table_green[256];
 uint8_t transfer_table_blue[256];
@@ -28,6 +29,7 @@ void set_unity_transfer() {
     std::iota(std::begin(same), std::end(same), 0);
     set_all_transfer_tables(same);
     unity_transfer = true;
+    transfer_everywhere = false;
 }
 
 void transfer_pixels(const uint32_t* from, uint32_t* to, int32_t count) {

@@ -14,6 +14,8 @@ extern uint8_t transfer_table_green[256];
 extern uint8_t transfer_table_blue[256];
 extern uint8_t transfer_table_alpha[256];
 
+extern bool transfer_everywhere; // the display shows it beyond the selection too
+
 void set_unity_transfer();
 void set_all_transfer_tables(const uint8_t* table);
 // The colours, or only the top bytes; the other bytes of `to` stay.

@@ -19,6 +19,7 @@
 #include "Source/Document/Display/TileWalk.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/Document/PicturePixels.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/GridOverlay.h"
 #include "Source/DocumentView/Overlays/Guides.h"
@@ -68,6 +69,7 @@ private:
     void DrawLayerTile(layer* item, bool is_current, const VisibleTile& tile);
     void DrawChannelTile(TileMode mode, user_mask* mask, const VisibleTile& tile);
     ITile* WithWetPaint(picture& p, const VisibleTile& tile, ITile* colors, Rect touched);
+    const uint32_t* CorrectedWhereSelected(picture& p, const VisibleTile& tile, const uint32_t* colors);
     const uint32_t* WithOnionSkins(const VisibleTile& tile, ITile* colors);
 
     bool IsCurrent(const cruiser* item) const { return item == doc.current_layer; }
@@ -91,6 +93,8 @@ private:
     Rect shown; // the part of the page in the band
 
     const bool transfers; // the colour-correction preview is on
+    bool obeys_selection; // and reaches no further than the selection, which may be soft
+    std::vector<uint32_t> corrected;
     bool onion_skins;
     user_mask* channel; // shown alone
     bool overlays;      // channels tint the image
@@ -106,6 +110,8 @@ BandPainter::BandPainter(canvas& doc_, uint32_t* buffer, const Rect& rect, const
       shows_layer_mask(is_layer_mask_visible(&doc_)) {
     view.window_rect_to_picture_rect(&band.rect, &shown);
     shown = common_part(shown, page);
+    bool is_rect = false;
+    obeys_selection = transfers && !transfer_everywhere && is_selection(&doc, &is_rect) && !is_rect;
     if (source.is_hidden()) {
         onion_skins = overlays = false;
         channel = nullptr;
@@ -171,6 +177,19 @@ ITile* BandPainter::WithWetPaint(picture& p, const VisibleTile& tile, ITile* col
     return wet_tile;
 }
 
+const uint32_t* BandPainter::CorrectedWhereSelected(picture& p, const VisibleTile& tile, const uint32_t* colors) {
+    corrected.assign(colors, colors + kTileSide * kTileSide);
+    std::vector<uint32_t> before(kTileSide);
+    for (int row = 0; row < kTileSide; ++row) {
+        uint32_t* pixels = &corrected[row * kTileSide];
+        std::copy_n(pixels, kTileSide, before.begin());
+        transfer_pixels(pixels, pixels, kTileSide);
+        restore_frisket_mask(&p, static_cast<int16_t>(tile.rect.top + row), tile.rect.left, kTileSide, pixels,
+                             before.data(), false);
+    }
+    return corrected.data();
+}
+
 // The frames beside the current one shine through.
 const uint32_t* BandPainter::WithOnionSkins(const VisibleTile& tile, ITile* colors) {
     const int count = doc.frame_stack->sheet_count;
@@ -222,7 +241,9 @@ void BandPainter::DrawPageTile(const VisibleTile& tile) {
     if (!colors) return;
     colors = WithWetPaint(source, tile, colors, tile.local);
     from.pixels = onion_skins ? WithOnionSkins(tile, colors) : colors->GetData();
-    RasterizeTile(transferred ? TileMode::CopyTransfer : TileMode::Copy, view.window_to_picture, tile.part,
+    const bool partly = transferred && obeys_selection && from.pixels;
+    if (partly) from.pixels = CorrectedWhereSelected(source, tile, from.pixels);
+    RasterizeTile(transferred && !partly ? TileMode::CopyTransfer : TileMode::Copy, view.window_to_picture, tile.part,
                   tile.position, from, band, nullptr, doc.zoom);
 }
 
@@ -345,8 +366,9 @@ void BandPainter::DrawLayerTile(layer* item, bool is_current, const VisibleTile&
         from.mask_bytes = item->layer_mask->GetApplyTile(static_cast<int16_t>(tile.rect.top + item->offset_v),
                                                          static_cast<int16_t>(tile.rect.left + item->offset_h));
     const bool transferred = transfers && is_current;
-    RasterizeTile(transferred ? TileMode::CombineTransfer : TileMode::Combine, view.window_to_picture, tile.part,
-                  tile.position, from, band, ppof_buf, doc.zoom);
+    if (transferred && obeys_selection) from.pixels = CorrectedWhereSelected(*item, tile, from.pixels);
+    RasterizeTile(transferred && !obeys_selection ? TileMode::CombineTransfer : TileMode::Combine,
+                  view.window_to_picture, tile.part, tile.position, from, band, ppof_buf, doc.zoom);
 }
 
 bool BandPainter::PaintChannels() {
