@@ -45,6 +45,7 @@ constexpr KnownType kKnownTypes[] = {
     {'PICT', "pct", {}},
     {'PICT', "pict", {}},
     {'EPSF', "eps", {}},
+    {'KVFS', "frm", {}},
     {'TEXT', "txt", {}},
     {'XML ', "xml", {}},
 };
@@ -77,7 +78,7 @@ FInfo TypeToldByFile(const std::string& path, std::string_view firstBytes) {
     for (const KnownType& known : kKnownTypes)
         if (info.fdType == 0 && std::ranges::equal(known.extension, ExtensionOf(path), sameLetter))
             info.fdType = known.type;
-    if (info.fdType) info.fdCreator = info.fdType == 'TEXT' ? 'ttxt' : 'KVPC';
+    if (info.fdType) info.fdCreator = info.fdType == 'TEXT' ? 'ttxt' : info.fdType == 'EPSF' ? 'QQZZ' : 'KVPC';
     return info;
 }
 

@@ -139,7 +139,7 @@ canvas* read_file(const FSSpec* given, const read_options& options, const unsign
     return doc;
 }
 
-bool choose_file(FSSpec* file) { return ask_for_file(file, false, nullptr, nullptr); }
+bool choose_file(FSSpec* file, const unsigned char* prompt) { return ask_for_file(file, false, prompt, nullptr); }
 
 bool open_file(const FSSpec* file, bool quiet, bool report_errors, bool add_to_recent) {
     canvas* doc = read_file(file, {.quiet = quiet, .report_errors = report_errors, .add_to_recent = add_to_recent});

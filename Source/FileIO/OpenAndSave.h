@@ -31,7 +31,7 @@ struct read_options {
 // title of the chooser.
 canvas* read_file(const FSSpec* file, const read_options& options, const unsigned char* prompt = nullptr);
 // Only asks for a file.
-bool choose_file(FSSpec* file);
+bool choose_file(FSSpec* file, const unsigned char* prompt = nullptr);
 
 // --- Saving. False when the document was not written.
 

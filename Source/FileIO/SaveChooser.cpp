@@ -36,9 +36,12 @@ public:
         LimitFileName(typed, kExtension);
         Str255 name; // in UTF-8; only its end is looked at
         SetPascal(name, typed);
-        if (get_file_type(name) != UmbrFileType::None) remove_extension(name);
+        const int16_t kind = get_file_type(name);
+        if (kind != UmbrFileType::None) remove_extension(name);
         if (so_append) append_extension(name, sot, lowercase);
-        return std::string(TextOf(name));
+        const std::string complete(TextOf(name));
+        // "tiff" and "jpeg" are as good as the shorter ones.
+        return so_append && kind == sot && complete.size() < typed.size() ? typed : complete;
     }
 
     static void OnEvent(NavEventCallbackMessage message, NavCBRec* parameters, void* data) {

@@ -45,11 +45,21 @@ std::string template_title(const std::filesystem::path& file) {
     return title == name ? file.stem().string() : TQzStringUTF8(title).UTF8();
 }
 
+// As in the window. Of pictures with one name, the folder tells which is which.
+void menu_title(const UmbrEditArea& area, Str255 title) {
+    const auto name = [](const UmbrEditArea* one) { return one->GetCanvas()->getNameOnDisk().UTF8(); };
+    GetWTitle(area.GetWindow(), title);
+    const canvas& doc = *area.GetCanvas();
+    if (!doc.save_state || std::ranges::count(windows_on_menu, name(&area), name) < 2) return;
+    const std::string folder = std::filesystem::path(doc.getPathPOSIX().UTF8()).parent_path().filename();
+    SetPascal(title, std::string(TextOf(title)) + MacRomanFromUTF8(" (" + folder + ")"));
+}
+
 void list_documents(MenuRef menu) {
     AppendMenu(menu, PStr("(-"));
     for (const UmbrEditArea* area : windows_on_menu) {
         Str255 title;
-        GetWTitle(area->GetWindow(), title);
+        menu_title(*area, title);
         const int16_t item = AppendMenuItemText(menu, title);
         SetMenuItemGuid(menu, item, kUseDocument);
         CheckMenuItem(menu, item, area == UmbrEditArea::GetCurrent());
@@ -79,7 +89,7 @@ void list_clone_sources(MenuRef menu) {
     GetIndString(text, 400, 156);
     append();
     for (const UmbrEditArea* area : windows_on_menu) {
-        GetWTitle(area->GetWindow(), text);
+        menu_title(*area, text);
         append();
     }
     mark_clone_source();

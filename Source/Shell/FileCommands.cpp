@@ -126,7 +126,8 @@ void do_file_place() {
     if (!canvas::main_buffer) return;
     FSSpec file;
     OSType type = 0;
-    if (!choose_file(&file) || !get_cfs_type(&file, &type, true)) return;
+    constexpr int16_t kPlace = 1932;
+    if (!choose_file(&file, PStr(message_text(kPlace))) || !get_cfs_type(&file, &type, true)) return;
     canvas* source = read_file(&file, {.although_open = true, .placing = true});
     if (!source) return;
     Str255 path = {};
