@@ -44,8 +44,9 @@ bool ConvertToPDF(const std::string& from, const std::string& to) {
     for (const char c : to)
         output += c == '%' ? "%%" : std::string(1, c);
     return RunProgram({"gs", "-q", "-dSAFER", "-dBATCH", "-dNOPAUSE", "-sDEVICE=pdfwrite", "-dAutoRotatePages=/None",
-                       "-dAutoFilterColorImages=false", "-dColorImageFilter=/FlateEncode", "-sOutputFile=" + output,
-                       "-f", from}) == 0;
+                       "-dAutoFilterColorImages=false", "-dColorImageFilter=/FlateEncode",
+                       "-dAutoFilterGrayImages=false", "-dGrayImageFilter=/FlateEncode", "-sOutputFile=" + output, "-f",
+                       from}) == 0;
 }
 
 bool PutInPlace(const std::string& from, const std::string& to) {

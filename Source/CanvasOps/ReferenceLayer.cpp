@@ -118,12 +118,12 @@ int level_for(const layer& item) {
     int64_t scale =
         std::max(FixedVectorLength(t.forwards_xx, t.forwards_yx), FixedVectorLength(t.forwards_xy, t.forwards_yy));
     int level = 0;
-    for (; scale < kFixedOne && level + 1 < std::ssize(item.ref_pyramid->levels); scale *= 2)
+    for (; 2 * scale <= kFixedOne && level + 1 < std::ssize(item.ref_pyramid->levels); scale *= 2)
         ++level;
-    return std::max(level - 1, 0);
+    return level;
 }
 
-// Each pixel shows what lies under its middle.
+// Each pixel shows what lies under its middle; what is made much smaller is always smoothed.
 void render_plane(layer& item, picture_plane plane, int level) {
     const picture& source = *reference_source(&item);
     picture& sampled = level ? *item.ref_pyramid->levels[level] : *reference_source(&item);
@@ -145,7 +145,7 @@ void render_plane(layer& item, picture_plane plane, int level) {
             const int64_t h = across >> level, v = down >> level;
             if (h < 0 || v < 0 || h >= width || v >= height)
                 cell = cells->GetConstValue();
-            else if (item.ref_interpolation != kBilinear)
+            else if (item.ref_interpolation != kBilinear && !level)
                 cell = cells->GetPixel(static_cast<int>(v >> 16), static_cast<int>(h >> 16));
             else
                 cell =

@@ -263,9 +263,14 @@ bool has_live_paint(cruiser& item) {
            (p->depth_plane.valid() || (p->digital_wet && !p->digital_wet->AllDry()));
 }
 
+// Other programs have no such method, or reckon it in another way.
 bool loses_its_method(cruiser& item) {
+    constexpr int16_t kOwnFormulas[] = {kCombineHue, kCombineSaturation, kCombineColor, kCombineLuminosity,
+                                        kCombineSoftLight};
     const auto* image = dynamic_cast<layer*>(&item);
-    return image && image->method != 0 && psd_composite_method(psd_blend_key(*image)) != image->method;
+    return image && image->method != 0 &&
+           (std::ranges::find(kOwnFormulas, image->method) != std::end(kOwnFormulas) ||
+            psd_composite_method(psd_blend_key(*image)) != image->method);
 }
 
 bool has_guides(const canvas& doc) {

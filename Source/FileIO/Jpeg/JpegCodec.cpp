@@ -14,6 +14,7 @@
 namespace {
 
 constexpr double kInchesPerCentimetre = 2.54;
+constexpr int kNotesMarker = JPEG_APP0 + 1, kProfileMarker = JPEG_APP0 + 2;
 
 // The library ends its work by a jump out of it. Nothing between here and there may need a destructor.
 struct Errors {
@@ -59,6 +60,8 @@ struct JpegReader::Library {
     void Begin() {
         jpeg_create_decompress(&info);
         jpeg_mem_src(&info, file.data(), file.size());
+        for (const int marker : {kNotesMarker, kProfileMarker})
+            jpeg_save_markers(&info, marker, 0xFFFF);
         jpeg_read_header(&info, true);
         const J_COLOR_SPACE colours = info.jpeg_color_space;
         unknown_colours = colours != JCS_GRAYSCALE && colours != JCS_RGB && colours != JCS_YCbCr;
@@ -93,6 +96,24 @@ double JpegReader::Resolution() const {
     const jpeg_decompress_struct& info = library->info;
     if (info.density_unit == kPerInch) return info.X_density;
     return info.density_unit == kPerCentimetre ? info.X_density * kInchesPerCentimetre : 0;
+}
+
+std::vector<uint8_t> JpegReader::Profile() const {
+    JOCTET* data = nullptr;
+    unsigned size = 0;
+    if (!jpeg_read_icc_profile(&library->info, &data, &size)) return {};
+    const std::unique_ptr<JOCTET, decltype(&std::free)> owned(data, &std::free);
+    return {data, data + size};
+}
+
+std::vector<uint8_t> JpegReader::CameraNotes() const {
+    constexpr std::string_view kHead("Exif\0\0", 6);
+    for (const jpeg_marker_struct* marker = library->info.marker_list; marker; marker = marker->next) {
+        const std::string_view data(reinterpret_cast<const char*>(marker->data), marker->data_length);
+        if (marker->marker == kNotesMarker && data.starts_with(kHead))
+            return {marker->data + kHead.size(), marker->data + marker->data_length};
+    }
+    return {};
 }
 
 bool JpegReader::ReadRow(uint32_t* pixels) {
@@ -133,7 +154,8 @@ struct JpegWriter::Library {
         static Destination& Of(j_compress_ptr info) { return *reinterpret_cast<Destination*>(info->dest); }
     } destination;
 
-    void Begin(int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch) {
+    void Begin(int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch,
+               const std::vector<uint8_t>& profile) {
         jpeg_create_compress(&info);
         destination.base.init_destination = [](j_compress_ptr c) { Destination::Of(c).Offer(); };
         destination.base.empty_output_buffer = [](j_compress_ptr c) -> boolean {
@@ -158,16 +180,18 @@ struct JpegWriter::Library {
         info.optimize_coding = true;
         if (wanted.progressive) jpeg_simple_progression(&info);
         jpeg_start_compress(&info, true);
+        if (!profile.empty()) jpeg_write_icc_profile(&info, profile.data(), static_cast<unsigned>(profile.size()));
     }
 };
 
-JpegWriter::JpegWriter(std::ostream& out, int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch)
+JpegWriter::JpegWriter(std::ostream& out, int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch,
+                       const std::vector<uint8_t>& profile)
     : library(std::make_unique<Library>()) {
     Library& l = *library;
     l.row.resize(3 * static_cast<size_t>(width));
     l.destination.out = &out;
     l.info.err = l.errors.Install();
-    l.errors.Run([&l, width, height, &wanted, dots_per_inch] { l.Begin(width, height, wanted, dots_per_inch); });
+    l.errors.Run([&] { l.Begin(width, height, wanted, dots_per_inch, profile); });
 }
 
 JpegWriter::~JpegWriter() { jpeg_destroy_compress(&library->info); }

@@ -6,6 +6,7 @@
 #include <iosfwd>
 #include <memory>
 #include <string>
+#include <vector>
 
 class JpegReader {
 public:
@@ -18,7 +19,9 @@ public:
 
     int32_t Width() const;
     int32_t Height() const;
-    double Resolution() const; // dots per inch; 0 when the file has none
+    double Resolution() const;                // dots per inch; 0 when the file has none
+    std::vector<uint8_t> Profile() const;     // of its colours; empty when the file has none
+    std::vector<uint8_t> CameraNotes() const; // laid out like a TIFF file
 
     // The next row from the top, 0x00RRGGBB; false when there is none.
     bool ReadRow(uint32_t* pixels);
@@ -36,7 +39,8 @@ struct jpeg_quality {
 
 class JpegWriter {
 public:
-    JpegWriter(std::ostream& out, int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch);
+    JpegWriter(std::ostream& out, int32_t width, int32_t height, const jpeg_quality& wanted, int dots_per_inch,
+               const std::vector<uint8_t>& profile = {});
     ~JpegWriter();
 
     // From the top. All answer false after the first thing that went wrong.

@@ -1,5 +1,6 @@
 #include "Source/FileIO/Jpeg/JpegDocument.h"
 
+#include "Platform/Basics/Rounding.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/Core/Signature.h"
@@ -11,6 +12,7 @@
 #include "Source/FileIO/Jpeg/JpegOptions.h"
 #include "Source/FileIO/Native/RiffReader.h"
 #include "Source/FileIO/Native/RiffWriter.h"
+#include "Source/FileIO/Photographs.h"
 #include "Source/FileIO/SavedFile.h"
 
 #include <fstream>
@@ -31,6 +33,7 @@ bool read_JPEG_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& col
     if (file.GetState() != JpegReader::State::good) return false;
     rows = static_cast<int16_t>(std::min(file.Height(), INT16_MAX));
     columns = static_cast<int16_t>(std::min(file.Width(), INT16_MAX));
+    if (is_on_its_side(orientation_of_notes(file.CameraNotes()))) std::swap(rows, columns);
     return true;
 }
 
@@ -40,18 +43,26 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
     if (file.GetState() == JpegReader::State::unknownColours) return stop_alert(kOtherColours), nullptr;
     const int width = file.Width(), height = file.Height();
     if (width > kLargestSide || height > kLargestSide) return stop_alert(kTooLargeFileMessage), nullptr;
+    const int orientation = orientation_of_notes(file.CameraNotes());
+    const auto [rows, columns] = is_on_its_side(orientation) ? std::pair(width, height) : std::pair(height, width);
     canvas* doc =
-        make_picture(static_cast<int16_t>(height), static_cast<int16_t>(width), &wishes.file, 0xFFFFFFFF, true);
+        make_picture(static_cast<int16_t>(rows), static_cast<int16_t>(columns), &wishes.file, 0xFFFFFFFF, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
 
     std::vector<uint32_t> pixels(static_cast<size_t>(width));
     const uint32_t unselected = wishes.placing ? 0 : 0xFF000000;
+    const ImportedColours colours(file.Profile(), CMMSpace::rgb);
+    UprightRows<uint32_t> upright(
+        orientation, width, height, [doc](int row, int column, std::span<const uint32_t> piece) {
+            doc->color_plane->pb_put(row, column, static_cast<int>(piece.size()), piece.data());
+        });
     {
         const ProgressScope progress(kReading);
         for (int row = 0; row < height && file.ReadRow(pixels.data()); ++row) {
+            colours.Convert(pixels);
             for (uint32_t& pixel : pixels)
-                pixel |= unselected;
-            doc->color_plane->pb_put(row, 0, width, pixels.data());
+                pixel = (pixel & 0xFFFFFF) | unselected;
+            upright.Add(pixels);
             wk_fraction(double(row) / height, false);
         }
     }
@@ -65,7 +76,8 @@ canvas* open_JPEG(std::istream& in, const read_request& wishes) {
 }
 
 bool write_JPEG_pixels(std::ostream& out, canvas& doc, const jpeg_quality& wanted) {
-    JpegWriter file(out, doc.width, doc.height, wanted, static_cast<int>(std::max(doc.resolution, 0.0f)));
+    JpegWriter file(out, doc.width, doc.height, wanted, RoundHalfAway(std::max(doc.resolution, 0.0f)),
+                    GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb));
     std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
     composite_start();
     for (int row = 0; row < doc.height; ++row) {

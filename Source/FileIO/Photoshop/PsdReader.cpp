@@ -213,10 +213,10 @@ void PsdReader::ReadResources(BigReader in) {
         BigReader fields(data);
         switch (id) {
         case 1005: {
+            // Always in an inch; the unit beside it only says how to show it.
             const double value = fields.UInt() / static_cast<double>(kFixedOne);
-            constexpr double kCentimetresInInch = 2.54;
             metric = fields.Short() == 2;
-            if (value > 0) resolution = static_cast<float>(value * (metric ? kCentimetresInInch : 1));
+            if (value > 0) resolution = static_cast<float>(value);
             break;
         }
         case 1006:
@@ -468,6 +468,8 @@ void PsdReader::ReadMerged(BigReader in) {
     planes.resize(static_cast<size_t>(colours));
     if (records.empty()) ReadDocumentRows(planes);
     BigReader names(channel_names), looks(channel_looks);
+    constexpr size_t kLook = 14;
+    if (merged_is_clear) looks.Skip(std::min(kLook, looks.Left()));
     for (size_t i = 0; i < others.size(); ++i) {
         const std::string_view name = names.Left() ? names.Pascal() : std::string_view();
         if (i > 0 || !merged_is_clear) ReadChannel(std::move(others[i]), name, looks);

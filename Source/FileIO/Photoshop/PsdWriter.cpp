@@ -74,12 +74,10 @@ void AddResource(BigWriter& out, int16_t id, BigWriter data) {
 
 BigWriter Resolution(const canvas& doc) {
     constexpr int16_t kPerCentimetre = 2;
-    constexpr double kCentimetresInInch = 2.54;
     const bool metric = doc.units[3] == kPerCentimetre;
-    const double resolution = metric ? doc.resolution / kCentimetresInInch : doc.resolution;
     BigWriter data;
     for (int direction = 0; direction < 2; ++direction) {
-        data.Int(static_cast<uint32_t>(resolution * kFixedOne + 0.5));
+        data.Int(static_cast<uint32_t>(doc.resolution * kFixedOne + 0.5)); // always in an inch
         data.Short(metric ? 2 : 1).Short(metric ? 2 : 1);
     }
     return data;

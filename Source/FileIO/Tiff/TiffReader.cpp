@@ -1,4 +1,5 @@
 #include "Source/FileIO/Tiff/TiffReader.h"
+#include "Source/FileIO/Photographs.h"
 
 #include "Platform/Basics/Endian.h"
 #include "Source/Dialogs/Alerts.h"
@@ -27,6 +28,7 @@ enum Tag : uint16_t {
     kPhotometric = 262,
     kFillOrder = 266,
     kStripPlaces = 273,
+    kOrientation,
     kSamples = 277,
     kRowsPerStrip,
     kStripSizes,
@@ -36,6 +38,7 @@ enum Tag : uint16_t {
     kPredictor = 317,
     kPalette = 320,
     kTileWidth = 322,
+    kColourProfile = 34675,
 };
 enum Photometric : uint32_t { kWhiteIsZero, kBlackIsZero, kRgb, kPaletteColours, kCmyk = 5 };
 enum Message : int16_t {
@@ -110,6 +113,10 @@ public:
             if (full && !(Value(file, kNewSubfileType) & (kReduced | kMask))) return true;
         }
         return false;
+    }
+    std::vector<uint8_t> Data(File& file, Tag tag) const { // of an entry in bytes
+        const auto found = entries.find(tag);
+        return found == entries.end() ? std::vector<uint8_t>() : file.Bytes(found->second.place, found->second.count);
     }
     uint32_t Count(Tag tag) const { return entries.contains(tag) ? entries.at(tag).count : 0; }
     uint32_t Value(File& file, Tag tag, uint32_t otherwise = 0, uint32_t index = 0) const {
@@ -286,6 +293,7 @@ bool read_TIFF_size(std::fstream& in, const FSSpec&, int16_t& rows, int16_t& col
     if (!file.sound || !tags.Find(file)) return false;
     rows = static_cast<int16_t>(std::min<uint32_t>(tags.Value(file, kLength), INT16_MAX));
     columns = static_cast<int16_t>(std::min<uint32_t>(tags.Value(file, kWidth), INT16_MAX));
+    if (is_on_its_side(static_cast<int>(tags.Value(file, kOrientation, 1)))) std::swap(rows, columns);
     return true;
 }
 
@@ -301,8 +309,10 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     constexpr int16_t kOnlyFirstChannel = 584;
     if (image.samples > image.Colours() + 1) caution_alrt(kOnlyFirstChannel);
     set_wait_cursor();
-    canvas* doc =
-        make_picture(static_cast<int16_t>(image.height), static_cast<int16_t>(image.width), &wishes.file, 0, true);
+    const auto orientation = static_cast<int>(std::min(tags.Value(file, kOrientation, 1), 9u));
+    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
+    const auto [tall, wide] = is_on_its_side(orientation) ? std::pair(width, height) : std::pair(height, width);
+    canvas* doc = make_picture(static_cast<int16_t>(tall), static_cast<int16_t>(wide), &wishes.file, 0, true);
     if (!doc) return stop_alert(kNoMemoryMessage), nullptr;
     user_mask* channel = image.HasChannel() ? new_user_mask(doc, doc, nullptr) : nullptr;
     if (channel) new_mask(doc, doc, MaskKind::DocumentChannel, channel->name, channel);
@@ -314,17 +324,28 @@ canvas* open_TIFF(std::istream& in, const read_request& wishes) {
     std::vector<uint8_t> extra(image.width);
     std::optional<StandardInks> inks;
     if (image.photometric == kCmyk) inks.emplace();
+    const ImportedColours colours(tags.Data(file, kColourProfile), inks ? CMMSpace::cmyk : CMMSpace::rgb);
+    const bool has_colours = image.photometric != kWhiteIsZero && image.photometric != kBlackIsZero;
+    UprightRows<uint32_t> upright(
+        orientation, width, height, [doc](int row, int column, std::span<const uint32_t> piece) {
+            doc->color_plane->pb_put(row, column, static_cast<int>(piece.size()), piece.data());
+        });
+    UprightRows<uint8_t> upright_mask(
+        orientation, width, height, [&](int row, int column, std::span<const uint8_t> piece) {
+            channel->pixels->pb_put_mask_packed(row, column, static_cast<int>(piece.size()), piece.data());
+        });
     bool damaged = false, stopped = false;
     {
         const ProgressScope progress(kReading);
-        for (int row = 0; row < doc->height && !stopped; ++row) {
+        for (int row = 0; row < height && !stopped; ++row) {
             ReadRow(image, planes, pixels, extra, damaged);
-            if (inks) inks->ToColours(pixels);
+            const bool converted = has_colours && colours.Convert(pixels);
+            if (inks && !converted) inks->ToColours(pixels);
             for (uint32_t& pixel : pixels)
-                pixel |= wishes.placing ? 0 : 0xFF000000;
-            doc->color_plane->pb_put(row, 0, doc->width, pixels.data());
-            if (channel) channel->pixels->pb_put_mask_packed(row, 0, doc->width, extra.data());
-            stopped = wk_fraction(double(row) / doc->height, true);
+                pixel = (pixel & 0xFFFFFF) | (wishes.placing ? 0 : 0xFF000000);
+            upright.Add(pixels);
+            if (channel) upright_mask.Add(extra);
+            stopped = wk_fraction(double(row) / height, true);
         }
     }
     if (stopped) return dispose_picture(doc), nullptr;

@@ -1,5 +1,6 @@
 #include "Source/FileIO/Tiff/TiffWriter.h"
 
+#include "Source/Colour/ColourManagement.h"
 #include "Source/Core/Signature.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
@@ -13,10 +14,12 @@
 namespace {
 
 constexpr uint32_t kDirectory = 8, kEntrySize = 12, kColours = 3;
-uint32_t Entries(uint32_t samples) { return samples > kColours ? 15 : 14; }
+uint32_t Entries(uint32_t samples, bool profile) { return 14 + (samples > kColours) + profile; }
 // Places of what stands behind the directory.
-uint32_t Resolutions(uint32_t samples) { return kDirectory + 2 + Entries(samples) * kEntrySize + 4; }
-uint32_t BitsPerSample(uint32_t samples) { return Resolutions(samples) + 16; }
+uint32_t Resolutions(uint32_t samples, bool profile) {
+    return kDirectory + 2 + Entries(samples, profile) * kEntrySize + 4;
+}
+uint32_t BitsPerSample(uint32_t samples, bool profile) { return Resolutions(samples, profile) + 16; }
 
 // Little-endian numbers one after another.
 class Numbers {
@@ -38,30 +41,32 @@ private:
 
 // Rows go into strips of about 32,000 bytes, so that their sizes fit 16 bits.
 struct Strips {
-    uint32_t row_size, rows, count, last_size, tables;
+    uint32_t row_size, rows, count, last_size, tables, profile;
 
-    Strips(const canvas& doc, uint32_t samples) {
+    Strips(const canvas& doc, uint32_t samples, size_t profile_size) : profile(static_cast<uint32_t>(profile_size)) {
         constexpr uint32_t kUsualSize = 32000;
         const auto width = static_cast<uint32_t>(doc.width), height = static_cast<uint32_t>(doc.height);
         row_size = samples * width;
         rows = std::max(1u, kUsualSize / row_size);
         count = (height + rows - 1) / rows;
         last_size = (height - (count - 1) * rows) * row_size;
-        tables = BitsPerSample(samples) + 2 * samples;
+        tables = BitsPerSample(samples, profile) + 2 * samples;
     }
     uint32_t Size(uint32_t i) const { return i + 1 < count ? rows * row_size : last_size; }
-    uint32_t Place(uint32_t i) const { return tables + 6 * count + i * rows * row_size; }
+    uint32_t Profile() const { return tables + 6 * count; }
+    uint32_t Place(uint32_t i) const { return Profile() + profile + i * rows * row_size; }
 };
 
 Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
-    enum Type : uint16_t { kShort = 3, kLong, kRational };
+    enum Type : uint16_t { kShort = 3, kLong, kRational, kBytes = 7 };
     Numbers head;
     head.Put('I' | 'I' << 8, 2), head.Put(42, 2), head.Put(kDirectory, 4);
-    head.Put(Entries(samples), 2);
+    const bool profile = strips.profile;
+    head.Put(Entries(samples, profile), 2);
     head.Entry(254, kLong, 1, 0);
     head.Entry(256, kShort, 1, static_cast<uint32_t>(doc.width));
     head.Entry(257, kShort, 1, static_cast<uint32_t>(doc.height));
-    head.Entry(258, kShort, samples, BitsPerSample(samples));
+    head.Entry(258, kShort, samples, BitsPerSample(samples, profile));
     head.Entry(259, kShort, 1, 1); // not compressed
     head.Entry(262, kShort, 1, 2); // red, green, blue
     // Tables that fit into their entry stand there.
@@ -71,11 +76,12 @@ Numbers Head(const canvas& doc, uint32_t samples, const Strips& strips) {
     head.Entry(278, kLong, 1, strips.rows);
     const uint32_t second = strips.count == 2 ? strips.Size(1) << 16 : 0;
     head.Entry(279, kShort, strips.count, few ? strips.Size(0) | second : strips.tables + 4 * strips.count);
-    head.Entry(282, kRational, 1, Resolutions(samples));
-    head.Entry(283, kRational, 1, Resolutions(samples) + 8);
-    head.Entry(284, kShort, 1, 1);                         // samples of a pixel together
-    head.Entry(296, kShort, 1, 2);                         // in an inch
-    if (samples > kColours) head.Entry(338, kShort, 1, 0); // the extra sample is no transparency
+    head.Entry(282, kRational, 1, Resolutions(samples, profile));
+    head.Entry(283, kRational, 1, Resolutions(samples, profile) + 8);
+    head.Entry(284, kShort, 1, 1);                                            // samples of a pixel together
+    head.Entry(296, kShort, 1, 2);                                            // in an inch
+    if (samples > kColours) head.Entry(338, kShort, 1, 0);                    // the extra sample is no transparency
+    if (profile) head.Entry(34675, kBytes, strips.profile, strips.Profile()); // what the colours stand for
     head.Put(0, 4);
 
     constexpr uint32_t kFraction = 10000;
@@ -102,11 +108,14 @@ int16_t create_TIFF(const write_request& wishes) {
     user_mask* channel =
         wishes.keep_mask && !emptyqueue(&doc.user_masks) ? static_cast<user_mask*>(doc.user_masks.next) : nullptr;
     const uint32_t samples = channel ? 4 : 3;
-    const Strips strips(doc, samples);
+    std::vector<uint8_t> profile = GetUmbraneCMM()->GetExportProfile(CMMSpace::rgb);
+    profile.resize(profile.size() + profile.size() % 2); // rows begin at an even place
+    const Strips strips(doc, samples, profile.size());
     SavedFile out(doc, int64_t{strips.Place(0)} + int64_t{strips.row_size} * doc.height, 'TIFF');
     if (!out) return kWriteFailed;
 
     Head(doc, samples, strips).Write(*out);
+    out->write(reinterpret_cast<const char*>(profile.data()), static_cast<std::streamsize>(profile.size()));
     std::vector<uint32_t> pixels(static_cast<size_t>(doc.width));
     std::vector<uint8_t> mask(pixels.size()), row(strips.row_size);
     {
