@@ -100,6 +100,19 @@ bool make_frames(int16_t count) {
     return made;
 }
 
+// The user has agreed to the first name. The files of the next ones may be others'.
+bool may_replace_the_next(const std::string& folder, std::string name, int32_t count) {
+    constexpr int16_t kQuestion = 934;
+    for (int32_t frame = 1; frame < count; ++frame) {
+        increment_filename(name);
+        FSRef existing;
+        if (RefFromPath(folder + name, &existing) != noErr) continue;
+        ParamTextUTF8(0, name);
+        return caution_alrt(kQuestion) == kStdOkItemIndex;
+    }
+    return true;
+}
+
 bool write_numbered_files(multiframe_file& frames, std::string name) {
     const ProgressScope progress(kSavingNumbered);
     const LayersPutAside aside(*frames.document);
@@ -186,7 +199,8 @@ bool save_numbered_files() {
     bool written = get_save_file(doc, true);
     const std::string name = doc->getNameOnDisk().UTF8();
     if (written && !test_numbered_filename(name, frames.count())) stop_alert(kNoRoomForNumbers), written = false;
-    written = written && write_numbered_files(frames, name);
+    written = written && may_replace_the_next(doc->getPathPOSIX().UTF8(), name, frames.count()) &&
+              write_numbered_files(frames, name);
     doc->setPathPOSIX(own_folder);
     doc->setNameOnDisk(own_name);
     return_to_frame(frames, frames.current);
