@@ -3,6 +3,7 @@
 #include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/ContentLibraries/ItemCapture.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/Scripting/TokenFields.h"
@@ -28,11 +29,14 @@ static uint8_t density(uint32_t pixel) {
     return static_cast<uint8_t>(255 - (sum * kThird >> 16));
 }
 
-void capture_penpic() {
+void capture_penpic(bool from_script) {
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
-    if (!is_selection(doc, &is_rect) || !is_rect || is_floating(doc)) return;
-    const Rect& r = doc->effect_rect;
+    if (!is_selection(doc, &is_rect) || !is_rect) return;
+    const OwnedLayer paint = is_floating(doc) ? copy_selected(*doc, from_script) : nullptr;
+    if (is_floating(doc) && !paint) return;
+    const Rect r = paint ? paint->bounds : doc->effect_rect;
+    const picture_database& from = paint ? paint->color_plane : doc->color_plane;
     const int rows = r.bottom - r.top, columns = r.right - r.left;
     const Handle dab = NewHandle(rows * columns);
     if (!dab) return;
@@ -43,7 +47,7 @@ void capture_penpic() {
     std::vector<uint32_t> pixels(static_cast<size_t>(columns));
     uint8_t* out = HandleBytes(dab).data();
     for (int row = r.top; row < r.bottom; ++row) {
-        doc->color_plane->pb_get(row, r.left, columns, pixels.data());
+        from->pb_get(row, r.left, columns, pixels.data());
         out = std::ranges::transform(pixels, out, density).out;
     }
 
@@ -59,5 +63,5 @@ void capture_penpic() {
 void build_brush_notify_change() { BLBrushController::instance().currentBrushChanged(); }
 
 bool proc_capture_brush(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_capture_brush, mode, channel, header, cursor, alternate, capture_penpic);
+    return handle_command(token_capture_brush, mode, channel, header, cursor, alternate, [] { capture_penpic(true); });
 }

@@ -111,7 +111,7 @@ constexpr token_field kCapture[] = {
 };
 pattern_capture last_capture;
 
-using OwnedLayer = std::unique_ptr<layer, decltype([](layer* p) { dispose_picture_scrap(p); })>;
+} // namespace
 
 OwnedLayer copy_selected(canvas& doc, bool from_script) {
     const std::optional<CapturedRows> shown = CapturedRows::Of(doc, from_script);
@@ -131,6 +131,8 @@ OwnedLayer copy_selected(canvas& doc, bool from_script) {
     }
     return copy;
 }
+
+namespace {
 
 class PatternDialog : public NameDialog {
 public:

@@ -1,5 +1,20 @@
 // Gradients and patterns made from what is selected in the picture. Each asks for a name first.
 #pragma once
 
+#include "Source/Document/PictureCreation.h"
+
+#include <memory>
+
+struct canvas;
+struct layer;
+
 void do_capture_ramp(); // of the top row, or of the left column when it is not wider than high
 void do_capture_pattern();
+
+struct DisposeScrap {
+    void operator()(layer* p) const { dispose_picture_scrap(p); }
+};
+using OwnedLayer = std::unique_ptr<layer, DisposeScrap>;
+// What is selected, of the current layer's own paint on the paper or of all that the canvas shows. Null for a group,
+// and when a layer of another kind may not become an image; only scripts don't ask.
+OwnedLayer copy_selected(canvas& doc, bool from_script);

@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/FixMath.h"
 #include "Platform/Basics/Text.h"
+#include "Source/ContentLibraries/ItemCapture.h"
 #include "Source/ContentLibraries/LibraryFiles.h"
 #include "Source/ContentLibraries/LibraryResources.h"
 #include "Source/ContentLibraries/LibrarySelectors.h"
@@ -107,10 +108,13 @@ void do_capture_texture() {
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
     const bool selected = is_selection(doc, &is_rect);
-    if (!doc || (selected && !is_rect) || is_floating(doc)) return;
+    if (!doc || (selected && !is_rect)) return;
     if (!paper_library_takes_more()) return;
+    const OwnedLayer paint = is_floating(doc) ? copy_selected(*doc, false) : nullptr;
+    if (is_floating(doc) && !paint) return;
+    const Rect area = paint ? paint->bounds : selected ? doc->effect_rect : doc->bounds;
+    picture& from = paint ? static_cast<picture&>(*paint) : *doc;
     PaperName dialog;
-    if (dialog.DoModal() &&
-        keep_paper(capture_texture(*doc, selected ? doc->effect_rect : doc->bounds, chosen_crossfade), dialog.name))
+    if (dialog.DoModal() && keep_paper(capture_texture(from, area, chosen_crossfade), dialog.name))
         goto_library_item(LibraryKind::Papers, dialog.name);
 }

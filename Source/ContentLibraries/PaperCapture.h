@@ -8,7 +8,7 @@
 
 struct picture;
 
-void do_capture_texture(); // the selected rectangle of the canvas, or all of it; asks for the name
+void do_capture_texture(); // the selected rectangle of the canvas or the current layer, or all of it; asks for the name
 
 // Grey, and as many pixels smaller as its edges are blended over, so that it repeats without a seam.
 PaperCells capture_texture(picture& from, const Rect& rect, int crossfade);
