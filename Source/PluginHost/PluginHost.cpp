@@ -8,6 +8,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
 #include "Source/Document/PictureCreation.h"
+#include "Source/DocumentView/DocumentWindow.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/FileIO/Eps/EpsPlugin.h"
@@ -15,6 +16,7 @@
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/Shape.h"
 #include "Source/Shell/Commands/MenuTable.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
@@ -27,6 +29,7 @@
 namespace {
 
 enum Message : int16_t { kImportPrompt = 940, kExportPrompt, kWorking, kPasted, kNoDrawing, kCamera, kHalfCamera };
+constexpr int16_t kLosesOpacity = 780;
 const std::string kImportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A1",
                   kExportMenu = "6F0B7C52-3D1E-4A88-9C47-1E5A20D4B7A2";
 
@@ -83,7 +86,12 @@ void Import(const FileFormat& format) {
     if (!POpenFileDialog(&file, type, prompt, 2, types, DoUpdateEvent) || !get_cfs_type(&file, &type, true)) return;
     std::vector<uint8_t> bytes;
     ReadFile(PathFromSpec(file), &bytes);
-    if (NewDocumentFor({reinterpret_cast<const char*>(bytes.data()), bytes.size()})) Run(format, kFormatRead, file);
+    if (!NewDocumentFor({reinterpret_cast<const char*>(bytes.data()), bytes.size()})) return;
+    const canvas* made = canvas::main_buffer;
+    const AIErr refused = Run(format, kFormatRead, file);
+    bool holds_shapes = false;
+    for_each_shape(canvas::main_buffer, [&](shape*) { holds_shapes = true; });
+    if (refused && !holds_shapes && canvas::main_buffer == made) UmbrDocWindow::GetCurrent()->CloseFile(false);
 }
 
 void Export(const FileFormat& format) {
@@ -93,6 +101,12 @@ void Export(const FileFormat& format) {
     SetPascal(name, canvas::main_buffer->getFileName().StrGet());
     remove_extension(name);
     if (format.type == 'EPSF') SetPascal(name, std::string(TextOf(name)) + ".eps");
+    bool is_clear = false;
+    for_each_shape(canvas::main_buffer, [&](const shape* item) {
+        is_clear |= !item->is_hidden() && ((item->is_filled() && item->fill_opacity < UINT16_MAX) ||
+                                           (item->is_stroked() && item->stroke_opacity < UINT16_MAX));
+    });
+    if (is_clear) note_alert(kLosesOpacity);
     FSSpec file;
     if (PSaveFileDialog(&file, prompt, name, DoUpdateEvent, nullptr, format.type)) Run(format, kFormatExport, file);
 }

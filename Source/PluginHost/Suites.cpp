@@ -61,6 +61,7 @@ AIErr zelkNewArt(AIArtType type, AIArtHandle inside, AIArtHandle* art) {
     cruiser* item = type == AIArtType::path ? static_cast<cruiser*>(make_shape(doc, nullptr, kPathShape, 1, 0))
                                             : make_empty_cruiser_group();
     if (!item) return kAINoMemory;
+    if (shape* path = as_shape(item)) path->fill_opacity = path->stroke_opacity = UINT16_MAX; // not as the pen is set
     if (type != AIArtType::path) group_depths[item] = depth, name_this_layer(item);
     if (type == AIArtType::compoundPath) compounds.push_back(static_cast<cruiser_group*>(item));
     if (!inside) added_on_top.push_back(item);
@@ -83,7 +84,7 @@ std::vector<AIArtHandle> zelkGetArtMembers(AIArtHandle art) {
         for_each_path(outline, [&](shape* path) { members.push_back(path); });
     else if (zelkGetArtType(art) == AIArtType::group)
         for (cruiser* member : listed<cruiser>(static_cast<cruiser_group*>(art)->children))
-            if (zelkGetArtType(member) != AIArtType::unknown) members.push_back(member);
+            if (zelkGetArtType(member) != AIArtType::unknown && !member->is_hidden()) members.push_back(member);
     return members;
 }
 
@@ -161,6 +162,7 @@ void zelkSetPathStyle(AIArtHandle art, const AIPathStyle& style) {
     item->set_flag(kCruiserFilled, style.fill_paint), item->set_flag(kCruiserStroked, style.stroke_paint);
     item->fill_color = ToRGB(style.fill), item->stroke_color = ToRGB(style.stroke.color);
     item->stroke_width = style.stroke.width, item->miter_limit = style.stroke.miter_limit;
+    item->cap_join = static_cast<uint8_t>(style.stroke.join << 4 | style.stroke.cap);
     shape_bounds(item);
     show_touched(item);
 }

@@ -23,6 +23,16 @@ u 1 0 1 0 k 1 1 0 0 K 8 w
 120 20 m 120 120 220 120 220 20 c b U
 Bb 0 (Dusk) 0 Bg 240 140 m 300 140 L 300 200 L 240 200 L 240 140 L f
 """
+# As other programs write it: plain operators, and a hole where paths are filled together.
+PLAIN = """%!PS-Adobe-3.0
+%%BoundingBox: 0 0 100 100
+%%EndSetup
+1 0 0 setrgbcolor
+0 0 moveto 100 0 lineto 100 100 lineto 0 100 lineto closepath fill
+0 0 1 setrgbcolor 4 setlinewidth 10 10 moveto 90 10 lineto stroke
+0.5 setgray 20 30 moveto 80 30 lineto 80 90 lineto 20 90 lineto closepath
+40 50 moveto 60 50 lineto 60 70 lineto 40 70 lineto closepath eofill
+"""
 # From the top left of the picture, which has a margin of 10: a frame with its hole, an outlined arch, a blend.
 WIDTH, HEIGHT = 320, 220
 PIXELS = {(20, 200): "ff0000", (60, 160): "ffffff", (180, 160): "00ff00", (180, 190): "0000ff", (255, 40): "e6ffff"}
@@ -36,6 +46,9 @@ def take(name, answer="", margin=0):
 SCENARIO = (take("in.eps", 'item "Steps"\n')
             + 'menu "File" "Export" "Shapes in EPS File…"\nkey a with command\ntype "out.eps"\nkey return\n'
             + "key z with command\nexpect pixel page 20 200 #ffffff\ndiscard\n" + take("out.eps", margin=10)
+            + 'discard\nmenu "File" "Import" "Shapes in EPS File…"\ntype "plain.eps"\nkey return\nkey b\n'
+            + "".join(f"expect pixel page {place} #{colour} within 2\n"
+                      for place, colour in {"15 15": "ff0000", "35 35": "808080", "60 60": "ff0000", "60 100": "0000ff"}.items())
             + "discard\n")
 
 
@@ -43,6 +56,8 @@ def run(program, folder):
     os.makedirs(f"{folder}/Documents", exist_ok=True)
     with open(f"{folder}/Documents/in.eps", "w") as file:
         file.write(DRAWING)
+    with open(f"{folder}/Documents/plain.eps", "w") as file:
+        file.write(PLAIN)
     with open(f"{folder}/drawings.scenario", "w") as file:
         file.write(SCENARIO)
     user = {name: value for name, value in os.environ.items() if not name.startswith("XDG_")} | {"HOME": folder}

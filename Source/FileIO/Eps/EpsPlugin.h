@@ -6,7 +6,8 @@
 namespace FileFormatAI {
 
 inline constexpr AIErr kNotReadable = -101, kBoxMissing = -102, kBadBox = -103, kBadLineSetting = -104,
-                       kLineTooLong = -105, kTooComplex = -106, kNoShapes = -107, kNotWritable = '!OPN';
+                       kLineTooLong = -105, kTooComplex = -106, kNoShapes = -107, kOtherPostScript = -108,
+                       kNotWritable = '!OPN';
 
 extern AI_Integrated_Plugin plugin;
 

@@ -37,6 +37,10 @@ private:
     };
     static const Operator kOperators[];
     enum class Ending { asItIs, open, closed };
+    struct Drawn {
+        AIArtHandle art;
+        AIPath path;
+    };
 
     void ScanLine(std::string_view line);
     bool PushOperands(std::string_view& line);
@@ -48,15 +52,21 @@ private:
         return {Moved(numbers[first], offset.x), Moved(numbers[first + 1], offset.y)};
     }
     AIColor Inks(Fixed strength = kOne) const;
+    AIColor Lights() const;
     AIArtHandle Group() const { return groups.empty() ? nullptr : groups.back(); }
     void Step(AIFixedPoint out, AIFixedPoint next_in, AIFixedPoint next);
     void Close();
     void Paint(bool fill, bool stroke, Ending ending, bool may_blend);
+    void FillTogether(const std::vector<Drawn>& paths);
     void ForgetPath();
     void DisposePath();
     void BeginGroup(AIArtType type);
     void EndGroup();
     void BeginBlend();
+    void SetLine(int& setting) {
+        error = numbers[0] < 0 || numbers[0] >= 3 * kOne ? kBadLineSetting : 0;
+        if (!error) setting = numbers[0] / kOne;
+    }
     void SetColour(bool fill, bool stroke, const AIColor& colour);
     void SetSpotColour();
 
@@ -64,7 +74,7 @@ private:
     const std::string& name;
     AIErr error = 0;
     bool setup_ended = false, box_seen = false, has_spots = false, in_text = false, in_blend = false;
-    bool has_drawn = false;
+    bool has_drawn = false, passes_over = false;
     std::optional<bool> flat_blends; // the user's answer
     AIFixedPoint offset;
 
@@ -73,6 +83,7 @@ private:
     std::vector<AIArtHandle> groups;
     AIArtHandle art = nullptr; // gets `path` when that has ended
     AIPath path;
+    std::vector<Drawn> unpainted; // the paths since the last one that was painted
     AIFixedPoint point, incoming;
     bool starts_path = true; // the next line or curve
     AIPathStyle style;
@@ -88,19 +99,21 @@ const Reader::Operator Reader::kOperators[] = {
     {" Y y ", 4, [](Reader& r) { r.Step(r.Place(0), r.Place(2), r.Place(2)); }},
     {" L l lineto ", 2, [](Reader& r) { r.Step(r.point, r.Place(0), r.Place(0)); }},
     {" h closepath ", kAny, [](Reader& r) { r.Close(); }},
-    {" n eofill ", kAny, [](Reader& r) { r.Paint(false, false, Ending::closed, true); }},
+    {" n ", kAny, [](Reader& r) { r.Paint(false, false, Ending::closed, true); }},
     {" N ", kAny, [](Reader& r) { r.Paint(false, false, Ending::open, true); }},
     {" newpath ", kAny, [](Reader& r) { r.style.fill_paint = r.style.stroke_paint = false; }},
-    {" f fill ", kAny, [](Reader& r) { r.Paint(true, false, Ending::closed, true); }},
+    {" f fill eofill ", kAny, [](Reader& r) { r.Paint(true, false, Ending::closed, true); }},
     {" F ", kAny, [](Reader& r) { r.Paint(true, false, Ending::open, true); }},
     {" s ", kAny, [](Reader& r) { r.Paint(false, true, Ending::closed, false); }},
-    {" S ", kAny, [](Reader& r) { r.Paint(false, true, Ending::open, false); }},
+    {" S stroke ", kAny, [](Reader& r) { r.Paint(false, true, Ending::open, false); }},
     {" b ", kAny, [](Reader& r) { r.Paint(true, true, Ending::closed, false); }},
     {" B ", kAny, [](Reader& r) { r.Paint(true, true, Ending::open, false); }},
     {" W ", kAny, [](Reader& r) { r.Paint(false, false, Ending::asItIs, false); }},
-    {" stroke i setflat setgray ", kAny, [](Reader&) {}},
-    {" j setlinejoin J setlinecap ", 1,
-     [](Reader& r) { r.error = r.numbers[0] < 0 || r.numbers[0] >= 3 * kOne ? kBadLineSetting : 0; }},
+    {" i setflat ", kAny, [](Reader&) {}},
+    {" translate scale rotate concat cm arc arcn arct rmoveto rlineto rcurveto rectfill re image show ", kAny,
+     [](Reader& r) { r.passes_over = true; }, false},
+    {" j setlinejoin ", 1, [](Reader& r) { r.SetLine(r.style.stroke.join); }},
+    {" J setlinecap ", 1, [](Reader& r) { r.SetLine(r.style.stroke.cap); }},
     {" w setlinewidth ", 1,
      [](Reader& r) { r.error = (r.style.stroke.width = r.numbers[0]) < 0 ? kBadLineSetting : 0; }},
     {" M setmiterlimit ", 1, [](Reader& r) { r.style.stroke.miter_limit = r.numbers[0]; }},
@@ -112,6 +125,11 @@ const Reader::Operator Reader::kOperators[] = {
      [](Reader& r) {
          r.style.stroke.color = {true, {0, 0, 0, kOne - r.numbers[0]}};
      }},
+    {" setgray ", 1,
+     [](Reader& r) {
+         r.SetColour(true, true, {true, {0, 0, 0, kOne - r.numbers[0]}});
+     }},
+    {" setrgbcolor ", 3, [](Reader& r) { r.SetColour(true, true, r.Lights()); }},
     {" k ", 4, [](Reader& r) { r.SetColour(true, false, r.Inks()); }},
     {" K ", 4, [](Reader& r) { r.SetColour(false, true, r.Inks()); }},
     {" x ", 6, [](Reader& r) { r.SetColour(true, false, r.Inks(kOne - r.numbers[5])); }},
@@ -138,6 +156,8 @@ AIErr Reader::Read() {
         ScanLine(line);
     }
     ForgetPath();
+    constexpr int16_t kLooksOtherwise = 779;
+    if (passes_over && has_drawn && !error) note_alert(kLooksOtherwise);
     return lines.too_long ? kLineTooLong : error || has_drawn ? error : kNoShapes;
 }
 
@@ -197,7 +217,10 @@ void Reader::Comment(std::string_view line) {
     } else if (keyword == "BOUNDINGBOX") {
         const std::vector<Fixed> box = get_numbers(line);
         AIFixedPoint centre;
-        if ((error = box.size() < 4 ? kBadBox : sDocumentView->GetDocumentViewCenter(&centre))) return;
+        if ((error = line.starts_with("(atend)") ? kOtherPostScript
+                     : box.size() < 4            ? kBadBox
+                                                 : sDocumentView->GetDocumentViewCenter(&centre)))
+            return;
         offset = {centre.x - Halfway(box[0], box[2]), centre.y - Halfway(box[1], box[3])};
         box_seen = true;
     } else if (keyword == "CREATOR") {
@@ -205,7 +228,7 @@ void Reader::Comment(std::string_view line) {
         has_spots = creator == "FREEHAND";
         setup_ended |= creator == "LETRASTUDIO" || creator == "COLORSTUDIO";
     } else if (keyword == "DOCUMENTDATA" && getid(line, true) != "ASCII") {
-        error = kNotReadable;
+        error = kOtherPostScript;
     }
 }
 
@@ -226,6 +249,12 @@ AIColor Reader::Inks(Fixed strength) const {
     std::ranges::transform(std::span(numbers).first(4), colour.inks.begin(),
                            [&](Fixed ink) { return Times(ink, strength); });
     return colour;
+}
+
+// Red, green and blue, as inks that give the same.
+AIColor Reader::Lights() const {
+    const auto ink = [&](size_t light) { return kOne - std::clamp(numbers[light], 0, kOne); };
+    return {.inks = {ink(0), ink(1), ink(2), 0}};
 }
 
 void Reader::SetColour(bool fill, bool stroke, const AIColor& colour) {
@@ -272,7 +301,11 @@ void Reader::Paint(bool fill, bool stroke, Ending ending, bool may_blend) {
     if (ending == Ending::closed) Close();
     if (ending == Ending::open && !path.closed && !starts_path) path.segments.push_back({point, incoming, point});
     ForgetPath();
+    const std::vector<Drawn> together = std::exchange(unpainted, {});
     if (error) return;
+    if (fill && together.size() > 1) return FillTogether(together);
+    for (const Drawn& drawn : together)
+        if (drawn.art != painted) sPathStyle->SetPathStyle(drawn.art, style);
     if (blends && *flat_blends) blendGradient(*gradient, style);
     if (blends && !*flat_blends)
         error = makeGradients(*gradient, painted, Group());
@@ -280,10 +313,24 @@ void Reader::Paint(bool fill, bool stroke, Ending ending, bool may_blend) {
         sPathStyle->SetPathStyle(painted, style);
 }
 
+// Paths that are filled together have holes where they lie over each other.
+void Reader::FillTogether(const std::vector<Drawn>& paths) {
+    AIArtHandle whole = nullptr;
+    if ((error = sArt->NewArt(AIArtType::compoundPath, Group(), &whole))) return;
+    for (const Drawn& drawn : paths) {
+        AIArtHandle part = nullptr;
+        if ((error = sArt->NewArt(AIArtType::path, whole, &part)) || (error = sPath->SetPath(part, drawn.path))) return;
+        sPathStyle->SetPathStyle(part, style);
+        sArt->DisposeArt(drawn.art);
+    }
+}
+
 void Reader::ForgetPath() {
     if (const AIErr refused = art ? sPath->SetPath(art, path) : 0) {
         error = refused;
         sArt->DisposeArt(art);
+    } else if (art) {
+        unpainted.push_back({art, path});
     }
     art = nullptr, path = {};
 }
@@ -293,6 +340,7 @@ void Reader::DisposePath() { sArt->DisposeArt(std::exchange(art, nullptr)), path
 void Reader::BeginGroup(AIArtType type) {
     if (in_text) return;
     ForgetPath();
+    unpainted.clear();
     AIArtHandle group = Group(); // what lies deeper than the host's groups go joins the innermost
     const AIErr refused = groups.size() < kMostGroups ? sArt->NewArt(type, Group(), &group) : kTooComplex;
     if (refused && refused != kAIBadParameter) error = refused;
@@ -303,6 +351,7 @@ void Reader::BeginGroup(AIArtType type) {
 void Reader::EndGroup() {
     if (in_text) return;
     ForgetPath();
+    unpainted.clear();
     groups.empty() ? void(error = kAIStopped) : groups.pop_back();
 }
 

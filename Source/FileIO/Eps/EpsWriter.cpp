@@ -10,7 +10,8 @@ namespace {
 
 constexpr Fixed kOne = 1 << 16;
 
-// The later definitions keep fill and stroke colours apart, and paint the paths of a compound together at its end.
+// The inks stand for the program's own colours, so they are painted as these and not as a printer's. The later
+// definitions keep fill and stroke colours apart, and paint the paths of a compound together at its end.
 constexpr std::string_view kProlog = R"(%AI5_FileFormat 1.1
 %%EndComments
 /b {gsave fill grestore} bind def
@@ -37,8 +38,9 @@ constexpr std::string_view kProlog = R"(%AI5_FileFormat 1.1
 /L {l} def /C {c} def
 /v {currentpoint 6 2 roll c} def /V {v} def
 /y {2 copy c} def /Y {y} def
-/k {[ 5 1 roll /setcmykcolor cvx ] cvx /_fillcolor exch def} def
-/K {[ 5 1 roll /setcmykcolor cvx ] cvx /_strokecolor exch def} def
+/_inks {/_k exch def 3 {_k add 1 exch sub dup 0 lt {pop 0} if 3 1 roll} repeat setrgbcolor} def
+/k {[ 5 1 roll /_inks cvx ] cvx /_fillcolor exch def} def
+/K {[ 5 1 roll /_inks cvx ] cvx /_strokecolor exch def} def
 /g {[ exch /setgray cvx ] cvx /_fillcolor exch def} def
 /G {[ exch /setgray cvx ] cvx /_strokecolor exch def} def
 /_compound false def

@@ -203,9 +203,9 @@ TEST_F(Plugins, TheEpsPluginSaysWhatIsWrongWithADrawing) {
         head + "u 0 1 1 0 k *u 0 0 m 9 0 L 9 9 5 20 0 9 c f 2 2 m 4 2 L 4 4 L f *U 3 w 1 1 m 8 8 l S U\r";
     const std::pair<std::string, AIErr> cases[] = {
         {whole, 0},
-        {"%%DocumentData: Binary\n" + whole, kNotReadable},
+        {"%%DocumentData: Binary\n" + whole, kOtherPostScript},
         {"%%EndSetup\n0 0 m", kBoxMissing},
-        {"%%BoundingBox: (atend)\n", kBadBox},
+        {"%%BoundingBox: (atend)\n", kOtherPostScript},
         {head + "3 j", kBadLineSetting},
         {head + std::string(250, ' '), kLineTooLong},
         {head + "(Hello) show", kNoShapes},
