@@ -22,6 +22,7 @@ constexpr int kShortcutGap = 26;
 constexpr int kScrollZone = 16;
 constexpr double kSubmenuDelay = 0.12; // seconds that the pointer rests on an item before its submenu opens
 constexpr double kAimingDelay = 0.3;   // and on another one while it may be on its way into the open submenu
+constexpr double kSearchPause = 1;     // after which a letter begins a new search
 constexpr double kClickTime = 0.3;     // a press shorter than this leaves the menu open
 
 struct Bar {
@@ -148,13 +149,15 @@ public:
         }
     }
 
+    bool isSearching() const { return !sought_.empty() && GetCurrentEventTime() - soughtAt_ < kSearchPause; }
+
+    // Letters typed in a row count together; the same one again goes on to the next item that begins with it.
     void findLetter(char32_t letter) {
-        const int count = CountMenuItems(menu_);
-        for (int tries = 1; tries <= count; ++tries) {
-            const int item = (hot_ + tries - 1) % count + 1;
-            const std::u32string text = UTF32FromUTF8(menu_->item(item)->text.utf8);
-            if (selectable(item) && !text.empty() && ToLower(text[0]) == ToLower(letter)) return setHot(item);
-        }
+        if (!isSearching()) sought_.clear();
+        soughtAt_ = GetCurrentEventTime();
+        sought_ += ToLower(letter);
+        const bool isRepeated = sought_.find_first_not_of(sought_[0]) == sought_.npos;
+        if (!find(sought_, sought_.size() == 1) && isRepeated) find(sought_.substr(0, 1), true);
     }
 
     void scrollBy(int distance) {
@@ -179,6 +182,18 @@ public:
     }
 
 private:
+    // From the hot item on, or from the one behind it.
+    bool find(const std::u32string& beginning, bool behind) {
+        const int count = CountMenuItems(menu_), start = std::max(hot_ - 1, 0) + (behind && hot_ > 0);
+        for (int tries = 0; tries < count; ++tries) {
+            const int item = (start + tries) % count + 1;
+            std::u32string text = UTF32FromUTF8(menu_->item(item)->text.utf8);
+            std::ranges::transform(text, text.begin(), [](char32_t c) { return ToLower(c); });
+            if (selectable(item) && text.starts_with(beginning)) return setHot(item), true;
+        }
+        return false;
+    }
+
     void measure() {
         const Typeface font = fontOf(*menu_);
         int text = 60, shortcut = 0, y = kMenuPadding;
@@ -203,7 +218,8 @@ private:
     void reveal(int item) {
         if (item == 0) return;
         const int room = RectHeightOf(bounds_);
-        scroll_ = std::clamp(scroll_, tops_[item] + kMenuPadding - room, tops_[item - 1] - kMenuPadding);
+        // Clear of the signs at both ends that there is more.
+        scroll_ = std::min(std::max(scroll_, tops_[item] + kScrollZone - room), tops_[item - 1] - kScrollZone);
         scroll_ = std::clamp(scroll_, 0, std::max(0, height_ - room));
     }
 
@@ -293,6 +309,8 @@ private:
     Rect bounds_;
     std::vector<int> tops_; // of each row from the menu's top, and the end of the last
     int width_ = 0, height_ = 0, scroll_ = 0, hot_ = 0;
+    std::u32string sought_; // letters typed in a row
+    double soughtAt_ = 0;
     bool hasIcons_ = false;
 };
 
@@ -525,6 +543,7 @@ private:
         case kEnterCharacter:
         case kReturnCharacter:
         case ' ':
+            if (character == ' ' && menu.isSearching()) return menu.findLetter(' ');
             if (menu.hot() == 0) return finish();
             choose();
             if (!finished_ && levels_.back().get() != &menu) selectFirst();
