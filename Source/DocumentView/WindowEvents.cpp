@@ -253,6 +253,8 @@ void TypeText(canvas* doc, uint8_t character, bool extend) {
         delete_text_character(doc, character);
     else if (character == kReturnCharacter || character == kEnterCharacter)
         text_tool_return(doc);
+    else if (character == kEscapeCharacter)
+        deselect_floater(doc, true); // so that keys are shortcuts again
     else if (character >= kFirstArrow && character <= kLastArrow)
         extend ? text_arrow_key_select(doc, character) : text_arrow_key(doc, character);
     else if (character != 0)

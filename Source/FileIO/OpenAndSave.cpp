@@ -31,6 +31,7 @@
 #include "Source/Shell/Preferences.h"
 #include "Source/Shell/RecentDocuments.h"
 #include "Source/Shell/Welcome/WelcomeDialog.h"
+#include "Source/Text/TextPanel.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
@@ -109,6 +110,7 @@ canvas* read_document(const FSSpec& file, const read_options& options) {
     if (doc->resolution < kLeastResolution) doc->resolution = kUsualResolution;
     // The file of a document that lacks a part stays as it is: Save asks for another name.
     doc->save_state = !read_in_part;
+    if (options.report_errors && !options.placing && !options.image_hose) tell_missing_fonts(*doc);
     return doc;
 }
 

@@ -2,8 +2,10 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Menus/Menus.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogPopups.h"
 #include "Source/Dialogs/DialogSliders.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Palettes/ControlTables.h"
@@ -97,13 +99,34 @@ void show_angle(float radians) {
     update_text_dispatcher(UpdateCategory::TextAngleIndicator, PStr(text), true);
 }
 
+MenuRef font_menu() {
+    constexpr int16_t kFontMenu = 1033;
+    static const MenuRef menu = [] {
+        const MenuRef made = NewMenu(kFontMenu, PStr("AbbrevFonts"));
+        for (const std::string& name : font_names())
+            AppendMenuItemText(made, PStr(name));
+        return made;
+    }();
+    return menu;
+}
+
+// Its place in the menu. One that isn't installed has the last, and says so, as long as it is shown.
+ptrdiff_t shown_font(std::string_view name) {
+    constexpr int16_t kMissing = 803;
+    const ptrdiff_t place = std::ranges::find(font_names(), name) - font_names().begin();
+    const auto last = static_cast<int16_t>(font_names().size() + 1);
+    if (CountMenuItems(font_menu()) == last) DeleteMenuItem(font_menu(), last);
+    if (place == std::ssize(font_names()) && !name.empty())
+        AppendMenuItemText(font_menu(), PStr(std::string(name) + message_text(kMissing)));
+    return place;
+}
+
 void show_settings() {
     text_parameters& p = settings();
     for (TextSlider& s : sliders)
         update_fixed_dispatcher(s.category, s.value = DoubleToFixed(s.setting(p)), false);
-    const CFont* font = translate_font_name(p.font);
     const std::pair<int16_t, ptrdiff_t> choices[] = {
-        {UpdateCategory::TextFont, font ? std::ranges::find(font_names(), font_name(*font)) - font_names().begin() : 0},
+        {UpdateCategory::TextFont, shown_font(p.font)},
         {UpdateCategory::TextAlign, kJustifyRight - p.justification},
         {UpdateCategory::TextCompositeMethod, part(p).method},
         {UpdateCategory::TextCurveStyle, p.curve_mode},
@@ -167,16 +190,7 @@ void reset_text_tool(text_parameters& p) {
     text_settings_for_shadow = false;
 }
 
-void stuff_font_menu(popup_record* popup) {
-    constexpr int16_t kFontMenu = 1033;
-    static const MenuRef menu = [] {
-        const MenuRef made = NewMenu(kFontMenu, PStr("AbbrevFonts"));
-        for (const std::string& name : font_names())
-            AppendMenuItemText(made, PStr(name));
-        return made;
-    }();
-    popup->menu = menu;
-}
+void stuff_font_menu(popup_record* popup) { popup->menu = font_menu(); }
 
 const text_cruiser* selected_text_layer() {
     const text_cruiser* item = active_text_layer();
@@ -220,6 +234,23 @@ void text_color_change(bool dragging) {
     if (follows && (in_drag || item->text->Parameters().body.colour != (fore_rgb_color & 0xFFFFFF)))
         change([](text_parameters& p) { p.body.colour = fore_rgb_color; }, dragging);
     update_void_dispatcher(UpdateCategory::PBTextColorSelector, dragging);
+}
+
+void tell_missing_fonts(canvas& doc) {
+    constexpr int16_t kFontsMissing = 804;
+    std::vector<std::string> missing;
+    CruiserIterator items(&doc.children, false, true);
+    while (cruiser* item = items.next_item()) {
+        const auto* found = dynamic_cast<text_cruiser*>(item);
+        const std::string name = found ? found->text->Parameters().font : "";
+        if (!name.empty() && !std::ranges::count(font_names(), name) && !std::ranges::count(missing, name))
+            missing.push_back(name);
+    }
+    if (missing.empty()) return;
+    std::string names;
+    for (const std::string& name : missing)
+        names += (names.empty() ? "" : ", ") + name;
+    stop_alert(0, 0, PStr(message_text(kFontsMissing) + " " + names));
 }
 
 const CFont* translate_font_name(std::string_view name) {

@@ -101,7 +101,11 @@ void CText::Cut() {
 void CText::Clear() { RemoveSelection(token_text_clear); }
 
 void CText::Paste() {
-    if (const std::string text = read_text_scrap(); !text.empty()) PasteInner(text);
+    std::string text = read_text_scrap();
+    // Texts have no tab stops.
+    for (size_t tab; (tab = text.find('\t')) != text.npos;)
+        text.replace(tab, 1, "    ");
+    if (!text.empty()) PasteInner(text);
 }
 
 void CText::PasteInner(std::string_view text) {

@@ -4,6 +4,7 @@
 #include "Source/Text/TextParameters.h"
 
 class CFont;
+struct canvas;
 struct cruiser;
 
 const text_parameters& text_panel_settings();
@@ -12,5 +13,7 @@ void set_text_settings_for(bool shadow); // colour, opacity, blur and method are
 // The selected text takes the current colour. All steps of a drag, with the call that ends it, are one change.
 void text_color_change(bool dragging);
 
+// Names the fonts of its texts that aren't installed, when there are any.
+void tell_missing_fonts(canvas& doc);
 // The font of that name, or else the palettes'; null without any font.
 const CFont* translate_font_name(std::string_view name);

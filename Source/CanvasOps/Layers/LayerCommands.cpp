@@ -55,13 +55,13 @@ void restack(int16_t token, bool forwards, bool all_the_way) {
     rec_token_and_flags(token, forwards);
 }
 
-void collapse(canvas* doc) {
+void collapse(canvas* doc, bool may_ask) {
     const std::vector<cruiser*> items = selected_floaters();
     const bool is_one_group = count_selected_floaters(doc) == 1 && doc->current_layer->kind == CruiserKind::Group;
     if (items.empty() && !is_one_group) return;
     const bool asks =
         is_one_group ? group_needs_commit(doc->current_layer) : std::ranges::any_of(items, group_needs_commit);
-    if (asks && !global_pbs && !commit_all_dialog(doc->current_layer)) return;
+    if (asks && may_ask && !global_pbs && !commit_all_dialog(doc->current_layer)) return;
 
     const std::string name(TextOf(is_one_group ? doc->current_layer->name : items.back()->name));
     const CMetaUndo one_step(doc, L"Undo", L"Collapse");
@@ -124,7 +124,7 @@ void ungroup_btn_proc() {
 }
 
 void collapse_btn_proc() {
-    if (canvas* doc = with_layer()) collapse(doc);
+    if (canvas* doc = with_layer()) collapse(doc, true);
 }
 
 void drop_btn_proc() {
@@ -158,9 +158,15 @@ void expand_btn_proc() {
 }
 
 void general_commit() {
-    const canvas* doc = with_layer();
-    if (!doc || doc->current_layer->kind == CruiserKind::Group) return;
-    doc->current_layer->kind == CruiserKind::Shape ? convert_to_floater() : void(commit_to_floater(nullptr));
+    canvas* doc = with_layer();
+    if (!doc) return;
+    cruiser* item = doc->current_layer;
+    if (item->kind == CruiserKind::Group && collapsable_group(static_cast<cruiser_group*>(item)))
+        collapse(doc, false); // the command says what becomes of them
+    else if (item->kind == CruiserKind::Shape)
+        convert_to_floater();
+    else
+        commit_to_floater(nullptr);
 }
 
 void delete_layers(canvas* doc, int16_t command) {
