@@ -123,6 +123,8 @@ float TQzFont::FindKerning(uint16_t first, uint16_t second) const {
     return GlyphKerning(id, size, GlyphOfCharacter(id, unicode_of(first)), GlyphOfCharacter(id, unicode_of(second)));
 }
 
+bool TQzFont::HasCharacter(uint16_t character) const { return GlyphOfCharacter(id, unicode_of(character)) != 0; }
+
 int32_t TQzFont::BuildOutline(uint16_t character, TQzCharacterMetrics& metrics, TQzOutlineSink& sink) const {
     const ATSGlyphID glyph = GlyphOfCharacter(id, unicode_of(character));
     GlyphMetrics ideal;

@@ -70,6 +70,7 @@ public:
     FontInfo GetFontInfo() const;
     // Characters are bytes of Mac Roman; numbers above 255 are Unicode.
     float FindKerning(uint16_t first, uint16_t second) const;
+    bool HasCharacter(uint16_t character) const;
     // 0, or why the outline could not be built or ended early.
     int32_t BuildOutline(uint16_t character, TQzCharacterMetrics& metrics, TQzOutlineSink& sink) const;
 

@@ -87,7 +87,11 @@ std::optional<Glyph> BuildGlyph(const TQzFont& font, uint8_t code) {
 const Glyph* GetCharacter(const CFont& font, uint8_t code) {
     static std::map<const CFont*, std::map<int, std::optional<Glyph>>> fonts;
     const auto [entry, is_new] = fonts[&font].try_emplace(code);
-    if (is_new) entry->second = BuildGlyph(*font.fFont, code);
+    if (is_new) {
+        // A letter that the font lacks is borrowed.
+        const CFont* other = font.fFont->HasCharacter(code) ? nullptr : UI_font();
+        entry->second = BuildGlyph(other && other->fFont->HasCharacter(code) ? *other->fFont : *font.fFont, code);
+    }
     return entry->second ? &*entry->second : nullptr;
 }
 

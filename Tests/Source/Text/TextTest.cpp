@@ -97,6 +97,16 @@ TEST(Text, LinesAreAsWideAsHarfBuzzShapesThem) {
     }
 }
 
+TEST(Text, BorrowsLettersThatItsFontLacks) {
+    constexpr uint8_t kInfinity = 0xB0;
+    const CFont& light = *translate_font_name("DejaVu Sans ExtraLight");
+    ASSERT_NE(&light, UI_font());
+    const Glyph *borrowed = GetCharacter(light, kInfinity), *own = GetCharacter(*UI_font(), kInfinity);
+    ASSERT_TRUE(borrowed && own);
+    EXPECT_EQ(borrowed->width, own->width);
+    EXPECT_NE(GetCharacter(light, 'a')->width, GetCharacter(*UI_font(), 'a')->width);
+}
+
 TEST(Text, BlursAreTheSameRowByRowAndAtOnce) {
     for (const int32_t shadow : {kDropShadow, kInsideShadow}) {
         for (const int32_t method : {kDefocusBlur, kMotionBlur}) {
