@@ -1,6 +1,7 @@
 // Typing into a text, its clipboard commands, and selecting with the pointer.
 #include "Platform/Basics/Time.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/SystemClipboard.h"
 #include "Source/Document/Undo/UndoPool.h"
@@ -64,7 +65,8 @@ void CText::Replace(int16_t command, const TextRange& range, std::string_view te
 
 void CText::InsertCharacter(char code, std::optional<bool> goes_on) {
     const TextRange range = fPlacement->GetSelection();
-    if (code == '\0' || fPlacement->Count() - range.size() >= kLongestText) return;
+    if (code == '\0') return;
+    if (fPlacement->Count() - range.size() >= kLongestText) return SysBeep(1);
     const bool joined = TypingIsLastStep(this) && goes_on.value_or(GoesOnTyping(range));
     rec_text_char(range, code, joined);
     Replace(token_text_char, range, {&code, 1}, joined);
@@ -105,7 +107,11 @@ void CText::Paste() {
     // Texts have no tab stops.
     for (size_t tab; (tab = text.find('\t')) != text.npos;)
         text.replace(tab, 1, "    ");
-    if (!text.empty()) PasteInner(text);
+    if (text.empty()) return;
+    constexpr int16_t kTextFull = 805;
+    const bool fits = text.size() <= kLongestText - (fPlacement->Count() - fPlacement->GetSelection().size());
+    PasteInner(text);
+    if (!fits) note_alert(kTextFull);
 }
 
 void CText::PasteInner(std::string_view text) {
