@@ -250,7 +250,7 @@ void tell_missing_fonts(canvas& doc) {
     std::string names;
     for (const std::string& name : missing)
         names += (names.empty() ? "" : ", ") + name;
-    stop_alert(0, 0, PStr(message_text(kFontsMissing) + " " + names));
+    stop_alert(kMessageList, kFontsMissing, PStr(message_text(kFontsMissing) + " " + names));
 }
 
 const CFont* translate_font_name(std::string_view name) {

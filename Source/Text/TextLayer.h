@@ -78,6 +78,8 @@ public:
     void RenderSelection(const DTAffine2D& view, uint32_t* pixels, int32_t rows, int32_t columns, const Rect* rect);
     text_coverage RenderMasksOnePixel(const DTAffine2D& view);
     void GenerateShapes(cruiser_group* into); // a shadow that shapes can't show becomes an image layer
+    bool Shows(bool shadow) const;
+    layer* TileRenderText(bool shadow); // linked nowhere; null when memory runs out
     // New layers that are linked nowhere, the shadow below; either may be missing. An inside shadow is part of the
     // body. False when memory runs out.
     bool RasterizeTextIntoLayers(layer*& body, layer*& shadow);
@@ -95,8 +97,6 @@ private:
     void Replace(int16_t command, const TextRange& range, std::string_view text, bool in_last_step = false);
     void RemoveSelection(int16_t command);
     void DragTo(const text_parameters& wanted);
-    bool Shows(bool shadow) const;
-    layer* TileRenderText(bool shadow);
 
     text_cruiser* fLayer;
     float fResolution;

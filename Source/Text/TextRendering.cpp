@@ -179,6 +179,8 @@ void CText::GenerateShapes(cruiser_group* into) {
 void convert_text_to_layers(text_cruiser* item, bool undoable) {
     layer *body, *shadow;
     if (!item->text->RasterizeTextIntoLayers(body, shadow)) stop_alert(kNoMemoryMessage);
+    // Commands that need pixels don't stop at a clear text.
+    if (!body && !shadow && !item->text->Empty()) body = item->text->TileRenderText(false);
     if (!body && !shadow) return;
     cruiser_group* both = body && shadow ? make_empty_cruiser_group() : nullptr;
     if (both) {

@@ -344,7 +344,8 @@ bool proc_text_paste(int16_t mode, session_channel* channel, token_header* heade
 
 bool proc_text_to_layers(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
     return handle_command(token_text_to_layers, mode, channel, header, cursor, alternate, [] {
-        if (text_cruiser* item = active_text_layer()) convert_text_to_layers(item, true);
+        text_cruiser* item = active_text_layer();
+        if (item && (item->text->Shows(false) || item->text->Shows(true))) convert_text_to_layers(item, true);
     });
 }
 
