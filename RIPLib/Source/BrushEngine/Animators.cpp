@@ -98,6 +98,11 @@ Fixed clone_fraction(const BrushSavePnt& point) {
         clone_color_under({.v = static_cast<int16_t>(point.y >> 16), .h = static_cast<int16_t>(point.x >> 16)}));
 }
 
+// A device that can't tell a value says 0, which would leave no paint at all: it counts as full, like a missing wheel.
+bool is_untold(Fixed value, BrushControl control) {
+    return value == 0 && control != kAngleControl && (control < kRank1Control || control > kRank3Control);
+}
+
 Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatment, const BrushTrackingState* ts,
                    BrushControl control) {
     if (animator == Animator::Random) return FixRand();
@@ -114,11 +119,11 @@ Fixed raw_fraction(int8_t animator, float direction, BrushAngleTreatment treatme
     case Animator::Wheel:
         return point.wheel;
     case Animator::Tilt:
-        return point.tilt;
+        return is_untold(point.tilt, control) ? kFixedOne : point.tilt;
     case Animator::Bearing:
-        return turn_fraction(point.bearing, treatment, control);
+        return is_untold(point.bearing, control) ? kFixedOne : turn_fraction(point.bearing, treatment, control);
     case Animator::Rotation:
-        return turn_fraction(point.rotation, treatment, control);
+        return is_untold(point.rotation, control) ? kFixedOne : turn_fraction(point.rotation, treatment, control);
     case Animator::Clone:
         return clone_fraction(point);
     default:

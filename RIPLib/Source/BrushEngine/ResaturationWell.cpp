@@ -155,9 +155,10 @@ void place_awaited_clone_point(Point point) {
 
 } // namespace
 
-int32_t update_clone_offsets(Point point, bool jitter) {
+int32_t update_clone_offsets(Point, bool jitter) {
     const UmbraneGlobalContext& g = glbUmbrane;
-    if (*g.clone_awaiting) place_awaited_clone_point(point);
+    // The pixel that the pen is on, as it was for the mark: a large dab lies on the nearest one.
+    if (*g.clone_awaiting) place_awaited_clone_point(whole_pixel(pBSR->dab_h, pBSR->dab_v));
     if (!jitter) return 0;
 
     if (*g.clone_following) {
