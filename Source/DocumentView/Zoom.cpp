@@ -312,6 +312,7 @@ void SetAngle(canvas& doc, double radians) {
     doc.angle = RoundHalfAway(radians * 65536);
     const Fixed cosine = RoundHalfAway(std::cos(radians) * 65536), sine = RoundHalfAway(std::sin(radians) * 65536);
     std::ranges::copy(std::initializer_list<Fixed>{cosine, sine, -sine, cosine}, doc.matrix);
+    UmbrEditArea::invalidateBrushGhost();
 }
 
 double Wrapped(double radians) {

@@ -11,6 +11,7 @@
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/StrokePoints.h"
 #include "Source/DocumentView/WindowLifeCycle.h"
+#include "Source/Palettes/Controls/Buttons.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/ColourVariability.h"
@@ -261,9 +262,11 @@ void dim_brush_controls() {
                    {UpdateCategory::LiquidInkType, BrushUse::Volume},
                    {UpdateCategory::WindDirection, BrushUse::Water},
                    {UpdateCategory::WindDirectionIndicator, BrushUse::Water},
-                   {UpdateCategory::ImpastoDepthMethod, BrushUse::DepthOfDabs}};
+                   {UpdateCategory::ImpastoDepthMethod, BrushUse::DepthOfDabs},
+                   {UpdateCategory::ColorVariabilityType, BrushUse::ColorVariabilityType}};
+    constexpr int16_t kLoadSeveral = 2; // of the mixer's tools
     dim(kOthers);
-    enable_disable_objects_in_updt_cat(!brush_uses(BrushUse::Hose), UpdateCategory::ColorVariabilityType, false);
+    enable_choice(brush_uses(BrushUse::MixedColors), UpdateCategory::CurrentMixerTool, kLoadSeveral);
     enable_disable_clone_controls(brush_clones(), false);
     dim_type_controls();
 }

@@ -73,8 +73,12 @@ bool brush_uses(BrushUse setting) {
         return b.stroke_type == StrokeType::Rake && !computed;
     case BrushUse::Hose:
         return hose;
+    case BrushUse::ColorVariabilityType:
+        return !hose && b.dab_type != DabType::DigitalOilTool;
     case BrushUse::ColorVariability:
-        return !hose && b.color_variability_type <= ColorVariability::Rgb;
+        return brush_uses(BrushUse::ColorVariabilityType) && b.color_variability_type <= ColorVariability::Rgb;
+    case BrushUse::MixedColors:
+        return b.dab_type == DabType::CamelHair || b.dab_type == DabType::Flat || b.is_digital_oil_brush();
     case BrushUse::Tip:
         return b.is_deformable_brush() || (!one_pixel && !b.is_computed_bristle_brush());
     case BrushUse::OilTip:

@@ -33,6 +33,8 @@ enum class BrushUse : uint8_t {
     Rake,
     Hose,
     ColorVariability,
+    ColorVariabilityType,
+    MixedColors, // several at once, from the mixer
     Tip,
     OilTip,
     // The direction of the stroke drives the setting.

@@ -155,11 +155,13 @@ private:
 
     float NibRotation() const {
         const BrushDefinition& brush = *BrushSubstitution::instance().getCurrentBrush();
-        const float turned = !brush.is_flat_brush()                    ? nib_rotation + rotation
+        // The nib lies on the page and turns with it; only what the pen tells belongs to the hand.
+        const float page = static_cast<float>(area.GetCanvas()->angle) / kFixedOne * 180 / std::numbers::pi_v<float>;
+        const float turned = !brush.is_flat_brush()                    ? nib_rotation + rotation + page
                              : brush.dab_type == DabType::PaletteKnife ? bearing
-                             : brush.dab_type == DabType::BristleSpray ? rotation
-                                                                       : 0;
-        return std::fmod(turned, 360.0f);
+                             : brush.dab_type == DabType::BristleSpray ? rotation + page
+                                                                       : page;
+        return std::fmod(turned + 720, 360.0f);
     }
     static bool Turns(float angle) {
         return angle > 0 && angle < 360 && !BrushSubstitution::instance().getCurrentBrush()->is_palette_knife();

@@ -12,6 +12,7 @@
 #include "Source/Palettes/PaletteLayout.h"
 #include "Source/Palettes/PaletteWindows.h"
 #include "Source/Palettes/SmallPictures.h"
+#include "Source/Palettes/UpdateCategories.h"
 #include "Source/Shell/Commands/CustomPalettes.h"
 #include "Source/Shell/Commands/FunctionKeys.h"
 #include "Source/Shell/Commands/MenuCategories.h"
@@ -276,6 +277,18 @@ void radio_btn_object::SetShort(int16_t value, bool redraw) { update_rb_group(gr
 
 void radio_btn_object::Enable(bool enable, bool redraw) {
     group ? enable_disable_rb_group(enable, group, redraw) : packed_control::Enable(enable, redraw);
+}
+
+void enable_choice(bool enable, int16_t category, int16_t choice) {
+    for (palette_obj* control : update_slots(category)) {
+        const auto* shown = dynamic_cast<rect_rb_icon_object*>(control);
+        for (palette_obj* member : MembersOf(shown ? shown->group : nullptr)) {
+            auto* icon = dynamic_cast<rect_rb_icon_object*>(member);
+            if (!icon || icon->id != icon->group->first_id + choice || icon->IsEnabled() == enable) continue;
+            icon->state_byte ^= 1;
+            icon->Update(false);
+        }
+    }
 }
 
 // --- Icons

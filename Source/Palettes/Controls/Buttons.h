@@ -85,6 +85,7 @@ struct rect_rb_icon_X_object : rect_rb_icon_object {
 
 void update_rb_group(rb_group* group, int16_t choice, bool redraw);
 void enable_disable_rb_group(bool enable, rb_group* group, bool redraw);
+void enable_choice(bool enable, int16_t category, int16_t choice); // one icon of those that show the category
 // Shows a button's alternates beside it while the pointer is down, and chooses the one on which it is released.
 void popup_tool_change(rect_rb_icon_object* button, rb_group* alternates);
 
