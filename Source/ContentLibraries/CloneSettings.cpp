@@ -90,8 +90,9 @@ void xor_marker(const UmbrEditArea& area) {
 
 // --- The type and its options
 
+static constexpr int16_t kPoints[] = {0, 1, 2, 2, 2, 2, 3, 4, 4}; // that the types need
+
 void set_clone_type(int16_t type, bool quiet, bool force) {
-    constexpr int16_t kPoints[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
     if (type < 0 || type >= std::ssize(kPoints)) type = 0;
     const bool changed = type != bdef.clone_type;
     if ((changed || force) && clone_max != kPoints[type]) {
@@ -157,7 +158,10 @@ void set_clone_src_cp_to_corners() {
 }
 
 void add_clone_src_cp(Point p) {
-    if (bdef.clone_type == 0) set_clone_type(1, false, true);
+    // The points may still be those of another brush: a tool with one of its own leaves them when it takes it.
+    if (const int16_t type = std::max<int16_t>(bdef.clone_type, 1);
+        type != bdef.clone_type || clone_max != kPoints[type])
+        set_clone_type(type, false, true);
     if (clone_cnt == 1 && bdef.clone_type == 1) clone_awaiting = 1;
     if (clone_cnt >= clone_max) clone_cnt = 0;
     const canvas* doc = as_document(clone_source);
