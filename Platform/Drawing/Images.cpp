@@ -132,8 +132,9 @@ static bool write(const std::string& path, const std::vector<uint8_t>& bytes) {
 }
 
 std::vector<uint8_t> EncodePNG(const ImagePixels& image) { return encode(image, "PNG"); }
+std::vector<uint8_t> EncodeJPEG(const ImagePixels& image) { return encode(image, "JPEG", 100); }
 bool WritePNG(const std::string& path, const ImagePixels& image) { return write(path, EncodePNG(image)); }
-bool WriteJPEG(const std::string& path, const ImagePixels& image) { return write(path, encode(image, "JPEG", 100)); }
+bool WriteJPEG(const std::string& path, const ImagePixels& image) { return write(path, EncodeJPEG(image)); }
 
 // ---- Importer
 

@@ -26,8 +26,9 @@ std::optional<ImagePixels> DecodeImage(std::span<const uint8_t> data, int longes
 std::optional<ImagePixels> ReadImageFile(const std::string& path, int longestSide = 0);
 
 std::vector<uint8_t> EncodePNG(const ImagePixels& image);
+std::vector<uint8_t> EncodeJPEG(const ImagePixels& image); // at full quality
 bool WritePNG(const std::string& path, const ImagePixels& image);
-bool WriteJPEG(const std::string& path, const ImagePixels& image); // at full quality
+bool WriteJPEG(const std::string& path, const ImagePixels& image);
 
 // The same through an importer, which draws the picture at its own size with its alpha in the top bytes.
 struct GraphicsImporter;

@@ -56,6 +56,7 @@ SelectorDataCache::Cells read_categories(const std::string& library) {
     for (const ContentDomain domain : kDomains)
         for (const std::string& picture : pictures_in(compute_library_path(library, domain))) {
             const std::string key = ShortFileName(std::filesystem::path(picture).stem().string());
+            if (std::ranges::count(cells, key, [](const auto& cell) { return cell->key; })) continue;
             Str255 name;
             names.getName(PStr(key), name);
             cells.push_back(make_cell(key, std::string(TextOf(name)), [picture] { return picture; }));

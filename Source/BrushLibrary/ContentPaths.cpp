@@ -50,6 +50,8 @@ std::string compute_variant_path(const BrushKeys& brush, VariantFile file, Conte
         return below(compute_category_path(brush, domain), brush.variant, ".xml");
     case VariantFile::Cached:
         return below(compute_category_path(brush, ContentDomain::User), "c_" + brush.variant, ".xml");
+    case VariantFile::CachedPicture:
+        return below(compute_category_path(brush, ContentDomain::User), "c_" + brush.variant, ".jpg");
     case VariantFile::DabPreview:
         return below(compute_category_path(brush, domain), brush.variant, ".nib");
     case VariantFile::StrokePreview:

@@ -15,7 +15,8 @@ struct BrushKeys {
 // The files of a variant.
 enum class VariantFile {
     Definition,
-    Cached,        // as the user last left it; only among his content
+    Cached,        // as the user last left it; this and the next only among his content
+    CachedPicture, // the captured dab that belongs to it
     DabPreview,    // a picture of one dab
     StrokePreview, // and of a stroke
     PenPicture,    // the captured dab

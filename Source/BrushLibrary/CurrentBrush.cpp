@@ -1,10 +1,12 @@
 #include "Source/BrushLibrary/CurrentBrush.h"
 
+#include "Platform/Basics/Files.h"
+#include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/MethodControls.h"
-#include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Dialogs/Alerts.h"
@@ -16,15 +18,14 @@ bool reset_clone_points_on_brush_build = true;
 
 bool try_reuse_dab_from_current_variant() {
     const BrushKeys brush = CurrentBrushSelection::keys();
-    PenPicture picture;
-    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
-        if (!picture.pixels) picture = open_pen_picture(compute_variant_path(brush, VariantFile::PenPicture, domain));
-    if (!picture.pixels) return false;
-    zap_penpic();
-    penpic_nrows = picture.rows;
-    penpic_ncols = picture.columns;
-    penpic_body = picture.pixels.release();
-    return true;
+    const auto take = [&](VariantFile file, ContentDomain domain) {
+        std::vector<uint8_t> bytes;
+        return ReadFile(compute_variant_path(brush, file, domain), &bytes) == noErr &&
+               take_dab_file(std::make_shared<std::vector<uint8_t>>(std::move(bytes)));
+    };
+    return (!StoredBrushes::active() && take(VariantFile::CachedPicture, ContentDomain::User)) ||
+           take(VariantFile::PenPicture, ContentDomain::User) ||
+           take(VariantFile::PenPicture, ContentDomain::Resources);
 }
 
 void build_current_variant(bool reset_controls) {
@@ -37,8 +38,7 @@ void build_current_variant(bool reset_controls) {
         }
         set_brush_type(bdef.identifier, &bdef);
     }
-    zap_penpic();
-    if (bdef.dab_type == DabType::Captured) try_reuse_dab_from_current_variant();
+    if (bdef.dab_type == DabType::Captured && !penpic_body) try_reuse_dab_from_current_variant();
     update_plugin_brushes();
     plugin_brush_variant_load(bdef);
     pf_variant_load(bdef.pf_identifier);

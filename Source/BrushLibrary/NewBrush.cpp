@@ -7,6 +7,7 @@
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/VariantEditing.h"
+#include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantSelection.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/CanvasOps/Engines/Resample.h"
@@ -29,9 +30,35 @@ class BrushName : public NameDialog {
 public:
     using NameDialog::NameDialog;
 
+protected:
+    bool IsGood(const std::string& typed) const override {
+        return TQzStringUTF8::FromUTF8(UTF8FromMacRoman(typed)).IsFolderNameCompliant() && can_name_variant(typed);
+    }
+};
+
+bool has_category(const std::string& name, ContentDomain domain) {
+    return fs::exists(compute_category_path({brush_library_name, name, {}}, domain));
+}
+
+// After the current category, with a number.
+std::string free_category_name() {
+    constexpr size_t kLongest = 20;
+    const std::string base = CurrentBrushSelection::getCategoryDisplayName().substr(0, kLongest) + ' ';
+    int number = 2;
+    while (has_category(base + std::to_string(number), ContentDomain::User) ||
+           has_category(base + std::to_string(number), ContentDomain::Resources))
+        ++number;
+    return base + std::to_string(number);
+}
+
+// The category's first variant takes it, too.
+class CategoryName : public BrushName {
+public:
+    CategoryName() : BrushName(7, free_category_name(), 23) {}
+
 private:
     bool IsGood(const std::string& typed) const override {
-        return TQzStringUTF8::FromUTF8(UTF8FromMacRoman(typed)).IsFolderNameCompliant();
+        return BrushName::IsGood(typed) && !has_category(typed, ContentDomain::Resources);
     }
 };
 
@@ -64,14 +91,23 @@ ImagePixels icon_of(canvas& doc) {
     return icon;
 }
 
+// Its dab, or where a variant has no picture that of its category.
+ImagePixels icon_of_variant() {
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    std::optional<ImagePixels> picture = ReadImageFile(get_variant_picture(brush, VariantFile::DabPreview));
+    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+        if (!picture) picture = ReadImageFile(compute_category_icon_path(brush, domain));
+    return picture.value_or(ImagePixels{1, 1, {0xFFFFFFFF}});
+}
+
 // False when the user keeps the one that is there, or it can't be written.
-bool save_icon(canvas& doc, const std::string& path) {
+bool save_icon(const ImagePixels& icon, const std::string& path) {
     constexpr int16_t kReplaceCategory = 8;
     if (fs::exists(path)) {
         ParamText(PStr(message_text(129)), nullptr, nullptr, nullptr);
         if (caution_alrt(kReplaceCategory) != 1) return false;
     }
-    return WriteJPEG(path, icon_of(doc)) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));
+    return WriteJPEG(path, icon) || say_file_not_saved(MacRomanFromUTF8(fs::path(path).filename().string()));
 }
 
 } // namespace
@@ -96,20 +132,16 @@ void do_save_variant() {
 }
 
 void do_save_brush() {
-    constexpr int16_t kNoRectangle = 623;
     canvas* doc = canvas::main_buffer;
     bool is_rect = false;
-    if (!is_selection(doc, &is_rect) || !is_rect) {
-        stop_alert(kNoRectangle);
-        return;
-    }
-    BrushName dialog(7, CurrentBrushSelection::getCategoryDisplayName(), 23);
+    const ImagePixels icon = is_selection(doc, &is_rect) && is_rect ? icon_of(*doc) : icon_of_variant();
+    CategoryName dialog;
     if (!dialog.DoModal()) return;
     const std::string& name = dialog.name;
     const BrushKeys brush{brush_library_name, name, name};
     const std::string folder = compute_category_path(brush, ContentDomain::User);
     std::error_code error;
-    if (folder.empty() || !save_icon(*doc, compute_category_icon_path(brush, ContentDomain::User))) return;
+    if (folder.empty() || !save_icon(icon, compute_category_icon_path(brush, ContentDomain::User))) return;
     fs::create_directories(folder, error); // saving the variant says when this has failed
 
     const std::string key = CurrentBrushSelection::getCategoryKey(),

@@ -2,4 +2,4 @@
 #pragma once
 
 void do_save_variant(); // asks for the name
-void do_save_brush();   // a selected rectangle of the picture becomes its icon; asks for the name
+void do_save_brush();   // asks for the name; its icon is the selected rectangle of the picture, else the brush's dab

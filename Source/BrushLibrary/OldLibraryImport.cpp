@@ -56,6 +56,11 @@ std::string file_name(std::string_view name) {
     return cleaned;
 }
 
+std::string variant_name(std::string_view name) {
+    const std::string cleaned = file_name(name);
+    return can_name_variant(cleaned) ? cleaned : '-' + cleaned.substr(0, 54);
+}
+
 std::string free_library_name(const std::string& file) {
     constexpr size_t kLongest = 63;
     const std::string base = convert_library_file_name_to_directory_name(file);
@@ -79,8 +84,8 @@ void import_pen_picture(std::span<const uint8_t> data, const BrushKeys& brush) {
     if (data.size() < kPixels) return;
     const size_t rows = number_at<uint16_t>(data, 0), columns = number_at<uint16_t>(data, 2);
     if (rows == 0 || columns == 0 || data.size() - kPixels < rows * columns) return;
-    save_pen_picture(data.subspan(kPixels, rows * columns), static_cast<int>(columns),
-                     compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User));
+    ReplaceFileContents(compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User),
+                        encode_pen_picture(data.subspan(kPixels, rows * columns), static_cast<int>(columns)));
 }
 
 void import_icon(std::span<const uint8_t> data, const std::string& path) {
@@ -145,7 +150,7 @@ std::string import_brush_library(const FSSpec& file) {
         fs::create_directories(compute_library_path(library, ContentDomain::User), error);
         for_all_resources('KVVG', [&](std::span<const uint8_t> record, int16_t id, const std::string& category) {
             if (record.size() < kShortest || record.size() < kShortest + record[kName]) return;
-            const BrushKeys brush{library, category, file_name(TextOf(&record[kName]))};
+            const BrushKeys brush{library, category, variant_name(TextOf(&record[kName]))};
             const std::string folder = compute_category_path(brush, ContentDomain::User);
             if (folder.empty() || brush.variant.empty()) return;
             fs::create_directories(folder, error);

@@ -5,6 +5,7 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantXml.h"
 #include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/Core/Digest.h"
 #include "Source/Core/XmlReader.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Framework/Controls/DisplayNames.h"
@@ -18,6 +19,7 @@ namespace XML = Tessary::Umbrane::XML;
 
 namespace {
 
+constexpr std::string_view kKeyStart = "<!-- key ", kKeyEnd = " -->\n";
 constexpr std::string_view kBase64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 constexpr std::string_view kItemTag = "umbrane-tracker-item", kDefinitionTag = "umbrane-brush-definition";
 
@@ -32,23 +34,23 @@ std::string escaped(const std::string& name) {
     return text;
 }
 
-void EncodePenPic(std::ostream& out, const BrushKeys& brush) {
-    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources}) {
-        std::vector<uint8_t> bytes;
-        if (ReadFile(compute_variant_path(brush, VariantFile::PenPicture, domain), &bytes) != noErr) continue;
+void EncodePenPic(std::ostream& out, const BLTrackerItem& item) {
+    std::vector<uint8_t> bytes;
+    if (item.dab) bytes = *item.dab;
+    for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
+        if (bytes.empty()) ReadFile(compute_variant_path(keys_of(item), VariantFile::PenPicture, domain), &bytes);
+    if (!bytes.empty())
         out << "\t<captured-dab size=\"" << bytes.size() << "\" data=\"\n\t\t" << Base64Encode(bytes)
             << "\t\n\"></captured-dab>\n";
-        return;
-    }
 }
 
 // Never over a picture that is there: it may be a newer one, or another library's.
-void DecodePenPic(std::string_view text, const BrushKeys& brush) {
+void DecodePenPic(std::span<const uint8_t> dab, const BrushKeys& brush) {
     for (const ContentDomain domain : {ContentDomain::User, ContentDomain::Resources})
         if (has_variant_file(brush, VariantFile::PenPicture, domain)) return;
     if (const std::string path = compute_variant_path(brush, VariantFile::PenPicture, ContentDomain::User);
         !path.empty())
-        ReplaceFileContents(path, Base64Decode(text));
+        ReplaceFileContents(path, dab);
 }
 
 void save_to_XML(std::ostream& out, BLTrackerItem item) {
@@ -56,7 +58,7 @@ void save_to_XML(std::ostream& out, BLTrackerItem item) {
         << escaped(item.brush_style) << "\" variant-name=\"" << escaped(item.key) << "\" locked=\""
         << (item.locked ? "true" : "false") << "\"/>\n";
     item.brush.save_to_XML(out, true);
-    if (item.brush.dab_type == DabType::Captured) EncodePenPic(out, keys_of(item));
+    if (item.brush.dab_type == DabType::Captured) EncodePenPic(out, item);
     out << "</" << kItemTag << ">\n";
 }
 
@@ -74,7 +76,10 @@ struct ListReading {
         item.display_name = item.key;
         CStringSubstitution::getInstance()->getDisplayString(
             item.brush.substitution_table, item.brush.substitution_index, item.key, item.display_name);
-        if (!dab.empty()) DecodePenPic(dab, keys_of(item));
+        if (!dab.empty()) {
+            item.dab = std::make_shared<std::vector<uint8_t>>(Base64Decode(dab));
+            DecodePenPic(*item.dab, keys_of(item));
+        }
         list.addTrackerItem(item, false, false, false);
     }
 };
@@ -111,6 +116,21 @@ void tracker_list_end(void* data, const char* name) {
     } else if (name == kItemTag && reading.has_brush) {
         reading.finish_item();
     }
+}
+
+// The last line of a list: the digest of all before it. A list and what vouches for it are written at once.
+std::string key_line(std::string_view list) {
+    MD5 digest;
+    digest.Update({reinterpret_cast<const uint8_t*>(list.data()), list.size()});
+    return std::string(kKeyStart) + Base64Encode(digest.Final()) + std::string(kKeyEnd);
+}
+
+bool has_its_key(const std::string& path) {
+    std::vector<uint8_t> bytes;
+    if (ReadFile(path, &bytes) != noErr) return false;
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    const size_t end = text.rfind(kKeyStart);
+    return end != text.npos && text.substr(end) == key_line(text.substr(0, end));
 }
 
 } // namespace
@@ -158,7 +178,7 @@ bool BLTrackerBuddy::SaveList() const {
     for (const BLTrackerItem& item : items)
         save_to_XML(out, item);
     out << "</umbrane-tracker-list>\n";
-    const std::string text = out.str();
+    const std::string list = out.str(), text = list + key_line(list);
     if (ReplaceFileContents(path(), {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
         return say_file_not_saved(file_name);
     SaveTrackerKey(TQzStringUTF8::FromUTF8(path()), file_name);
@@ -168,8 +188,10 @@ bool BLTrackerBuddy::SaveList() const {
 void BLTrackerBuddy::LoadList(bool notify) {
     clearAll(true);
     const TQzStringUTF8 file = TQzStringUTF8::FromUTF8(path());
-    if (!CheckTrackerKey(file, file_name)) {
+    if (!has_its_key(file.UTF8()) && !CheckTrackerKey(file, file_name)) { // older ones have it among the settings
         constexpr int16_t kMessages = 503, kListChanged = 3;
+        std::error_code error;
+        std::filesystem::rename(path(), path() + ".damaged", error);
         ParamText(nullptr, PStr(file_name), nullptr, nullptr);
         stop_alert(kMessages, kListChanged, nullptr);
     } else if (HasFile()) {

@@ -11,8 +11,11 @@
 // --- Items
 
 BLTrackerItem BLTrackerItem::ofCurrentBrush() {
-    return {CurrentBrushSelection::getCategoryKey(), CurrentBrushSelection::getVariantKey(),
-            CurrentBrushSelection::getVariantDisplayName(), bdef};
+    return {.brush_style = CurrentBrushSelection::getCategoryKey(),
+            .key = CurrentBrushSelection::getVariantKey(),
+            .display_name = CurrentBrushSelection::getVariantDisplayName(),
+            .brush = bdef,
+            .dab = bdef.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
 }
 
 bool BLTrackerItem::brushIsEqual(const BrushDefinition& other) const {
@@ -68,6 +71,7 @@ void BLTrackerBuddy::addTrackerItem(BLTrackerItem item, bool replace_equal, bool
     if (duplicate && equal == items.begin()) notify = false; // one stroke after another
     if (replace_equal && equal != items.end()) {
         equal->brush = item.brush;
+        equal->dab = item.dab;
         item = std::move(*equal);
         items.erase(equal);
     }
@@ -103,6 +107,7 @@ bool BLTrackerBuddy::SetSelected(int index) {
     const BrushKeys current = CurrentBrushSelection::keys();
     if (item.brush_style != current.category || item.key != current.variant)
         goto_brush_by_key(item.brush_style, item.key);
+    take_dab_file(item.dab);
     set_current_brush(item.brush);
     return true;
 }
@@ -115,6 +120,14 @@ void BLTrackerBuddy::NotifyUserInterface(bool redraw) {
 std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name) {
     static std::unique_ptr<BLTrackerBuddy> recent, favourites;
     return name == "favorites" ? favourites : recent;
+}
+
+DabFile find_dab_of(const BLTrackerItem& brush) {
+    for (const char* name : {"main", "favorites"})
+        if (const auto& list = get_tracker_buddy(name))
+            for (int index = 1; const BLTrackerItem* item = list->GetItem(index); ++index)
+                if (item->dab && item->key == brush.key && item->brush == brush.brush) return item->dab;
+    return nullptr;
 }
 
 void AddCurrentBrushToRecent() {

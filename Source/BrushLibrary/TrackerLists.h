@@ -3,6 +3,7 @@
 
 #include "Platform/Menus/Menus.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Framework/DataSource.h"
 #include "Source/Framework/NativePicture.h"
 
@@ -18,6 +19,7 @@ struct BLTrackerItem {
     std::string brush_style, key, display_name; // the category's key, the variant's key and name
     BrushDefinition brush;
     bool locked = false;
+    DabFile dab; // of a brush that paints with a captured one; when null, its variant's
     mutable std::shared_ptr<Tessary::Umbrane::Framework::NativePicture> picture;
 };
 
@@ -73,6 +75,7 @@ private:
 
 // The place of the list "favorites"; for any other name that of the recent brushes. Empty without a brush drawer.
 std::unique_ptr<BLTrackerBuddy>& get_tracker_buddy(std::string_view name);
+DabFile find_dab_of(const BLTrackerItem& brush); // where the lists have the same brush with its captured dab
 void AddCurrentBrushToRecent();
 void save_tracker_list();    // both
 void reload_tracker_lists(); // of another workspace

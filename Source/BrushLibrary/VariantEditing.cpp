@@ -3,6 +3,7 @@
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Controls.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
 #include "Source/BrushLibrary/VariantFiles.h"
@@ -49,7 +50,7 @@ void restore_category(const std::string& folder, bool previews_too) {
     std::vector<fs::path> spare;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, error)) {
         const fs::path &path = entry.path(), ending = path.extension();
-        const bool cached = ending == ".xml" && path.filename().string().starts_with("c_");
+        const bool cached = (ending == ".xml" || ending == ".jpg") && path.filename().string().starts_with("c_");
         if (!entry.is_directory(error) && (cached || (previews_too && (ending == ".nib" || ending == ".stk"))))
             spare.push_back(path);
     }
@@ -63,11 +64,12 @@ bool save_variant(const std::string& variant, bool with_colors, bool ask, bool u
     if (with_colors) bdef.pen_control_flags |= PenControlFlag::SaveColors;
     if (under_own_name) bdef.substitution_table = bdef.substitution_index = -1;
     if (!save_variant_file(bdef, user_file(brush, VariantFile::Definition))) return say_file_not_saved(variant);
-    remove_file(user_file(brush, VariantFile::Cached));
+    forget_changes_of(brush);
     const bool lacks_dab =
         bdef.dab_type == DabType::Captured && penpic_body &&
-        !save_pen_picture(HandleBytes(penpic_body), penpic_ncols, user_file(brush, VariantFile::PenPicture));
+        ReplaceFileContents(user_file(brush, VariantFile::PenPicture), *captured_dab_file()) != noErr;
     if (lacks_dab || !save_category_data_file(brush)) say_file_not_saved(variant);
+    if (variant == CurrentBrushSelection::getVariantKey()) brush_is_taken();
     CVariantSelector::VariantSetChanged(brush.category);
     return true;
 }
@@ -76,8 +78,10 @@ void copy_variant(const std::string& category) {
     const BrushKeys source = CurrentBrushSelection::keys();
     const BrushKeys copy{source.library, category, source.variant};
     if (source.variant.empty() || !may_replace(copy)) return;
+    update_brush_cache();
     const ContentDomain domain = GetBrushDomain(source, false);
-    for (const VariantFile file : {VariantFile::Definition, VariantFile::Cached, VariantFile::PenPicture}) {
+    for (const VariantFile file :
+         {VariantFile::Definition, VariantFile::Cached, VariantFile::CachedPicture, VariantFile::PenPicture}) {
         std::vector<uint8_t> bytes;
         if (file != VariantFile::Definition && !has_variant_file(source, file, domain)) {
             remove_file(user_file(copy, file));
@@ -90,32 +94,56 @@ void copy_variant(const std::string& category) {
     CVariantSelector::VariantSetChanged(category);
 }
 
+// A category of the user's own goes with its last variant.
+static bool remove_empty_category(const BrushKeys& brush) {
+    if (!get_variants(brush.library, brush.category).empty()) return false;
+    const std::string folder = compute_category_path(brush, ContentDomain::User);
+    std::error_code error;
+    if (folder.empty() || fs::exists(compute_category_path(brush, ContentDomain::Resources), error)) return false;
+    fs::remove_all(folder, error);
+    remove_file(compute_category_icon_path(brush, ContentDomain::User));
+    return true;
+}
+
 bool delete_current_variant(bool ask) {
     const BrushKeys brush = CurrentBrushSelection::keys();
     if (brush.variant.empty()) return false;
     if (ask && has_variant_file(brush, VariantFile::Definition, ContentDomain::User)) {
-        constexpr int16_t kShippedTakesPlace = 225;
+        enum : int16_t { kTexts = 400, kShippedTakesPlace = 225, kCategoryGoes };
         Str255 note = {};
         if (has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources))
-            GetIndString(note, 400, kShippedTakesPlace);
+            GetIndString(note, kTexts, kShippedTakesPlace);
+        else if (get_variants(brush.library, brush.category).size() == 1)
+            GetIndString(note, kTexts, kCategoryGoes);
         ParamText(kind_of_item(), PStr(brush.variant), PStr(brush.category), note);
         if (caution_alrt(kDelete) != 1) return false;
     }
     const bool deleted = remove_file(user_file(brush, VariantFile::Definition));
-    for (const VariantFile file :
-         {VariantFile::Cached, VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
+    for (const VariantFile file : {VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::PenPicture})
         remove_file(user_file(brush, file));
+    forget_changes_of(brush);
+    brush_is_taken(); // so that leaving it keeps nothing
     CVariantSelector& variants = *CVariantSelector::getInstance();
     SelectorDataCache::finalize();
+    if (remove_empty_category(brush)) {
+        CBrushSelector& categories = *CBrushSelector::getInstance();
+        categories.ResetData();
+        categories.SelectByIndex(0);
+        categories.OnSelectionChanged();
+        return deleted;
+    }
     variants.ResetData();
     set_brush_variant(0);
     return deleted;
 }
 
 void do_delete_variant() {
-    const int count = CVariantSelector::getInstance()->GetCellCount();
-    if (count == 1) stop_alert(kOnlyVariant);
-    if (count > 1) delete_current_variant(true);
+    const BrushKeys brush = CurrentBrushSelection::keys();
+    const bool shipped = has_variant_file(brush, VariantFile::Definition, ContentDomain::Resources);
+    if (shipped && get_variants(brush.library, brush.category).size() == 1)
+        stop_alert(kOnlyVariant);
+    else
+        delete_current_variant(true);
 }
 
 void remove_user_variant(bool all) {
@@ -125,9 +153,10 @@ void remove_user_variant(bool all) {
         for (const std::string& category : folders_in(compute_library_path(brush.library, ContentDomain::User)))
             restore_category(compute_category_path({brush.library, category, {}}, ContentDomain::User), false);
     } else {
-        remove_file(user_file(brush, VariantFile::Cached));
+        forget_changes_of(brush);
     }
     restore_current_variant();
+    brush_is_taken();
     rec_token(token_restore_current_variant);
 }
 

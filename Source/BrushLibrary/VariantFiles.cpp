@@ -11,11 +11,15 @@
 namespace fs = std::filesystem;
 
 bool save_variant_file(BrushDefinition& brush, const std::string& path) {
-    if (path.empty()) return false;
     if (brush.pen_control_flags & PenControlFlag::SaveColors) {
         brush.foreground_color = fore_rgb_color;
         brush.background_color = back_rgb_color;
     }
+    return save_definition_file(brush, path);
+}
+
+bool save_definition_file(BrushDefinition& brush, const std::string& path) {
+    if (path.empty()) return false;
     std::ostringstream text;
     brush.save_to_XML(text, false);
     const std::string bytes = text.str();
@@ -24,8 +28,9 @@ bool save_variant_file(BrushDefinition& brush, const std::string& path) {
 
 namespace {
 
-std::optional<BrushDefinition> read_variant(const BrushKeys& brush, ContentDomain domain) {
-    const std::string path = compute_variant_path(brush, VariantFile::Definition, domain);
+std::optional<BrushDefinition> read_variant(const BrushKeys& brush, ContentDomain domain,
+                                            VariantFile kind = VariantFile::Definition) {
+    const std::string path = compute_variant_path(brush, kind, domain);
     std::ifstream file(path, std::ios::binary);
     BrushDefinition definition;
     if (path.empty() || !file || !definition.open_from_XML(file, UTF8FromMacRoman(brush.variant).c_str())) return {};
@@ -61,15 +66,20 @@ std::optional<BrushDefinition> open_base_variant_file(const BrushKeys& brush) {
     return read_variant(brush, GetBrushDomain(brush, false));
 }
 
+std::optional<BrushDefinition> open_cached_variant_file(const BrushKeys& brush) {
+    return read_variant(brush, ContentDomain::User, VariantFile::Cached);
+}
+
 std::vector<std::string> folders_in(const std::string& folder) {
     return names(entries_in(folder, [](const fs::path&, bool is_folder) { return is_folder; }),
                  [](const fs::path& path) { return ShortFileName(path.filename().string()); });
 }
 
+bool can_name_variant(const std::string& name) { return name != "CategoryData" && !name.starts_with("c_"); }
+
 std::vector<std::string> variants_in(const std::string& category_folder) {
     const auto is_variant = [](const fs::path& path, bool is_folder) {
-        return !is_folder && path.extension() == ".xml" && path.filename() != "CategoryData.xml" &&
-               !path.filename().string().starts_with("c_");
+        return !is_folder && path.extension() == ".xml" && can_name_variant(path.stem().string());
     };
     return names(entries_in(category_folder, is_variant),
                  [](const fs::path& path) { return ShortFileName(path.stem().string()); });
@@ -92,8 +102,8 @@ bool CreateUserCategoryFolders(const std::string& library) {
     return made;
 }
 
-PenPicture open_pen_picture(const std::string& path) {
-    const std::optional<ImagePixels> image = ReadImageFile(path);
+PenPicture decode_pen_picture(std::span<const uint8_t> file) {
+    const std::optional<ImagePixels> image = DecodeImage(file);
     if (!image || image->width > INT16_MAX || image->height > INT16_MAX) return {};
     PenPicture picture{static_cast<int16_t>(image->height), static_cast<int16_t>(image->width),
                        OwnedHandle(NewHandle(image->width * image->height))};
@@ -105,9 +115,9 @@ PenPicture open_pen_picture(const std::string& path) {
     return picture;
 }
 
-bool save_pen_picture(std::span<const uint8_t> pixels, int columns, const std::string& path) {
+std::vector<uint8_t> encode_pen_picture(std::span<const uint8_t> pixels, int columns) {
     ImagePixels image{.width = columns, .height = static_cast<int>(pixels.size()) / columns};
     for (const uint8_t pixel : pixels)
         image.pixels.push_back(0xFF000000 | pixel * 0x010101u);
-    return WriteJPEG(path, image);
+    return EncodeJPEG(image);
 }

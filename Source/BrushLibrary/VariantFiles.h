@@ -9,16 +9,20 @@
 #include <span>
 #include <vector>
 
-// A brush that keeps its colours gets the present ones first. False when the file can't be written.
+// Both answer false when the file can't be written. A variant that keeps its colours gets the present ones first.
 bool save_variant_file(BrushDefinition& brush, const std::string& path);
+bool save_definition_file(BrushDefinition& brush, const std::string& path);
 // As it ships. The answer is nothing when it can't be read.
 std::optional<BrushDefinition> open_variant_file(const BrushKeys& brush);
 // The user's copy if there is one, else as it ships.
 std::optional<BrushDefinition> open_base_variant_file(const BrushKeys& brush);
+// With what the user has changed of it since.
+std::optional<BrushDefinition> open_cached_variant_file(const BrushKeys& brush);
 
 // The names of the subfolders or of the variants, in the order in which people sort; none for a missing folder.
 std::vector<std::string> folders_in(const std::string& folder);
 std::vector<std::string> variants_in(const std::string& category_folder);
+bool can_name_variant(const std::string& name); // other files of a category have some names
 // The paths of a library's category pictures, in the same order.
 std::vector<std::string> pictures_in(const std::string& library_folder);
 
@@ -30,5 +34,5 @@ struct PenPicture {
     int16_t rows = 0, columns = 0;
     OwnedHandle pixels;
 };
-PenPicture open_pen_picture(const std::string& path); // without pixels when it can't be read
-bool save_pen_picture(std::span<const uint8_t> pixels, int columns, const std::string& path);
+PenPicture decode_pen_picture(std::span<const uint8_t> file); // without pixels when it can't be read
+std::vector<uint8_t> encode_pen_picture(std::span<const uint8_t> pixels, int columns);

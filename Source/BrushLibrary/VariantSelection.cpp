@@ -3,6 +3,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Dialogs/Dialogs.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
 #include "Source/BrushLibrary/CategoryData.h"
@@ -12,9 +13,11 @@
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/BrushLibrary/VariantTokens.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/DocumentView/Tools/ToolCommands.h"
+#include "Source/Framework/Controls/CategoryNames.h"
 #include "Source/Palettes/PaletteMode.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/PluginHost/PluginBrushes.h"
@@ -60,15 +63,27 @@ void show_current_brush() {
         update_void_dispatcher(category, false);
 }
 
-// The selected category of the list becomes the current one.
+// The workspace may hide a category from the list; by its key it can still be had.
+bool is_hidden_category(const std::string& key) {
+    return CBrushSelector::getInstance()->GetIndexByKey(key) < 0 && !get_variants(brush_library_name, key).empty();
+}
+
+std::string shown_name(const std::string& key) {
+    const CBrushSelector& categories = *CBrushSelector::getInstance();
+    if (const int index = categories.GetIndexByKey(key); index >= 0) return categories.GetDisplayName(index);
+    Str255 name = {};
+    CCategoryNameLookupTable::getInstance()->getName(PStr(key), name);
+    return std::string(TextOf(name));
+}
+
 bool take_category(const std::string& key) {
     CBrushSelector& categories = *CBrushSelector::getInstance();
-    if (key.empty() || !categories.SelectByKey(key)) return false;
+    if (key.empty() || !(categories.SelectByKey(key) || is_hidden_category(key))) return false;
     CVariantSelector& variants = *CVariantSelector::getInstance();
     variants.ResetData(brush_library_name, key);
     // Otherwise the category becomes current together with a variant that can be used.
     if (!KeepCurrentVariant::active() && variants.GetCellCount() == 0)
-        CurrentBrushSelection::setCategory(key, categories.GetSelectedDisplayName());
+        CurrentBrushSelection::setCategory(key, shown_name(key));
     return true;
 }
 
@@ -107,7 +122,8 @@ bool set_brush_variant(int index) {
     const std::string key = variants.GetKey(index);
     if (KeepCurrentVariant::active() || key.empty()) return false;
     const BrushKeys keys{brush_library_name, variants.category(), key};
-    const auto brush = open_base_variant_file(keys);
+    update_brush_cache();
+    const auto brush = open_variant_as_left(keys);
     if (!brush || !can_be_used(*brush)) {
         // The list goes on showing the brush that paints.
         if (keys.category == CurrentBrushSelection::getCategoryKey())
@@ -116,12 +132,12 @@ bool set_brush_variant(int index) {
     }
 
     variants.SelectByIndex(index);
-    const CBrushSelector& categories = *CBrushSelector::getInstance();
-    CurrentBrushSelection::setCategory(keys.category,
-                                       categories.GetDisplayName(categories.GetIndexByKey(keys.category)));
+    CurrentBrushSelection::setCategory(keys.category, shown_name(keys.category));
     CurrentBrushSelection::setVariant(key, variants.GetDisplayName(index));
     save_category_data_file(keys);
+    zap_penpic(); // it belongs to the brush before
     take_brush(*brush);
+    brush_is_taken();
     rec_current_variant_complete();
     auto_painting_follows_brush();
     show_current_brush();
@@ -158,6 +174,7 @@ void set_current_brush(const BrushDefinition& brush) {
 bool select_category(const std::string& category, bool alert) {
     constexpr int16_t kNoCategory = 199;
     CBrushSelector& categories = *CBrushSelector::getInstance();
+    if (is_hidden_category(category)) return goto_brush_by_key(category), true;
     const bool found = categories.SelectByKey(category);
     if (!found && alert) say_missing(kNoCategory, category, {});
     if (!found) categories.SelectByIndex(1);
@@ -183,6 +200,7 @@ bool address_variant(const std::string& library, const std::string& category, co
 
 void restore_current_variant() {
     if (KeepCurrentVariant::active() || CurrentBrushSelection::getVariantKey().empty()) return;
+    zap_penpic();
     if (const auto brush = open_base_variant_file(CurrentBrushSelection::keys()))
         take_brush(*brush);
     else

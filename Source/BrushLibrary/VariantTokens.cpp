@@ -2,6 +2,7 @@
 
 #include "Platform/Basics/Text.h"
 #include "Source/BrushLibrary/BrushBuild.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/BrushLibrary/LibraryOpening.h"
 #include "Source/BrushLibrary/MethodControls.h"
@@ -50,11 +51,27 @@ bool abort_playback() {
     return false;
 }
 
+// A recording tells how its brush differs from the stored one. What it sets is not the user's doing, unless it is a
+// look that he has chosen.
+bool take_as_recorded(const BrushKeys& brush, const playback_state& state) {
+    update_brush_cache();
+    bool taken = false;
+    {
+        const StoredBrushes recorded;
+        taken = address_variant(brush.library, brush.category, brush.variant, true);
+    }
+    if (state.kind == kBrushLookSession)
+        brush_is_taken();
+    else
+        brush_is_played();
+    return taken;
+}
+
 bool play_variant(const variant_names& names, const playback_state& state) {
     constexpr int16_t kNoCloneSource = 114;
     BrushKeys brush = recorded_brush(names, state.version);
     if (test_variant_exists(brush) || is_legacy_variant(brush)) {
-        if (!address_variant(brush.library, brush.category, brush.variant, true)) return abort_playback();
+        if (!take_as_recorded(brush, state)) return abort_playback();
         if (state.mapping) {
             bdef.radius *= static_cast<float>(state.scale_x) / kFixedOne;
             build_current_variant(true);

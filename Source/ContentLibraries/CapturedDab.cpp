@@ -3,6 +3,7 @@
 #include "Platform/Basics/Memory.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/VariantFiles.h"
 #include "Source/ContentLibraries/ItemCapture.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/EditArea.h"
@@ -12,15 +13,35 @@
 #include "Source/VuvudAzo/BLView/BLView.h"
 #include "Source/brushcontrols/DabAndStrokeType.h"
 
-#include <vector>
-
 Handle penpic_body = nullptr;
 int16_t penpic_nrows = 0, penpic_ncols = 0;
+
+static DabFile file_of_dab; // made when it is first wanted
 
 void zap_penpic() {
     DisposeHandle(penpic_body);
     penpic_body = nullptr;
     penpic_nrows = penpic_ncols = 0;
+    file_of_dab.reset();
+}
+
+DabFile captured_dab_file() {
+    if (penpic_body && !file_of_dab)
+        file_of_dab =
+            std::make_shared<std::vector<uint8_t>>(encode_pen_picture(HandleBytes(penpic_body), penpic_ncols));
+    return file_of_dab;
+}
+
+bool take_dab_file(const DabFile& file) {
+    if (file && file == file_of_dab) return true;
+    zap_penpic();
+    PenPicture picture = file ? decode_pen_picture(*file) : PenPicture{};
+    if (!picture.pixels) return false;
+    penpic_nrows = picture.rows;
+    penpic_ncols = picture.columns;
+    penpic_body = picture.pixels.release();
+    file_of_dab = file;
+    return true;
 }
 
 static uint8_t density(uint32_t pixel) {

@@ -3,9 +3,18 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <memory>
+#include <vector>
+
+// It stays with the brush in hand while others are borrowed.
 extern Handle penpic_body; // a byte for each pixel, 255 where most paint goes; null for none
 extern int16_t penpic_nrows, penpic_ncols;
 void zap_penpic(); // there is none any more
+// As a picture file, which outlasts the brush in hand: null when there is none. Taking one that can't be read leaves
+// no dab, and the answer is false.
+using DabFile = std::shared_ptr<const std::vector<uint8_t>>;
+DabFile captured_dab_file();
+bool take_dab_file(const DabFile& file);
 // From a selected rectangle of the canvas or the current layer, where dark parts paint most.
 void capture_penpic(bool from_script = false);
 void build_brush_notify_change(); // the dabs of the brush are being built anew

@@ -3,6 +3,7 @@
 #include "Platform/Basics/Time.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/ClipboardCommands.h"
@@ -227,6 +228,7 @@ bool playback_stop(bool all) {
         end_top_playback();
     while ((was_aborted || all) && global_pbs);
     in_playback_stop = false;
+    if (!global_pbs) played_brush_is_taken();
     return !was_aborted;
 }
 

@@ -1,5 +1,6 @@
 #include "Platform/Dialogs/Dialogs.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/Colour/ColourSetFile.h"
@@ -41,6 +42,7 @@ static bool SaveWhatIsKept() {
     const int told = alerts_so_far();
     const bool colours = test_color_set_changes(), mixer = ColorMixPersistData();
     leave_cloner_category(); // or the next start finds the brush tool among the cloners
+    update_brush_cache();
     save_MRUB();
     save_tracker_list();
     save_paper_states();

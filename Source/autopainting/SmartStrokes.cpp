@@ -5,9 +5,11 @@
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
 #include "RIPLib/Source/Raster/CloneSampling.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
 #include "Source/Colour/ColourState.h"
+#include "Source/ContentLibraries/CapturedDab.h"
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/Core/ScopedValue.h"
 #include "Source/Dialogs/Alerts.h"
@@ -79,11 +81,14 @@ public:
         if (current_brush_name() == name_) return;
         use_brush_named(name_);
         bdef = before_;
+        take_dab_file(dab_);
     }
 
 private:
     const BrushName name_ = current_brush_name();
     const BrushDefinition before_ = bdef;
+    const DabFile dab_ = captured_dab_file();
+    const StoredBrushes borrowed_;
     const uint32_t color_ = *cur_rgb_color;
     bool own_color_;
     std::optional<StiffBrush> stiff_;

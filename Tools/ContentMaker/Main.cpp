@@ -52,8 +52,8 @@ void make_brushes(const std::string& library, std::vector<BrushCategory>& catego
             std::ofstream file(path + ".xml", std::ios::binary);
             if (!source.brush.save_to_XML(file, false)) throw CannotWrite(path);
             if (!source.dab.empty() &&
-                !save_pen_picture(source.dab, static_cast<int>(std::lround(std::sqrt(source.dab.size()))),
-                                  path + ".jpg"))
+                ReplaceFileContents(path + ".jpg", encode_pen_picture(source.dab, static_cast<int>(std::lround(
+                                                                                      std::sqrt(source.dab.size()))))))
                 throw CannotWrite(path);
             const Paper& paper = paper_of(source, papers);
             write_picture(path + ".nib", stroke_sample(source, paper, category.color, 30, 30));

@@ -166,7 +166,7 @@ bool CStringSubstitution::getDisplayString(int16_t table, int16_t index, const s
         display = name;
         return true;
     }
-    return NameOfEntry(table, index, {}, display);
+    return table >= 0 && index >= 0 && NameOfEntry(table, index, {}, display);
 }
 
 bool CStringSubstitution::getDisplayString(int16_t table, int16_t index, const unsigned char* stored,

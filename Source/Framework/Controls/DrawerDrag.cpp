@@ -2,8 +2,8 @@
 
 #include "Platform/Basics/Text.h"
 #include "Platform/Controls/Appearance.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
-#include "Source/BrushLibrary/VariantFiles.h"
 
 namespace Tessary::Umbrane::Framework {
 
@@ -17,10 +17,11 @@ static_assert(std::is_trivially_copyable_v<DrawerDragData>);
 
 bool DrawerDragData::FillFromBrushList(int index) {
     const CVariantSelector& variants = *CVariantSelector::getInstance();
-    const auto stored = open_base_variant_file({brush_library_name, variants.category(), variants.GetKey(index)});
-    if (stored)
-        FillFromTrackerItem({variants.category(), variants.GetKey(index), variants.GetDisplayName(index), *stored});
-    return stored.has_value();
+    update_brush_cache();
+    const auto variant = open_variant_as_left({brush_library_name, variants.category(), variants.GetKey(index)});
+    if (variant)
+        FillFromTrackerItem({variants.category(), variants.GetKey(index), variants.GetDisplayName(index), *variant});
+    return variant.has_value();
 }
 
 void DrawerDragData::FillFromTrackerItem(const BLTrackerItem& item) {
@@ -45,10 +46,12 @@ bool DrawerDragData::CheckUnique() const {
 }
 
 void DrawerDragData::InsertToFavorites(int index) const {
-    if (const auto& favourites = get_tracker_buddy("favorites"))
-        favourites->insertTrackerItem(
-            {std::string(TextOf(categoryKey)), std::string(TextOf(key)), std::string(TextOf(displayName)), brush},
-            index + 1);
+    const auto& favourites = get_tracker_buddy("favorites");
+    if (!favourites) return;
+    BLTrackerItem item{std::string(TextOf(categoryKey)), std::string(TextOf(key)), std::string(TextOf(displayName)),
+                       brush};
+    item.dab = find_dab_of(item);
+    favourites->insertTrackerItem(std::move(item), index + 1);
 }
 
 bool DoDrawerDragDrop(const DrawerDragData& data, const NativePicture* image, bool zoomBack) {

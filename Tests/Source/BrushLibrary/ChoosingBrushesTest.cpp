@@ -1,6 +1,8 @@
 // Choosing among the brushes that ship and the user's own.
 #include "Platform/Basics/Text.h"
+#include "Platform/Drawing/Images.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
+#include "Source/BrushLibrary/BrushCache.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/BrushPaletteState.h"
 #include "Source/BrushLibrary/BrushSelectors.h"
@@ -18,6 +20,7 @@
 #include "Source/strokes/BrushStartUp.h"
 #include "Tests/Source/Workspaces/UserContent.h"
 
+#include <filesystem>
 #include <numeric>
 
 namespace {
@@ -174,6 +177,60 @@ TEST_F(ChoosingBrushes, KeepsChangedBrushesAndGivesThemUpAgain) {
     EXPECT_EQ(bdef.radius, shipped);
 }
 
+TEST_F(ChoosingBrushes, RemembersWhatWasChangedUntilItIsRestored) {
+    goto_brush_by_key("Pens", "Fineliner");
+    const float shipped = bdef.radius;
+    bdef.radius = 12;
+    goto_brush_by_key("Pens", "Ink Pen");
+    goto_brush_by_key("Pens", "Fineliner");
+    EXPECT_EQ(bdef.radius, 12);
+
+    bdef.opacity = 0.5f;
+    update_brush_cache(); // as at the end of a run
+    save_MRUB();
+    StartProgram();
+    EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
+    EXPECT_EQ(bdef.radius, 12);
+    EXPECT_EQ(bdef.opacity, 0.5f);
+
+    bdef.radius = 14;
+    copy_variant("Erasers"); // as it is now
+    goto_brush_by_key("Erasers", "Fineliner");
+    EXPECT_EQ(bdef.radius, 14);
+    remove_user_variant(false);
+    EXPECT_EQ(bdef.radius, shipped);
+    EXPECT_TRUE(delete_current_variant(false));
+    EXPECT_FALSE(has_variant_file({brush_library_name, "Erasers", "Fineliner"}, VariantFile::Cached,
+                                  ContentDomain::User));
+
+    // A script has the stored brush, and what it sets of it is its own.
+    EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Fineliner")"));
+    EXPECT_EQ(bdef.radius, shipped);
+    bdef.radius = 3;
+    goto_brush_by_key("Pens", "Ink Pen");
+    goto_brush_by_key("Pens", "Fineliner");
+    EXPECT_EQ(bdef.radius, 14);
+    remove_user_variant(false);
+    goto_brush_by_key("Pens", "Ink Pen");
+    goto_brush_by_key("Pens", "Fineliner");
+    EXPECT_EQ(bdef.radius, shipped);
+}
+
+TEST_F(ChoosingBrushes, ACategoryOfTheUsersOwnGoesWithItsLastVariant) {
+    const BrushKeys own{brush_library_name, "Mine", "Mine"};
+    const std::string folder = compute_category_path(own, ContentDomain::User);
+    std::filesystem::create_directories(folder);
+    ASSERT_TRUE(save_variant_file(bdef, compute_variant_path(own, VariantFile::Definition, ContentDomain::User)));
+    ASSERT_TRUE(WriteJPEG(compute_category_icon_path(own, ContentDomain::User), {1, 1, {0xFF0000FF}}));
+    update_brush_selector();
+    goto_brush_by_key("Mine");
+    EXPECT_EQ(Current(), "Umbrane Brushes/Mine/Mine");
+    EXPECT_TRUE(delete_current_variant(false));
+    EXPECT_FALSE(std::filesystem::exists(folder));
+    EXPECT_EQ(CBrushSelector::getInstance()->GetIndexByKey("Mine"), -1);
+    EXPECT_NE(CurrentBrushSelection::getCategoryKey(), "Mine");
+}
+
 TEST_F(ChoosingBrushes, CanBeScripted) {
     EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Fineliner")"));
     EXPECT_EQ(Current(), "Umbrane Brushes/Pens/Fineliner");
@@ -227,6 +284,7 @@ TEST_F(ChoosingBrushes, ListsOutlastTheRunWithOddNamesLocksAndCapturedDabs) {
     }
     ASSERT_EQ(list.Count(), 25);
     EXPECT_EQ(list.GetItem(1)->key, item.key);
+    EXPECT_EQ(list.GetItem(1)->display_name, item.key);
     EXPECT_EQ(list.FindLastLocked(), 1);
     ReadFile(dab_file, &restored);
     EXPECT_EQ(restored, dab);

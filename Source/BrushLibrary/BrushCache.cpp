@@ -1,0 +1,85 @@
+#include "Source/BrushLibrary/BrushCache.h"
+
+#include "Platform/Basics/Files.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
+#include "Source/BrushLibrary/VariantFiles.h"
+#include "Source/BrushLibrary/XmlMessages.h"
+#include "Source/ContentLibraries/CapturedDab.h"
+#include "Source/DocumentView/Tools/BrushSubstitution.h"
+
+#include <filesystem>
+
+int StoredBrushes::depth = 0;
+
+namespace {
+
+struct HeldBrush {
+    BrushDefinition brush;
+    DabFile dab; // only of a brush that paints with it
+
+    static HeldBrush now() {
+        const BrushDefinition& brush = *BrushSubstitution::instance().getMainBrush();
+        return {brush, brush.dab_type == DabType::Captured ? captured_dab_file() : nullptr};
+    }
+};
+
+std::optional<HeldBrush> as_taken; // nothing while a script holds the brush
+
+// The colours in hand, and whether they come from a source picture, are no settings of the variant.
+BrushDefinition with_colours_of(BrushDefinition brush, const BrushDefinition& stored) {
+    constexpr auto kColours = PenControlFlag::SaveColors;
+    brush.pen_control_flags = (brush.pen_control_flags & ~kColours) | (stored.pen_control_flags & kColours);
+    brush.clone_sample = stored.clone_sample;
+    brush.foreground_color = stored.foreground_color;
+    brush.background_color = stored.background_color;
+    return brush;
+}
+
+bool save_copy(const BrushKeys& keys, HeldBrush held) {
+    const auto path = [&](VariantFile file) { return compute_variant_path(keys, file, ContentDomain::User); };
+    std::error_code error;
+    std::filesystem::create_directories(compute_category_path(keys, ContentDomain::User), error);
+    std::filesystem::remove(path(VariantFile::CachedPicture), error);
+    return (!held.dab || ReplaceFileContents(path(VariantFile::CachedPicture), *held.dab) == noErr) &&
+           save_definition_file(held.brush, path(VariantFile::Cached));
+}
+
+} // namespace
+
+void update_brush_cache() {
+    const BrushKeys keys = CurrentBrushSelection::keys();
+    if (StoredBrushes::active() || !as_taken || keys.variant.empty()) return;
+    HeldBrush held = HeldBrush::now();
+    if (held.dab == as_taken->dab && with_colours_of(held.brush, as_taken->brush) == as_taken->brush) return;
+    as_taken = held;
+    const auto stored = open_base_variant_file(keys);
+    if (!stored) return; // it is gone
+    held.brush = with_colours_of(held.brush, *stored);
+    if (!held.dab && held.brush == *stored)
+        forget_changes_of(keys);
+    else if (!save_copy(keys, held))
+        say_file_not_saved(keys.variant);
+}
+
+std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush) {
+    if (!StoredBrushes::active() && has_variant_file(brush, VariantFile::Cached, ContentDomain::User))
+        if (auto changed = open_cached_variant_file(brush)) return changed;
+    return open_base_variant_file(brush);
+}
+
+void forget_changes_of(const BrushKeys& brush) {
+    std::error_code error;
+    for (const VariantFile file : {VariantFile::Cached, VariantFile::CachedPicture})
+        if (const std::string path = compute_variant_path(brush, file, ContentDomain::User); !path.empty())
+            std::filesystem::remove(path, error);
+}
+
+void brush_is_taken() {
+    if (!StoredBrushes::active()) as_taken = HeldBrush::now();
+}
+
+void brush_is_played() { as_taken.reset(); }
+
+void played_brush_is_taken() {
+    if (!as_taken) brush_is_taken();
+}

@@ -1,0 +1,34 @@
+// A variant remembers how the user last left it, in a copy beside the stored one, until it is restored.
+#pragma once
+
+#include "Source/BrushLibrary/ContentPaths.h"
+
+#include <optional>
+
+struct BrushDefinition;
+
+// Keeps what the user has changed of the brush in hand since it was taken. To be called before it is left, and before
+// the files of variants are read.
+void update_brush_cache();
+// As the user left the variant, else as it is stored.
+std::optional<BrushDefinition> open_variant_as_left(const BrushKeys& brush);
+void forget_changes_of(const BrushKeys& brush);
+
+// Only what changes from here on is the user's doing.
+void brush_is_taken();
+// A script has taken the brush and sets it: nothing of that is remembered, until the script is over.
+void brush_is_played();
+void played_brush_is_taken();
+
+// While this lives, variants are taken as they are stored, and the brushes that come and go are not the user's.
+class StoredBrushes {
+public:
+    StoredBrushes() { ++depth; }
+    ~StoredBrushes() { --depth; }
+    StoredBrushes(const StoredBrushes&) = delete;
+    StoredBrushes& operator=(const StoredBrushes&) = delete;
+    static bool active() { return depth > 0; }
+
+private:
+    static int depth;
+};
