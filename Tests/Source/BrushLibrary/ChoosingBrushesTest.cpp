@@ -200,8 +200,8 @@ TEST_F(ChoosingBrushes, RemembersWhatWasChangedUntilItIsRestored) {
     remove_user_variant(false);
     EXPECT_EQ(bdef.radius, shipped);
     EXPECT_TRUE(delete_current_variant(false));
-    EXPECT_FALSE(has_variant_file({brush_library_name, "Erasers", "Fineliner"}, VariantFile::Cached,
-                                  ContentDomain::User));
+    EXPECT_FALSE(
+        has_variant_file({brush_library_name, "Erasers", "Fineliner"}, VariantFile::Cached, ContentDomain::User));
 
     // A script has the stored brush, and what it sets of it is its own.
     EXPECT_TRUE(Play(proc_variant_change, R"( "Umbrane Brushes" "Pens" "Fineliner")"));
