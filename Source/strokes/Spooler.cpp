@@ -71,12 +71,11 @@ bool CSpooler::moveEvent(BrushSavePnt* p) {
 void CSpooler::convertPacket(const TQzScaledTabletPacket& packet, BrushSavePnt* p) const {
     const bool has_pressure = packet.has_pressure && !pressure_table.empty();
     const auto level = std::clamp<int>(packet.pressure_level, 0, static_cast<int>(pressure_table.size()) - 1);
-    const Fixed least_tilt = 1; // 0 is for devices that can't tell
     *p = {.x = DoubleToFixed(packet.x),
           .y = DoubleToFixed(packet.y),
           .time = static_cast<int32_t>(packet.event_time),
           .pressure = has_pressure ? pressure_table[static_cast<size_t>(level)] : global_mouse_pressure,
-          .tilt = packet.has_tilt ? std::max(to_fixed(packet.altitude), least_tilt) : to_fixed(bdef.mouse_tilt),
+          .tilt = to_fixed(packet.has_tilt ? packet.altitude : bdef.mouse_tilt),
           .bearing = to_fixed(packet.has_tilt ? packet.bearing : bdef.mouse_bearing),
           .wheel = packet.has_wheel ? to_fixed(packet.wheel) : global_mouse_wheel,
           .rotation = packet.has_rotation ? to_fixed(packet.rotation) : 0};

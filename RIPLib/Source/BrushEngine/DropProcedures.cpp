@@ -1,52 +1,21 @@
 #include "RIPLib/Source/BrushEngine/DropProcedures.h"
 #include "Platform/Basics/FixMath.h"
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
-#include "RIPLib/Source/BrushEngine/BrushMix.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
-#include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "RIPLib/Source/BrushEngine/ResaturationWell.h"
 #include "RIPLib/Source/BrushEngine/TileWalk.h"
 
 #include <algorithm>
-#include <optional>
 #include <vector>
 
 namespace {
 
 constexpr Fixed kNoDirection = 100 * kFixedOne;
 
-// What the brush sees around a dab on a layer while it takes up the colours below, too.
-class SeenPixels {
-public:
-    SeenPixels(const Rect& dab, int reach, const PictureView& view)
-        : top_(std::max(dab.top - reach, 0)), left_(std::max(dab.left - reach, 0)),
-          width_(std::min(dab.right + reach, +view.width) - left_),
-          height_(std::min(dab.bottom + reach, +view.height) - top_), pixels_(size_t(width_) * height_) {
-        for (int row = 0; row < height_; ++row)
-            get_seen_row(top_ + row, left_, width_, &pixels_[size_t(row) * width_]);
-    }
-    // Between the four pixels around a place.
-    uint32_t at(Fixed x, Fixed y) const {
-        x -= kFixedOne / 2, y -= kFixedOne / 2;
-        const int h = x >> 16, v = y >> 16;
-        const Fixed across = x & 0xFFFF, down = y & 0xFFFF;
-        return toward_color(toward_color(pixel(h, v), pixel(h + 1, v), across),
-                            toward_color(pixel(h, v + 1), pixel(h + 1, v + 1), across), down);
-    }
-
-private:
-    uint32_t pixel(int h, int v) const {
-        return pixels_[size_t(std::clamp(v - top_, 0, height_ - 1)) * width_ + std::clamp(h - left_, 0, width_ - 1)];
-    }
-
-    int top_, left_, width_, height_;
-    std::vector<uint32_t> pixels_;
-};
-
 class Drop {
 public:
-    Drop(const BrushStateRec& state, picture* target, PictureLayerType plane, const Rect& dab)
+    Drop(const BrushStateRec& state, picture* target, PictureLayerType plane)
         : state_(state), target_(target), plane_(plane) {
         const int16_t method = glbUmbrane.bdef->pen_type;
         grainy_ = method == PenMethod::GrainDrop || method == PenMethod::HardGrainDrop;
@@ -56,15 +25,13 @@ public:
         clear_ = view.floating && view.mask_inverted ? 0 : 255;
         const bool masked = state.mask_mode != MaskMode::Unmasked;
         // The largest weight that a pixel can have.
-        most_ = grainy_ ? (masked ? 64770 : 65025) : (masked ? 65025 : 65280);
+        const int32_t most = grainy_ ? (masked ? 64770 : 65025) : (masked ? 65025 : 65280);
         const Fixed direction = *glbUmbrane.stroke_direc, reach = FixedProduct(state.grain, *glbUmbrane.cur_radius);
         const auto per_weight = [&](Fract along) {
-            return static_cast<Fixed>(int64_t{FixedProduct(reach, along >> 14)} * kFixedOne / most_);
+            return static_cast<Fixed>(int64_t{FixedProduct(reach, along >> 14)} * kFixedOne / most);
         };
         dx_ = per_weight(FracCos(direction));
         dy_ = per_weight(FracSin(direction));
-        if (plane == kColorPlane && state.pick_up_underlying && state.alter_transparency)
-            seen_.emplace(dab, (reach >> 16) + 2, glbFunc.view_picture(target));
     }
 
     // Moves the pixels of one row, of which out holds a copy.
@@ -76,12 +43,6 @@ public:
             if (coverage[i] == 0) continue;
             const uint32_t weight = this->weight(coverage[i], grain ? grain[i] : 256, selection[i] >> 24);
             if (weight == 0 && state_.mask_mode != MaskMode::Unmasked) continue;
-            if (seen_) { // colours from below fill what is clear
-                const uint32_t clear = 255 - static_cast<uint32_t>(uint64_t{weight} * 255 / most_);
-                out[i] = std::min(out[i] >> 24, clear) << 24 |
-                         (tinted(moved(*seen_, column + i, row, weight), weight, coverage[i]) & 0xFFFFFF);
-                continue;
-            }
             uint32_t pixel = sample(column + i, row, static_cast<int32_t>(weight));
             // A layer that stays as clear as it is takes colour only from where there is some.
             if (plane_ == kColorPlane && on_layer_ && !state_.alter_transparency && pixel >> 24 == clear_) continue;
@@ -108,12 +69,6 @@ private:
                                         static_cast<int16_t>((y + 0x8000) >> 16));
         return pixel;
     }
-    uint32_t moved(const SeenPixels& seen, int h, int v, uint32_t weight) const {
-        const auto by = static_cast<int32_t>(weight);
-        return seen.at(h * kFixedOne + kFixedOne / 2 - FixedProduct(by, dx_),
-                       v * kFixedOne + kFixedOne / 2 - FixedProduct(by, dy_)) &
-               0xFFFFFF;
-    }
     uint32_t tinted(uint32_t pixel, uint32_t weight, uint32_t c) const {
         const uint32_t tint = grainy_ ? weight * state_.opacity_k258 >> 8 : c * state_.opacity_k257;
         if (tint == 0) return pixel;
@@ -126,8 +81,6 @@ private:
     bool grainy_, smooth_, on_layer_;
     uint32_t clear_; // the top byte where a layer has no paint
     Fixed dx_, dy_;
-    int32_t most_;
-    std::optional<SeenPixels> seen_;
 };
 
 void push(const pen_header* dab, Point point, picture* target, BrushStateRec* state, PictureLayerType plane) {
@@ -146,7 +99,7 @@ void push(const pen_header* dab, Point point, picture* target, BrushStateRec* st
     glbFunc.zelkTouchRect(part, target, plane);
 
     // All rows are moved before any is written, so that no pixel is moved twice.
-    const Drop drop(*state, target, plane, part);
+    const Drop drop(*state, target, plane);
     std::vector<uint32_t> moved(size_t(width) * height), selection(width);
     for (int16_t row = part.top; row < part.bottom; ++row) {
         uint32_t* out = &moved[size_t(row - part.top) * width];

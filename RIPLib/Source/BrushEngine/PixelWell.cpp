@@ -19,13 +19,7 @@ constexpr int16_t kCloningMethods = 5;
 Point multicol_source;
 bool multicol_source_valid = false;
 
-void mix_row(uint32_t* well, const uint32_t* toward, int count, float share) {
-    for (int i = 0; i < count; ++i)
-        well[i] = mix_colors_float(well[i], toward[i], share);
-}
-
-} // namespace
-
+// Colours of the drawing picture as the brush sees them: with the layers below, or over white on a layer.
 void get_seen_row(int row, int column, int count, uint32_t* out) {
     picture* target = *glbUmbrane.main_drawing_picture;
     IPictureDatabase* color = glbFunc.view_picture(target).color;
@@ -49,6 +43,13 @@ void get_seen_row(int row, int column, int count, uint32_t* out) {
         out[i] = static_cast<uint32_t>(t) << 24 | static_cast<uint32_t>(r << 16 | g << 8 | b);
     }
 }
+
+void mix_row(uint32_t* well, const uint32_t* toward, int count, float share) {
+    for (int i = 0; i < count; ++i)
+        well[i] = mix_colors_float(well[i], toward[i], share);
+}
+
+} // namespace
 
 bool use_pixel_well() {
     const BrushDefinitionRecord& brush = *glbUmbrane.bdef;

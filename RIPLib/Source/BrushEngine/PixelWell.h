@@ -4,9 +4,6 @@
 
 #include "RIPLib/Source/BrushEngine/BrushState.h"
 
-// Colours of the drawing picture as the brush sees them: with the layers below, or over white on a layer.
-void get_seen_row(int row, int column, int count, uint32_t* out);
-
 bool use_pixel_well();
 bool use_multi_color_loading();
 bool use_deformable_brush();

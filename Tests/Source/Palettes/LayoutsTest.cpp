@@ -106,6 +106,7 @@ constexpr std::pair<const char*, const char*> kNotOffered[] = {
     {"Toggle Palette Closed State", "no palette has a second size"},
     {"Toggle Display Color Set Grid", "the Colour Sets menu has its command"},
     {"Toggle Display Color Set Text", "the Colour Sets menu has its command"},
+    {"Toggle Subtractive Color", "paint mixes the same with it"},
     {"Toggle Color Set Palette", "it has no effect"},
     {"Delete Color From Color Set", "likewise"},
     {"UP Color Scheme", "the Automatic Painting card offers the same list"},
