@@ -95,7 +95,7 @@ public:
             if (!keepsPlace) top -= shift, bottom -= shift;
         }
         if (top < highest) scroll_ = keepsPlace ? highest - top : 0, top = highest;
-        bottom = std::min(std::max(bottom, top + 2 * Look::kMenuRowHeight), lowest);
+        bottom = std::min(std::max(bottom, top + std::min(height_, 2 * Look::kMenuRowHeight)), lowest);
         SetRect(&bounds_, left, top, left + width_, bottom);
         scroll_ = std::clamp(scroll_, 0, std::max(0, height_ - RectHeightOf(bounds_)));
         if (CreateNewWindow(kMenuWindowClass, kWindowNoActivatesAttribute, &bounds_, &window_) != noErr) return;

@@ -54,4 +54,5 @@ private:
     int slop_;
     Point place_;
     std::optional<uint32_t> since_;
+    bool pressed_ = false; // there: whoever has clicked a control knows it, and looks at what it opened
 };

@@ -28,13 +28,17 @@ void dispose_global_tool_tip() {
 bool ToolTipTimer::IsDue(const EventRecord& event) {
     constexpr uint32_t kRest = 10;
     if (!get_tool_tips_on() || in_moveable_modal) return false;
-    const bool close = std::abs(event.where.h - place_.h) <= slop_ && std::abs(event.where.v - place_.v) <= slop_;
+    constexpr int kBesidePress = 24;
+    const int slop = pressed_ ? kBesidePress : slop_;
+    const bool close = std::abs(event.where.h - place_.h) <= slop && std::abs(event.where.v - place_.v) <= slop;
     if (!close || event.what == mouseDown) {
         dispose_global_tool_tip();
         since_.reset();
         place_ = event.where;
+        pressed_ = event.what == mouseDown;
         return false;
     }
+    if (pressed_) return false;
     if (!since_) since_ = event.when, place_ = event.where;
     if (event.when - *since_ <= kRest || global_tool_tip) return false;
     since_.reset();

@@ -35,9 +35,7 @@ enum Item : int16_t {
     kHeightLabel,
     kResolutionLabel,
     kPaper = 16,
-    kCanvasBox,
-    kCanvasTitle,
-    kPaperBox,
+    kMemory = 18,
 };
 constexpr double kSmallest = 0.2, kLargest = 100000, kFinest = 10000;
 
@@ -103,20 +101,14 @@ void Remember(const NewPicture& picture) {
 
 uint32_t pc_color;
 
-void new_update(DialogRef dialog, DialogItemIndex item) {
-    Rect area = ItemArea(dialog, item);
-    if (item != kPaper) {
-        frame_the_titled_box(dialog, area, item, true);
-        return;
-    }
-    Look::colourField(area, pc_color, HasUserItemFocus(dialog, item));
+void draw_paper(DialogRef dialog, DialogItemIndex item) {
+    Look::colourField(ItemArea(dialog, item), pc_color, HasUserItemFocus(dialog, item));
 }
 
 class NewPictureDialog {
 public:
     NewPictureDialog(DialogRef dialog, const NewPicture& start) : dialog(dialog), arrows(dialog), picture(start) {
-        for (const int16_t item : {kPaper, kCanvasBox, kPaperBox})
-            SetItemDrawing(dialog, item, new_update);
+        SetItemDrawing(dialog, kPaper, draw_paper);
         TakeKeysInUserItem(dialog, kPaper);
         pc_color = picture.paper_color;
         for (Length* length : {&width, &height}) {
@@ -184,10 +176,9 @@ private:
             GetIndString(unit, kMessageList, bytes < kMega ? kKilobytesMessage : kMegabytesMessage);
             title += std::to_string((bytes + step - 1) / step) + std::string(TextOf(unit));
         }
-        GetDialogItemText(ItemText(dialog, kCanvasTitle), text);
+        GetDialogItemText(ItemText(dialog, kMemory), text);
         if (TextOf(text) == title) return;
-        SetDialogItemText(ItemText(dialog, kCanvasTitle), PStr(title));
-        RedrawItem(dialog, kCanvasBox);
+        SetDialogItemText(ItemText(dialog, kMemory), PStr(title));
     }
 
     void Hit(int16_t item, const EventRecord& event) {
