@@ -35,7 +35,7 @@ picture* find_target(canvas* doc) {
     return mask->kind == MaskKind::LayerMask && drawn ? current->GetCachedPicture() : dynamic_cast<picture*>(current);
 }
 
-// Drops what floats over the layer, and has it lie as suits the brush when nothing was painted on it yet.
+// Drops what floats over the layer.
 picture* prepare_layer(canvas* doc, layer* target) {
     if (target->kind == CruiserKind::Plugin) {
         auto* plugin = static_cast<cruiser_plugin*>(target);
@@ -45,10 +45,6 @@ picture* prepare_layer(canvas* doc, layer* target) {
         target = dynamic_cast<layer*>(doc->current_layer);
         if (!target) return nullptr;
     }
-    if (target->fresh && brush_is_subtractive()) {
-        target->method = kCombineDye;
-        set_composite_method(kCombineDye);
-    }
     return target;
 }
 
@@ -57,11 +53,21 @@ void prepare_depth() {
     if (!doc->impasto || !doc->depth_plane.valid()) create_impasto(doc);
     if (!main_drawing_picture->depth_plane.valid()) create_impasto_db(main_drawing_picture);
     if (!doc->impasto_shown) toggle_impasto();
-    if (main_drawing_picture->is_document) return;
-    auto* target = static_cast<layer*>(main_drawing_picture);
-    if (target->depth_method != 0) return;
-    target->depth_method = 1;
-    set_composite_depth_method(1);
+}
+
+bool draws_depth() { return bdef.z_drawing_mask & DepthDrawingMask::DrawDepth && !is_channel(main_drawing_mask); }
+
+// The layer shows the brush's relief, and lies as suits the brush when nothing was painted on it yet. Undoing the
+// stroke brings back how it lay.
+void lay_as_suits_brush(layer& target, bool fresh) {
+    const int16_t method = fresh && brush_is_subtractive() ? int16_t{kCombineDye} : target.method;
+    const int16_t depth_method = draws_depth() && target.depth_method == 0 ? int16_t{1} : target.depth_method;
+    if (!fresh && method == target.method && depth_method == target.depth_method) return;
+    target.fresh = fresh;
+    if (open_undo_step) keep_layer_methods(&target);
+    target.fresh = false;
+    set_composite_method(target.method = method);
+    set_composite_depth_method(target.depth_method = depth_method);
 }
 
 } // namespace
@@ -79,7 +85,7 @@ bool set_drawing_buffer() {
         layer_mask_cover_oversize(doc->current_layer, doc->bounds);
     main_drawing_buffer = doc;
     main_drawing_picture = target;
-    if (bdef.z_drawing_mask & DepthDrawingMask::DrawDepth && !is_channel(main_drawing_mask)) prepare_depth();
+    if (draws_depth()) prepare_depth();
     const bool on_layer = target != doc;
     pBSR->alter_transparency = on_layer && !get_prefs_preserve_transparency();
     pBSR->pick_up_underlying = on_layer && prefs.pick_up_underlying_color;
@@ -120,9 +126,11 @@ void start_undo_for_painting(int16_t command) {
     // A layer's mask has tiles of its own, and the picture that stands for a shape or a text may be gone by then.
     const bool on_layer =
         main_drawing_picture != doc && !(paints_channel && main_drawing_mask->kind == MaskKind::LayerMask);
-    const bool opened =
-        on_layer ? init_floating_undo(doc, dynamic_cast<layer*>(main_drawing_picture), paints_channel, command, nullptr)
-                 : init_undo(doc, paints_channel, command, nullptr);
+    auto* target = on_layer ? dynamic_cast<layer*>(main_drawing_picture) : nullptr;
+    const bool fresh = target && target->fresh;
+    const bool opened = on_layer ? init_floating_undo(doc, target, paints_channel, command, nullptr)
+                                 : init_undo(doc, paints_channel, command, nullptr);
+    if (target && !paints_channel) lay_as_suits_brush(*target, fresh);
     if (!opened) return;
 
     main_drawing_undo = newest_undo_step(doc);

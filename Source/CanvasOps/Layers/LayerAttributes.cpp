@@ -117,17 +117,20 @@ void show_values_of(cruiser* item) {
 struct layer_methods : undo_item {
     layer* item;
     int16_t method, depth_method;
+    bool fresh;
 
-    explicit layer_methods(layer* item) : item(item), method(item->method), depth_method(item->depth_method) {}
+    explicit layer_methods(layer* item)
+        : item(item), method(item->method), depth_method(item->depth_method), fresh(item->fresh) {}
     void replay(undo_stack_entry&, bool) override {
         std::swap(method, item->method);
         std::swap(depth_method, item->depth_method);
+        std::swap(fresh, item->fresh);
     }
 };
 
 void change_methods(layer* item, int16_t method, int16_t depth_method) {
     if (init_other_undo(canvas::main_buffer, kUndoRecords, parameter_compositing_method, false))
-        add_undo_item(std::make_unique<layer_methods>(item));
+        keep_layer_methods(item);
     item->method = method;
     item->depth_method = depth_method;
     done_with_undo();
@@ -212,6 +215,7 @@ void flo_reset(bool) {
     display_brush_caution_icon();
 }
 
+void keep_layer_methods(layer* item) { add_undo_item(std::make_unique<layer_methods>(item)); }
 void set_composite_method(int16_t method) { show_methods(method, depth_algorithm); }
 void set_composite_depth_method(int16_t method) { show_methods(algorithm, method); }
 

@@ -19,6 +19,7 @@ inline constexpr int16_t kLastCompositeMethod = kCombineMethods - 1, kLastDepthM
 extern int16_t algorithm, depth_algorithm;
 void set_composite_method(int16_t method);
 void set_composite_depth_method(int16_t method);
+void keep_layer_methods(layer* item); // for the open step of undo, before they change
 void respond_composite_menu();
 void respond_composite_depth_menu();
 
