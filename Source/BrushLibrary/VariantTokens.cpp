@@ -12,6 +12,7 @@
 #include "Source/ContentLibraries/LibraryBrowser.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Progress.h"
+#include "Source/Palettes/PaletteMode.h"
 #include "Source/PluginHost/PluginBrushes.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TextWriter.h"
@@ -82,7 +83,8 @@ bool play_variant(const variant_names& names, const playback_state& state) {
         return abort_playback();
     }
     set_clone_type(bdef.clone_type, true, true);
-    if (!brush_clones() || clone_source) return true;
+    // Beside the cards of automatic painting every brush clones; the script may choose the source after the brush.
+    if (!brush_clones() || clone_source || palette_mode_wants_source()) return true;
     stop_alrt(kNoCloneSource);
     return abort_playback();
 }

@@ -19,6 +19,8 @@
 #include "Source/FileIO/DocumentKinds.h"
 #include "Source/Framework/StringTable.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/RecordedDocuments.h"
+#include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/FloatingSelection.h"
@@ -103,6 +105,7 @@ void canvas::EmbedCloneSourceFromCanvas(canvas& source) {
 
 void canvas::EmbedCloneSourceFromSelf() {
     if (this != main_buffer) return;
+    rec_token(token_use_picture_as_source);
     {
         const CMetaUndo one_step(this, L"Undo", L"Source Image");
         drop_all(this);
@@ -118,6 +121,7 @@ void canvas::EmbedCloneSourceFromSelf() {
     save_state = 0; // the file that it came from stays as it is
     file_type->SetFileType(UmbrFileType::Riff);
     UpdateWindowTitle();
+    rec_document_name();
     Invalidate();
 }
 

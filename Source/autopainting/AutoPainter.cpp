@@ -1,9 +1,11 @@
 #include "Source/autopainting/AutoPainter.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Basics/Text.h"
 #include "Platform/Events/EventQueue.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
 #include "RIPLib/Source/BrushEngine/PenType.h"
+#include "RIPLib/Source/Raster/RasterLibrary.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/BrushLibrary/ContentPaths.h"
 #include "Source/BrushLibrary/CurrentBrush.h"
@@ -34,8 +36,10 @@
 #include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/AutoPaintingPalette.h"
 #include "Source/autopainting/SmartStrokes.h"
+#include "Source/autopainting/StyleChoice.h"
 #include "Source/brushcontrols/BrushSettings.h"
 #include "Source/brushcontrols/ColourVariability.h"
+#include "Source/brushcontrols/DabAndStrokeType.h"
 #include "Source/strokes/SavedStrokes.h"
 #include "Source/strokes/StrokeDriver.h"
 #include "Source/strokes/StrokeLibrary.h"
@@ -124,9 +128,86 @@ bool AutoPainting::YeldToSpeedSettings() const {
     return true;
 }
 
+bool AutoPainting::stopped(bool scripted) const {
+    return scripted ? test_abort() : !YeldToSpeedSettings() || test_cancel();
+}
+
 namespace {
 
-constexpr token_field kCount[] = {{nullptr, kLongField, 0, 0, 1e9, {615}}};
+// A run with its settings. Of the stored stroke it is only told how often it was painted.
+struct recorded_painting {
+    int32_t strokes = 0;
+    int16_t mode = kSmartStrokes; // a StrokeMode
+    int16_t levels = true;
+    int32_t seed = 0;
+    Str255 style = {}; // of smart strokes
+    int16_t shape = 0;
+    Fixed randomness = 0;
+    int16_t varied = 0; // pressure 1, length 2, angle 4
+    Fixed pressure = 0, length = 0, angle = 0, size = 0;
+};
+#define PAINTING_FIELD(name, type)                                                                                     \
+    {                                                                                                                  \
+#name, type, offsetof(recorded_painting, name), 1, 0, { 0, list_row::kNone }                                   \
+    }
+constexpr token_field kPainting[] = {{"strokes", kLongField, offsetof(recorded_painting, strokes), 0, 1e9, {615}},
+                                     PAINTING_FIELD(mode, kShortField),
+                                     PAINTING_FIELD(levels, kShortField),
+                                     PAINTING_FIELD(seed, kLongField),
+                                     PAINTING_FIELD(style, kStringField),
+                                     PAINTING_FIELD(shape, kShortField),
+                                     PAINTING_FIELD(randomness, kLongField),
+                                     PAINTING_FIELD(varied, kShortField),
+                                     PAINTING_FIELD(pressure, kLongField),
+                                     PAINTING_FIELD(length, kLongField),
+                                     PAINTING_FIELD(angle, kLongField),
+                                     PAINTING_FIELD(size, kLongField)};
+
+constexpr token_field kCount[] = {{nullptr, kLongField, offsetof(recorded_painting, strokes), 0, 1e9, {615}}};
+
+void record_painting(int32_t strokes) {
+    const AutoPainting& run = AutoPainting::instance();
+    const RandomStrokes& random = run.random;
+    recorded_painting done{.strokes = strokes,
+                           .mode = run.source_copy     ? kCopySource
+                                   : run.smart_strokes ? kSmartStrokes
+                                                       : kRandomStrokes,
+                           .levels = run.smart_settings,
+                           .seed = run.Seed(),
+                           .shape = random.shape,
+                           .randomness = random.randomness,
+                           .varied = static_cast<int16_t>(random.random_pressure | random.random_length << 1 |
+                                                          random.random_rotation << 2),
+                           .pressure = random.pressure,
+                           .length = random.length,
+                           .angle = random.rotation,
+                           .size = random.brush_size};
+    SetPascal(done.style, run.smart_style.name);
+    rec_fields(token_stroke_auto_playback, kPainting, &done, true);
+}
+
+// The user's own settings come back afterwards. The picture's own photograph is the source, where it has one.
+void play_painting(const recorded_painting& recorded) {
+    AutoPainting& run = AutoPainting::instance();
+    const auto share = [](Fixed value) { return std::clamp(value, 0, kFixedOne); };
+    const ScopedValue<AutoPaintingSettings> settings(
+        run, {.source_copy = recorded.mode == kCopySource,
+              .smart_strokes = recorded.mode == kSmartStrokes,
+              .random_strokes = recorded.mode == kRandomStrokes,
+              .smart_settings = recorded.levels != 0,
+              .smart_style = smart_strokes_named(std::string(TextOf(recorded.style))),
+              .random = {.shape = recorded.shape,
+                         .randomness = share(recorded.randomness),
+                         .random_pressure = (recorded.varied & 1) != 0,
+                         .random_length = (recorded.varied & 2) != 0,
+                         .random_rotation = (recorded.varied & 4) != 0,
+                         .pressure = share(recorded.pressure),
+                         .length = share(recorded.length),
+                         .rotation = recorded.angle,
+                         .brush_size = share(recorded.size)}});
+    if (canvas* doc = canvas::main_buffer; doc->GetEmbeddedCloneSource()) doc->SwitchCloneSource(true);
+    run.play(AutoPainting::Recorded{recorded.strokes, recorded.seed});
+}
 
 // With the script's count, or as many as the settings ask for.
 int32_t paint_at_random(const Rect& area, std::optional<int32_t> count) {
@@ -142,7 +223,7 @@ int32_t paint_at_random(const Rect& area, std::optional<int32_t> count) {
         if (varies) painting.generateNextStroke();
         if (!play_stroke(place, true, true, varies ? 3 : 1, 0)) break;
         ++painted;
-        if (count ? test_abort() : !painting.YeldToSpeedSettings() || test_cancel()) break;
+        if (painting.stopped(count.has_value())) break;
     }
     return painted;
 }
@@ -170,7 +251,7 @@ int32_t auto_stroker(canvas& doc, picture& target, const Rect& area, std::option
     const ScopedValue one_step(strokes_share_undo, true), playback(stroke_playback, true);
     const AutoPainting& painting = AutoPainting::instance();
     const int32_t painted = painting.isPlaying() && painting.smart_strokes
-                                ? DoSmartStrokes(painting.smart_settings ? &painting.smart_style : nullptr)
+                                ? DoSmartStrokes(painting.smart_settings ? &painting.smart_style : nullptr, count)
                                 : paint_at_random(area, count);
     if (auto* item = dynamic_cast<layer*>(&target)) recompute_mask_bounds(item, true);
     done_with_undo();
@@ -227,32 +308,36 @@ void copy_source(canvas& doc) {
 
 } // namespace
 
-void inner_auto_playback(bool scripted, int32_t count) {
+void inner_auto_playback(std::optional<int32_t> count) {
     canvas* doc = canvas::main_buffer;
     if (!doc) return;
     set_pen_type();
-    picture* target = prepare_layer(*doc, scripted) ? get_drawing_buffer() : nullptr;
+    const auto unrecorded = [&](auto work) {
+        const RecordingPause one_token;
+        return work();
+    };
+    picture* target =
+        unrecorded([&] { return prepare_layer(*doc, count.has_value()); }) ? get_drawing_buffer() : nullptr;
     if (!target) return;
     const bool locks = target->kind == CruiserKind::Plugin;
     if (locks) pf_lock(target);
-    int32_t painted = 0;
-    {
-        const RecordingPause one_token;
-        painted = auto_stroker(*doc, *target, doc->selection_active ? doc->effect_rect : doc->whole(),
-                               scripted ? std::optional(count) : std::nullopt);
-    }
-    rec_fields(token_stroke_auto_playback, kCount, &painted);
+    const Rect area = doc->selection_active ? doc->effect_rect : doc->whole();
+    const int32_t painted = unrecorded([&] { return auto_stroker(*doc, *target, area, count); });
+    if (AutoPainting::instance().isPlaying())
+        record_painting(painted);
+    else
+        rec_fields(token_stroke_auto_playback, kCount, &painted);
     if (locks) pf_unlock(target), plugin_floater_locked = false;
     inval_picture_rect(doc, nullptr);
     doc->dirty = true;
     menu_update();
 }
 
-void do_auto_playback() { inner_auto_playback(false, 0); }
+void do_auto_playback() { inner_auto_playback({}); }
 
 // --- A run
 
-void AutoPainting::Run() {
+void AutoPainting::Run(std::optional<Recorded> recorded) {
     const StiffBrush stiff;
     const KeepStoredStroke stored;
     const float radius = bdef.radius;
@@ -263,25 +348,30 @@ void AutoPainting::Run() {
     }
     build_current_variant(false);
     start_rnd();
+    if (recorded) seed = recorded->seed;
+    seed_ = seed;
+    RIP::RRandomData::instance()->Reset(seed_);
+    set_new_brush_seed(seed_);
     {
         const ScopedValue playing(playing_, true);
         show_auto_painting_state();
         MainDispatcher::HandleOldUpdateEvents();
-        do_auto_playback();
+        inner_auto_playback(recorded ? std::optional(recorded->strokes) : std::nullopt);
     }
     bdef.radius = radius;
     build_current_variant(false);
     FlushEvents(mDownMask | mUpMask | keyDownMask | keyUpMask | autoKeyMask, 0); // they were meant to stop it
 }
 
-void AutoPainting::play() {
+void AutoPainting::play(std::optional<Recorded> recorded) {
     if (playing_) return;
     if (find_photograph()) {
         if (source_copy) {
             copy_source(*canvas::main_buffer);
+            record_painting(0);
         } else {
             set_clone_sample(true);
-            Run();
+            Run(recorded);
         }
     }
     stop();
@@ -325,11 +415,13 @@ bool proc_stroke_stop_playback(int16_t mode, session_channel* channel, token_hea
 
 bool proc_stroke_auto_playback(int16_t mode, session_channel* channel, token_header* header, char** cursor,
                                bool alternate) {
-    int32_t count = 0;
-    if (!handle_fields(token_stroke_auto_playback, kCount, &count, mode, channel, header, cursor, alternate))
+    const bool is_run = mode == kParseMode ? alternate : header->flags & kAlternateToken;
+    const std::span<const token_field> fields = is_run ? std::span<const token_field>(kPainting) : kCount;
+    recorded_painting recorded;
+    if (!handle_fields(token_stroke_auto_playback, fields, &recorded, mode, channel, header, cursor, alternate))
         return false;
     if (mode != kPlayMode) return true;
     aborted = false;
-    inner_auto_playback(true, count);
+    is_run ? play_painting(recorded) : inner_auto_playback(recorded.strokes);
     return !aborted;
 }

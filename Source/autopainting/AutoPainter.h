@@ -20,25 +20,32 @@ public:
     static AutoPainting& instance();
     static bool currently_photopainting(); // from the source that the document carries
 
-    void play(); // to the end, or until the user clicks
+    // To the end, or until the user clicks. A script tells after how many strokes that was, and its random numbers.
+    struct Recorded {
+        int32_t strokes, seed;
+    };
+    void play(std::optional<Recorded> recorded = {});
     void stop(); // shows that it has stopped
     bool isPlaying() const { return playing_; }
+    int32_t Seed() const { return seed_; }
 
-    void generateNextStroke() const;  // the stored stroke becomes a variation of the shape
-    bool YeldToSpeedSettings() const; // waits while playing; false when the user stopped it
+    void generateNextStroke() const;   // the stored stroke becomes a variation of the shape
+    bool YeldToSpeedSettings() const;  // waits while playing; false when the user stopped it
+    bool stopped(bool scripted) const; // by the user, between two strokes; scripts neither wait nor heed the pointer
     float NumberOfRandomStrokes(int width, int height) const;
 
 private:
-    void Run();
+    void Run(std::optional<Recorded> recorded);
 
     bool playing_ = false;
+    int32_t seed_ = 0; // what the run began with
     std::vector<BrushSavePnt> shape_;
 };
 
-bool test_cancel();      // a button is down, or Escape waits
-void do_auto_playback(); // of the stored stroke, at random places
-void inner_auto_playback(bool scripted, int32_t count);
-void record_a_stroke(); // the next one becomes the stored one
+bool test_cancel();                                     // a button is down, or Escape waits
+void do_auto_playback();                                // of the stored stroke, at random places
+void inner_auto_playback(std::optional<int32_t> count); // as many strokes as a script asks for
+void record_a_stroke();                                 // the next one becomes the stored one
 bool now_cloning();
 
 // --- What a run borrows

@@ -48,11 +48,10 @@ void draw_stop_button(const Button* button, bool pressed) {
 }
 
 void add_two_state_button(ControlTables& t, std::string_view category, void (*draw)(const Button*, bool),
-                          void (AutoPainting::*act)()) {
+                          void (*act)()) {
     t.draw(category, [=](Button* button, const Rect&) { draw(button, false); });
     t.areaHit(category, [=](Button* button, const EventRecord&) {
-        if (track_press(button->window(), button->hit_rect, [=](bool inside) { draw(button, inside); }))
-            (AutoPainting::instance().*act)();
+        if (track_press(button->window(), button->hit_rect, [=](bool inside) { draw(button, inside); })) act();
         return true;
     });
 }
@@ -125,8 +124,8 @@ bool edge_button_hit(Button* button, const EventRecord&) {
 } // namespace
 
 void add_auto_painting_buttons(ControlTables& t) {
-    add_two_state_button(t, "AP Script Playing", draw_play_button, &AutoPainting::play);
-    add_two_state_button(t, "AP Script Stopping", draw_stop_button, &AutoPainting::stop);
+    add_two_state_button(t, "AP Script Playing", draw_play_button, [] { AutoPainting::instance().play(); });
+    add_two_state_button(t, "AP Script Stopping", draw_stop_button, [] { AutoPainting::instance().stop(); });
     t.draw("Open Brushes Drawer", draw_brush_button);
     t.areaHit("Open Brushes Drawer", brush_button_hit);
     add_selector_rows(t, "AP Paper", []() -> CDropDownListControl* { return &library_selector(LibraryKind::Papers); });

@@ -97,8 +97,9 @@ private:
 
 class CSmartStrokes {
 public:
-    CSmartStrokes(const canvas& doc, const LightMap& light, std::vector<SpreadPoint> places)
-        : doc_(doc), walker_(light), places_(std::move(places)) {}
+    CSmartStrokes(const canvas& doc, const LightMap& light, std::vector<SpreadPoint> places,
+                  std::optional<int32_t> most)
+        : doc_(doc), walker_(light), places_(std::move(places)), most_(most) {}
 
     // False when the user stopped it.
     bool DoStrokes(const SmartStrokesLevel& level, double radius, bool drops) {
@@ -109,7 +110,8 @@ public:
             const double across = loops == 1 ? 0 : kShift * (urand() - 0.5),
                          down = loops == 1 ? 0 : kShift * (urand() - 0.5);
             for (const SpreadPoint& place : places_) {
-                if (!AutoPainting::instance().YeldToSpeedSettings() || test_cancel()) return false;
+                if (strokes == most_) return false;
+                if (AutoPainting::instance().stopped(most_.has_value())) return false;
                 const auto& points = walker_.Walk(std::clamp(place.x + across, 0.0, 1.0) * doc_.width,
                                                   std::clamp(place.y + down, 0.0, 1.0) * doc_.height, rules);
                 if (!points.empty() && !DoStroke(points, Truncate<int16_t>(points.size() * real(level.sampling))))
@@ -157,11 +159,12 @@ private:
     const canvas& doc_;
     ContourWalker walker_;
     std::vector<SpreadPoint> places_;
+    std::optional<int32_t> most_;
 };
 
 } // namespace
 
-int32_t DoSmartStrokes(const SmartStrokesStyle* style) {
+int32_t DoSmartStrokes(const SmartStrokesStyle* style, std::optional<int32_t> most) {
     const canvas* doc = canvas::main_buffer;
     const std::vector<SpreadPoint> places = unpack_pset();
     if (!clone_source || !can_paint_or_say_why() || places.empty()) return 0;
@@ -175,7 +178,7 @@ int32_t DoSmartStrokes(const SmartStrokesStyle* style) {
             return 0;
         const WaitCursor busy;
         const KeepStoredStroke stroke;
-        CSmartStrokes painter(*doc, light, places);
+        CSmartStrokes painter(*doc, light, places, most);
         style ? painter.DoLevels(*style) : void(painter.DoStrokes(endless, bdef.radius, false));
         SetBrushRadius(bdef.radius);
         return painter.strokes;

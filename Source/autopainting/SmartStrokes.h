@@ -26,5 +26,5 @@ private:
 };
 
 // Into the current drawing target; how many strokes were painted. Without a style, with the current brush until the
-// user stops it.
-int32_t DoSmartStrokes(const SmartStrokesStyle* style);
+// user stops it. A script knows how many there were at `most`.
+int32_t DoSmartStrokes(const SmartStrokesStyle* style, std::optional<int32_t> most);

@@ -15,6 +15,8 @@
 #include "Source/Palettes/Lists/Thumbnails.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Palettes/UpdateCategories.h"
+#include "Source/Scripting/TokenFields.h"
+#include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/Shell/FileCommands.h"
@@ -38,8 +40,15 @@ void CMDSourceImageSelectImage(const CMDParams&) {
     if (canvas::main_buffer) canvas::main_buffer->EmbedCloneSourceFromSelf();
 }
 
-void CMDSourceImageUseOpenImage(const CMDParams&) {
+static void use_open_image() {
     if (canvas::main_buffer && !in_moveable_modal) canvas::main_buffer->EmbedCloneSourceFromSelf();
+}
+
+void CMDSourceImageUseOpenImage(const CMDParams&) { use_open_image(); }
+
+bool proc_use_picture_as_source(int16_t mode, session_channel* channel, token_header* header, char** cursor,
+                                bool alternate) {
+    return handle_command(token_use_picture_as_source, mode, channel, header, cursor, alternate, use_open_image);
 }
 
 namespace {

@@ -80,6 +80,11 @@ const AutoPaintingStyle& current_auto_painting_style() {
     return custom_style ? *custom_style : chosen_style < styles.size() ? styles[chosen_style] : plain;
 }
 
+SmartStrokesStyle smart_strokes_named(const std::string& name) {
+    const auto found = std::ranges::find(smart_styles, name, &SmartStrokesStyle::name);
+    return found != smart_styles.end() ? *found : built_in_smart_strokes();
+}
+
 MenuRef auto_painting_style_menu() {
     constexpr int16_t kStyles = 214;
     static const MenuRef menu = GetMenu(kStyles);

@@ -22,6 +22,7 @@ void change_style(const std::function<void(AutoPaintingStyle&)>& change);
 void auto_painting_follows_brush();
 void auto_painting_follows_paper();
 void use_stroke_mode(int16_t mode);
+SmartStrokesStyle smart_strokes_named(const std::string& name); // the built-in ones when there is no such style
 
 // Fourteen presets of tones, the colour schemes, and the open documents.
 MenuRef auto_painting_color_menu();
