@@ -127,7 +127,10 @@ TEST(Combine, DifferenceAndLuminanceAndGreySources) {
     EXPECT_EQ(Combined(kCombineDifference, 65535, 0x00FFFFFF, 0x00FF0080), 0x0001FF80u); // 255 counts as 254
     EXPECT_EQ(Combined(kCombineMagic, 65535, 0x00808080, 0x00808080), 0x00808080u);
     EXPECT_EQ(Combined(kCombineMagic, 65535, 0x00101010, 0x00FF0000), 0x00FF0000u);
+    // Grey has no hue to give or to strengthen.
     EXPECT_EQ(Combined(kCombineSaturation, 65535, 0x00AA5511, 0x00808080), 0x00AA5511u);
+    EXPECT_EQ(Combined(kCombineSaturation, 65535, 0x00808080, 0x00D04020), 0x00808080u);
+    EXPECT_EQ(Combined(kCombineHue, 65535, 0x00D04020, 0x00808080), 0x00D04020u);
 }
 
 TEST(Combine, OverOpaqueGroundTheAlphaFormAgreesWithThePlainOne) {

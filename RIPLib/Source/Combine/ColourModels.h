@@ -23,6 +23,11 @@ inline constexpr uint32_t kModelHue = 0xFF000000, kModelSaturation = 0x00FF0000,
 constexpr uint32_t combine_model_words(uint32_t parts, uint32_t from, uint32_t rest) {
     return (from & parts) | (rest & ~parts);
 }
+// Grey has no hue, and its saturation says nothing about one: then what lies below stays as it is.
+constexpr bool grey_has_no_say(uint32_t parts, uint32_t from, uint32_t rest) {
+    const bool grey_above = (from & kModelSaturation) == 0, grey_below = (rest & kModelSaturation) == 0;
+    return (parts == kModelHue && grey_above) || (parts == kModelSaturation && (grey_above || grey_below));
+}
 // How bright a pixel looks, from 0 to 25500.
 constexpr uint32_t pixel_luminance(uint32_t pixel) {
     return 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);

@@ -3,6 +3,7 @@
 #include "RIPLib/Source/Combine/ColourModels.h"
 #include "RIPLib/Source/Combine/CombineProcedures.h"
 #include "RIPLib/Source/PicDB/TileManager.h"
+#include "RIPLib/Source/Raster/PixelWords.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
 
 #include <algorithm>
@@ -96,7 +97,8 @@ uint32_t Pick(uint32_t parts, uint32_t from, uint32_t rest) {
 }
 template <uint32_t kParts>
 uint32_t BrightnessParts(uint32_t s, uint32_t d) {
-    return RIP_hsb2rgb(Pick(kParts, RIP_rgb2hsb(s), RIP_rgb2hsb(d)));
+    const uint32_t from = RIP_rgb2hsb(s), rest = RIP_rgb2hsb(d);
+    return grey_has_no_say(kParts, from, rest) ? d & kColourBits : RIP_hsb2rgb(Pick(kParts, from, rest));
 }
 uint32_t Colorized(uint32_t s, uint32_t d) {
     return RIP_hsv2rgb(Pick(kModelHue | kModelSaturation, RIP_rgb2hsv(s), RIP_rgb2hsv(d)));

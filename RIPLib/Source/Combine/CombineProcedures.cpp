@@ -79,15 +79,15 @@ constexpr int kBlock = 256;
 template <auto kToModel, auto kFromModel, uint32_t kParts, int kLift = 0>
 struct ModelColours {
     static void Fill(const uint32_t* d, const uint32_t* s, uint32_t* blend, int count) {
-        uint32_t from_s[kBlock], from_d[kBlock];
+        uint32_t from_s[kBlock], from_d[kBlock], combined[kBlock];
         kToModel(s, from_s, count);
         kToModel(d, from_d, count);
         for (int i = 0; i < count; ++i)
-            from_d[i] = combine_model_words(kParts, from_s[i] << kLift, from_d[i]);
-        kFromModel(from_d, blend, count);
-        if constexpr (kParts == kModelSaturation)
+            combined[i] = combine_model_words(kParts, from_s[i] << kLift, from_d[i]);
+        kFromModel(combined, blend, count);
+        if constexpr (kLift == 0)
             for (int i = 0; i < count; ++i)
-                if ((from_s[i] & kModelSaturation) == 0) blend[i] = d[i]; // grey has no say
+                if (grey_has_no_say(kParts, from_s[i], from_d[i])) blend[i] = d[i];
     }
 };
 template <uint32_t kParts>
