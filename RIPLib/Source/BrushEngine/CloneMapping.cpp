@@ -175,15 +175,20 @@ void get_clone_span(int h, int v, int count, uint32_t* pixels, Mapping mapping) 
     picture* source = *glbUmbrane.clone_source;
     if (!source) return;
     const PictureView view = glbFunc.view_picture(source);
+    canvas* document = glbFunc.as_document(source);
     const auto fixed = [](double place) { return RoundHalfUp(place * 65536); };
     for (int i = 0; i < count; ++i) {
         const Place place = mapping(Place{h + i + 0.5, v + 0.5});
         const Fixed x = fixed(place.x), y = fixed(place.y);
         const bool inside = x >= 0 && y >= 0 && x >> 16 < view.width && y >> 16 < view.height;
-        if (inside || view.wrap_on)
-            pixels[i] = pb_get_tmap_alpha(view, x, y);
-        else
+        if (!inside && !view.wrap_on) {
             pixels[i] |= 0xFF000000;
+            continue;
+        }
+        pixels[i] = pb_get_tmap_alpha(view, x, y);
+        // A document shows its layers too; its top byte stays the selection.
+        if (document)
+            pixels[i] = (pixels[i] & 0xFF000000) | (glbFunc.pb_get_tmap_composited(document, x, y) & 0xFFFFFF);
     }
 }
 

@@ -232,19 +232,19 @@ constexpr CopyStep kCopySteps[8] = {{1, 0}, {0, 1}, {-1, 0}, {-1, 0}, {0, -1}, {
 
 void enumerate(picture* target, Point point, FixedPoint position, void* context, SymmetryProc proc, bool moves_point) {
     canvas* document = *glbUmbrane.main_drawing_buffer;
-    const PictureView size = glbFunc.view_picture(target);
-    const PictureView wrap =
-        document && target == *glbUmbrane.main_drawing_picture ? glbFunc.view_document(document) : size;
+    // A layer repeats with the page, whose size its own planes don't have.
+    const PictureView wrap = document && target == *glbUmbrane.main_drawing_picture ? glbFunc.view_document(document)
+                                                                                    : glbFunc.view_picture(target);
     proc(target, point, &position, context);
     if (!wrap.wrap_on) return;
     for (const CopyStep& step : kCopySteps) {
         int h = 0, v = 0;
         if (wrap.wrap_kind == 1 || wrap.wrap_kind == 2) {
-            h = step.across * size.width + (wrap.wrap_kind == 2 ? step.down * wrap.wrap_shift : 0);
-            v = step.down * size.height;
+            h = step.across * wrap.width + (wrap.wrap_kind == 2 ? step.down * wrap.wrap_shift : 0);
+            v = step.down * wrap.height;
         } else if (wrap.wrap_kind == 3) { // columns take the place of rows
-            v = step.across * size.height + step.down * wrap.wrap_shift;
-            h = step.down * size.width;
+            v = step.across * wrap.height + step.down * wrap.wrap_shift;
+            h = step.down * wrap.width;
         }
         position.h += h * kFixedOne;
         position.v += v * kFixedOne;
