@@ -268,6 +268,8 @@ picture* cruiser::CreateLMCache() {
     collapse_proc(this, cache, false, false);
     view_mask = viewed;
     if (kind == CruiserKind::Shape) cache->method = static_cast<const shape*>(this)->stroke_method();
+    if (const auto* item = dynamic_cast<const text_cruiser*>(this); item && item->text)
+        cache->method = item->text->Parameters().body.method;
     cache_dirty = false;
     cached_picture = cache;
     return cache;

@@ -116,7 +116,8 @@ void rsscanproc(void* context, int32_t y, int32_t x, int32_t count, Fixed* cover
     uint32_t* row = pass.pixels + static_cast<ptrdiff_t>(y) * pass.columns + x;
     if (pass.mask) {
         for (int32_t i = 0; i < count; ++i)
-            row[i] = (row[i] & kColourBits) | std::min(row[i] & kClearPixel, transparency(coverage[i]));
+            row[i] = (row[i] & kColourBits) |
+                     std::min(row[i] & kClearPixel, transparency(ZFixMul(coverage[i], pass.opacity)));
     } else if (pass.replace) {
         for (int32_t i = 0; i < count; ++i)
             row[i] = coverage[i] == kFixedOne ? pass.colour : (pass.colour & kColourBits) | transparency(coverage[i]);

@@ -1,6 +1,7 @@
 #include "Source/Document/Compositing/DepthStack.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/LayerStack.h"
 #include "Source/Document/Compositing/Span.h"
 #include "Source/Document/LayerTree.h"
@@ -23,77 +24,114 @@ void get_wet_combined(picture* p, int16_t row, int16_t col, int16_t count, uint3
 
 namespace {
 
-void add_layer_depth(layer* item, const Span& local, uint32_t* out) {
-    read_span(item->depth_plane, local, itembuf);
-    read_span(item->color_plane, local, itembuf2);
+struct DepthPass {
+    cruiser* stop = nullptr;
+    Point drag = {}; // of the selected items
+    picture* previewed = nullptr;
+    const uint32_t* preview_row = nullptr;
+};
+
+void combine_depth(layer* item, const Span& local, const uint32_t* colors, const layer_mask* mask, const Span& at,
+                   uint32_t* out) {
+    read_span(item->depth_plane, local, itembuf2);
+    // Replaced depth follows the colours, which the mask has made clear.
+    if (mask && item->depth_method != Renderer::kReplaceDepth) {
+        static std::vector<uint8_t> shown;
+        shown.resize(static_cast<size_t>(local.count));
+        read_mask_span(*mask, at, shown.data());
+        for (int i = 0; i < local.count; ++i) {
+            const int relief = static_cast<int>(itembuf2[i] & 0xFFFF) - static_cast<int>(Renderer::kFlatDepth);
+            itembuf2[i] = Renderer::kFlatDepth + relief * shown[static_cast<size_t>(i)] / 255;
+        }
+    }
     Renderer::depth_combine_setup(item->depth_method);
-    Renderer::call_depth_combine_proc(out, itembuf, itembuf2, kDepthBase, local.count);
+    Renderer::call_depth_combine_proc(out, itembuf2, colors, kDepthBase, local.count);
 }
 
 // Paint with relief opens the lighting where it covers; paint without closes it.
-void cover(uint32_t* out, const uint32_t* colors, int count, bool opens) {
+void cover(uint32_t* out, const uint32_t* colors, int count, uint32_t opacity, bool opens) {
     for (int i = 0; i < count; ++i) {
-        const uint32_t weight = out[i] >> 24, clear = colors[i] >> 24;
-        const uint32_t changed = opens ? std::max(weight, 255 - clear) : std::min(weight, clear);
+        const uint32_t weight = out[i] >> 24, covered = (255 - (colors[i] >> 24)) * opacity / 0xFFFF;
+        const uint32_t changed = opens ? std::max(weight, covered) : std::min(weight, 255 - covered);
         out[i] = (out[i] & 0xFFFFFF) | changed << 24;
     }
+}
+
+// What a text hides shows when it is drawn on black and on white.
+void cover_by_text(CText& text, const SpanBlock& target, const Rect& area, Point drag) {
+    const int rows = target.rows(), columns = target.columns();
+    const DTAffine2D to_buffer{
+        1, 0, 0, 1, static_cast<float>(drag.h - target.line.col), static_cast<float>(drag.v - target.line.row)};
+    std::vector<uint32_t> on_black(static_cast<size_t>(rows) * columns), on_white(on_black.size(), 0xFFFFFF);
+    text.Render(to_buffer, on_black.data(), rows, columns, &area);
+    text.Render(to_buffer, on_white.data(), rows, columns, &area);
+    for (size_t i = 0; i < on_black.size(); ++i) {
+        const uint32_t black = on_black[i] >> 8 & 255, white = on_white[i] >> 8 & 255;
+        const uint32_t below = white > black ? white - black : 0;
+        target.pixels[i] = (target.pixels[i] & 0xFFFFFF) | std::min(target.pixels[i] >> 24, below) << 24;
+    }
+}
+
+void add_item_depth(cruiser* item, const SpanBlock& target, const DepthPass& pass) {
+    const Point drag = item->selected ? pass.drag : Point{};
+    const bool is_previewed = pass.preview_row && item == pass.previewed && item->kind == CruiserKind::Layer;
+    const Rect area = target.rect(), bounds = is_previewed
+                                                  ? offset_rect(pass.previewed->whole(), item->offset_h, item->offset_v)
+                                                  : offset_rect(item->bounds, drag.h, drag.v);
+    Rect covered;
+    if (!SectRect(&bounds, &area, &covered)) return;
+
+    cruiser* drawn = drawn_item(item);
+    const Rect local = offset_rect(covered, -target.line.col, -target.line.row);
+    if (drawn->kind == CruiserKind::Text) {
+        if (CText* text = static_cast<text_cruiser*>(drawn)->text) cover_by_text(*text, target, local, drag);
+    } else if (drawn->kind == CruiserKind::Shape) {
+        auto* s = static_cast<shape*>(drawn);
+        const Rect source = offset_rect(covered, -drag.h, -drag.v);
+        for (const bool stroke : {false, true})
+            if (stroke ? s->is_stroked() : s->is_filled())
+                render_shape(s, &source, 1, target.pixels, static_cast<int16_t>(target.rows()),
+                             static_cast<int16_t>(target.columns()), &local, stroke, false, true);
+    } else if (auto* pixels = dynamic_cast<layer*>(drawn)) {
+        const layer_mask* mask = mask_in_force(item);
+        const bool has_depth = drawn == item && pixels->depth_plane.valid() && pixels->depth_method != 0;
+        for (int i = 0; i < target.lines; ++i) {
+            const Span line = target.line_at(i);
+            const SpanPart part = clip_span(line, covered);
+            const Span at = line.part(part.skip, part.count).moved(-drag.h, -drag.v);
+            const Span own = at.moved(-pixels->offset_h, -pixels->offset_v);
+            if (is_previewed)
+                std::copy_n(pass.preview_row + part.skip, part.count, itembuf);
+            else
+                read_span(pixels->color_plane, own, itembuf);
+            if (mask) mask_span(*mask, at, itembuf);
+            uint32_t* out = target.pixels_at(i) + part.skip;
+            if (has_depth) combine_depth(pixels, own, itembuf, mask, at, out);
+            cover(out, itembuf, part.count, pixels->opacity, has_depth);
+        }
+    }
+}
+
+void composite_depth(picture* doc, const SpanBlock& target, const DepthPass& pass) {
+    std::fill_n(target.pixels, static_cast<size_t>(target.rows()) * target.columns(), kNeutralDepth);
+    for (int i = 0; i < target.lines && doc->depth_plane.valid() && !doc->is_hidden(); ++i) {
+        read_span(doc->depth_plane, target.line_at(i), itembuf);
+        Renderer::depth_composite_add(target.pixels_at(i), itembuf, nullptr, 0, target.line.count);
+    }
+    CruiserIterator items(&doc->children, false, true);
+    for (cruiser* item; (item = items.next_item()) && item != pass.stop;)
+        if (!item->is_hidden()) add_item_depth(item, target, pass);
 }
 
 } // namespace
 
 void pb_get_depth_composited(picture* doc, cruiser* stop, const Span& span, uint32_t* out, picture* previewed,
                              const uint32_t* preview_row) {
-    std::fill_n(out, span.count, kNeutralDepth);
-    if (doc->depth_plane.valid()) {
-        read_span(doc->depth_plane, span, itembuf);
-        Renderer::depth_composite_add(out, itembuf, nullptr, 0, span.count);
-    }
+    composite_depth(doc, {out, span}, {.stop = stop, .previewed = previewed, .preview_row = preview_row});
+}
 
-    const int rows = span.down ? span.count : 1, columns = span.down ? 1 : span.count;
-    CruiserIterator items(&doc->children, false, true);
-    for (cruiser* item; (item = items.next_item()) && item != stop;) {
-        if (item->is_hidden()) continue;
-        auto* pixels = dynamic_cast<layer*>(item);
-        const bool has_depth = pixels && pixels->depth_plane.valid() &&
-                               (item->kind == CruiserKind::Layer || item->kind == CruiserKind::Plugin);
-        if (has_depth) add_layer_depth(pixels, span.moved(-item->offset_h, -item->offset_v), out);
-
-        const bool is_previewed = preview_row && item == previewed && item->kind == CruiserKind::Layer;
-        Rect covered = item->bounds;
-        if (is_previewed) {
-            covered = previewed->whole();
-            OffsetRect(&covered, item->offset_h, item->offset_v);
-        }
-        const SpanPart part = clip_span(span, covered);
-        if (part.count < 1) continue;
-        if (item->kind == CruiserKind::Shape || item->kind == CruiserKind::Text) {
-            const Span met = span.part(part.skip, part.count);
-            const Rect source{static_cast<int16_t>(met.row), static_cast<int16_t>(met.col),
-                              static_cast<int16_t>(met.row + (span.down ? met.count : 1)),
-                              static_cast<int16_t>(met.col + (span.down ? 1 : met.count))};
-            Rect local = source;
-            OffsetRect(&local, -span.col, -span.row);
-            if (item->kind == CruiserKind::Text) {
-                const DTAffine2D to_buffer{1, 0, 0, 1, static_cast<float>(-span.col), static_cast<float>(-span.row)};
-                CText* text = static_cast<text_cruiser*>(item)->text;
-                if (text) text->Render(to_buffer, out, rows, columns, &local);
-                continue;
-            }
-            auto* s = static_cast<shape*>(item);
-            for (const bool stroke : {false, true})
-                if (stroke ? s->is_stroked() : s->is_filled())
-                    render_shape(s, &source, 1, out, static_cast<int16_t>(rows), static_cast<int16_t>(columns), &local,
-                                 stroke, false, true);
-        } else if (pixels) {
-            const uint32_t* colors = preview_row + part.skip;
-            if (!is_previewed) {
-                const Span met = span.part(part.skip, part.count).moved(-item->offset_h, -item->offset_v);
-                read_span(pixels->color_plane, met, itembuf);
-                colors = itembuf;
-            }
-            cover(out + part.skip, colors, part.count, has_depth && pixels->depth_method != 0);
-        }
-    }
+void composite_depth(picture* doc, const Rect& area, Point drag, uint32_t* out) {
+    composite_depth(doc, {out, {false, area.top, area.left, RectWidthOf(area)}, RectHeightOf(area)}, {.drag = drag});
 }
 
 void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uint32_t* out) {
@@ -104,6 +142,7 @@ void pb_get_layer_depth(picture* p, int16_t row, int16_t col, int16_t count, uin
         read_span(p->depth_plane, span, itembuf);
         Renderer::depth_composite_add(out, itembuf, nullptr, 0, count);
     } else {
-        add_layer_depth(static_cast<layer*>(p), span, out);
+        read_span(p->color_plane, span, itembuf);
+        combine_depth(static_cast<layer*>(p), span, itembuf, nullptr, span, out);
     }
 }

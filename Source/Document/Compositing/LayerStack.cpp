@@ -28,25 +28,8 @@ uint8_t* mask_bytes = nullptr;
 // The span whose depth lastitemdepth holds: passes go line by line, and each needs the depth of the line before.
 Span last_depth{false, -1, -1, -1};
 
-// What is composited: a rectangle of the document, or a column, which is one line of pixels too.
-struct Target {
-    uint32_t* pixels;
-    Span line; // the first one
-    int lines = 1;
-
-    int rows() const { return line.down ? line.count : lines; }
-    int columns() const { return line.down ? 1 : line.count; }
-    Rect rect() const {
-        return {static_cast<int16_t>(line.row), static_cast<int16_t>(line.col), static_cast<int16_t>(line.row + rows()),
-                static_cast<int16_t>(line.col + columns())};
-    }
-    Span line_at(int i) const { return line.down ? line : line.moved(0, i); }
-    uint32_t* pixels_at(int i) const { return pixels + static_cast<ptrdiff_t>(i) * line.count; }
-};
-
 struct Pass {
     cruiser* stop = nullptr;
-    bool layer_masks = false;  // applied, with the cached pictures of masked groups, shapes and text; rows only
     bool marked_only = false;  // leave out shapes and text without the raster mark
     bool raster_copies = true; // use the temporary ones of shapes
     bool as_masks = true;      // layers that are viewed as their mask show so
@@ -60,7 +43,7 @@ void apply_mask(uint32_t* pixels, const uint8_t* mask, int count) {
     }
 }
 
-void lay_raster_copy(const layer* copy, const Target& target, const Rect& covered) {
+void lay_raster_copy(const layer* copy, const SpanBlock& target, const Rect& covered) {
     float_combine_setup(copy, false);
     for (int i = 0; i < target.lines; ++i) {
         const Span line = target.line_at(i);
@@ -72,7 +55,7 @@ void lay_raster_copy(const layer* copy, const Target& target, const Rect& covere
     }
 }
 
-void lay_shape(shape* item, const Target& target, const Rect& covered, const Pass& pass) {
+void lay_shape(shape* item, const SpanBlock& target, const Rect& covered, const Pass& pass) {
     Rect local = covered;
     OffsetRect(&local, -target.line.col, -target.line.row);
     for (const bool stroke : {false, true}) {
@@ -85,7 +68,7 @@ void lay_shape(shape* item, const Target& target, const Rect& covered, const Pas
     }
 }
 
-void lay_text(text_cruiser* item, const Target& target, const Rect& covered) {
+void lay_text(text_cruiser* item, const SpanBlock& target, const Rect& covered) {
     if (!item->text) return;
     Rect local = covered;
     OffsetRect(&local, -target.line.col, -target.line.row);
@@ -93,7 +76,7 @@ void lay_text(text_cruiser* item, const Target& target, const Rect& covered) {
     item->text->Render(to_buffer, target.pixels, target.rows(), target.columns(), &local);
 }
 
-void lay_layer(layer* item, const layer_mask* mask, const Target& target, const Rect& covered, const Pass& pass) {
+void lay_layer(layer* item, const layer_mask* mask, const SpanBlock& target, const Rect& covered, const Pass& pass) {
     const bool viewed = item->view_mask;
     if (!pass.as_masks) item->view_mask = false;
     float_combine_setup(item, false);
@@ -109,13 +92,11 @@ void lay_layer(layer* item, const layer_mask* mask, const Target& target, const 
     }
 }
 
-void lay_item(cruiser* item, const Target& target, const Pass& pass) {
-    const layer_mask* mask =
-        pass.layer_masks && item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
-    cruiser* drawn = mask && !item->GetCacheDirty() ? item->GetCachedPicture() : item;
+void lay_item(cruiser* item, const SpanBlock& target, const Pass& pass) {
     const Rect area = target.rect();
     Rect covered;
-    if (!SectRect(&drawn->bounds, &area, &covered)) return;
+    if (!SectRect(&item->bounds, &area, &covered)) return;
+    cruiser* drawn = drawn_item(item);
     const bool left_out = pass.marked_only && !(drawn->flags & kCruiserRaster);
     switch (drawn->kind) {
     case CruiserKind::Group:
@@ -127,11 +108,11 @@ void lay_item(cruiser* item, const Target& target, const Pass& pass) {
         if (!left_out) lay_text(static_cast<text_cruiser*>(drawn), target, covered);
         return;
     default:
-        lay_layer(static_cast<layer*>(drawn), mask, target, covered, pass);
+        lay_layer(static_cast<layer*>(drawn), mask_in_force(item), target, covered, pass);
     }
 }
 
-void lay_items(cruiser_group* group, const Target& target, const Pass& pass) {
+void lay_items(cruiser_group* group, const SpanBlock& target, const Pass& pass) {
     CruiserIterator items(&group->children, false, true);
     for (cruiser* item; (item = items.next_item()) && item != pass.stop;)
         if (!item->is_hidden()) lay_item(item, target, pass);
@@ -185,13 +166,13 @@ void light(const canvas* doc, uint32_t* pixels, const Span& line, Read read) {
     keep_depth(line);
 }
 
-void composite_colors(canvas* doc, const Target& target, const Pass& pass) {
+void composite_colors(canvas* doc, const SpanBlock& target, const Pass& pass) {
     for (int i = 0; i < target.lines; ++i)
         read_wet_combined(doc, target.line_at(i), target.pixels_at(i));
     lay_items(doc, target, pass);
 }
 
-void composite(canvas* doc, const Target& target, const Pass& pass) {
+void composite(canvas* doc, const SpanBlock& target, const Pass& pass) {
     composite_colors(doc, target, pass);
     if (!is_lit(doc)) return;
     for (int i = 0; i < target.lines; ++i)
@@ -201,13 +182,34 @@ void composite(canvas* doc, const Target& target, const Pass& pass) {
 
 } // namespace
 
-void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels) {
+const layer_mask* mask_in_force(const cruiser* item) {
+    return item->layer_mask && item->layer_mask->enabled ? item->layer_mask : nullptr;
+}
+
+cruiser* drawn_item(cruiser* item) {
+    const bool draws_itself = item->kind == CruiserKind::Layer || item->kind == CruiserKind::WaterColor ||
+                              item->kind == CruiserKind::Group; // whose members are drawn one by one
+    if (!mask_in_force(item) || draws_itself) return item;
+    picture* flat = item->GetCacheDirty() ? item->CreateLMCache() : item->GetCachedPicture();
+    return flat ? flat : item;
+}
+
+void read_mask_span(const layer_mask& mask, const Span& at, uint8_t* values) {
     const Rect full = mask.GetFullRect();
-    std::fill_n(mask_bytes, at.count, mask.outside_value);
+    std::fill_n(values, at.count, mask.outside_value);
     const SpanPart part = clip_span(at, full);
-    if (part.count > 0)
-        mask.pixels->pb_get_mask_packed(at.row - full.top, at.col + part.skip - full.left, part.count,
-                                        mask_bytes + part.skip, false);
+    if (part.count < 1) return;
+    const Span met = at.part(part.skip, part.count);
+    const int row = met.row - full.top, column = met.col - full.left;
+    if (!at.down)
+        mask.pixels->pb_get_mask_packed(row, column, met.count, values + part.skip, false);
+    else
+        for (int i = 0; i < met.count; ++i)
+            mask.pixels->pb_get_mask_packed(row + i, column, 1, values + part.skip + i, false);
+}
+
+void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels) {
+    read_mask_span(mask, at, mask_bytes);
     apply_mask(pixels, mask_bytes, at.count);
 }
 
@@ -226,7 +228,7 @@ bool composite_init() {
 void composite_start() { last_depth = {false, -1, -1, -1}; }
 
 void pb_get_composited(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out, bool marked_only) {
-    composite(doc, {out, {false, row, col, count}}, {.layer_masks = true, .marked_only = marked_only});
+    composite(doc, {out, {false, row, col, count}}, {.marked_only = marked_only});
 }
 
 void pb_get_composited_extended(canvas* doc, int16_t row, int16_t col, int16_t count, uint32_t* out) {
@@ -248,21 +250,21 @@ void pb_get_composited_below_floater(canvas* doc, cruiser* stop, int16_t row, in
 }
 
 void pb_get_colors_composited(canvas* doc, cruiser* stop, int16_t row, int16_t col, int16_t count, uint32_t* out) {
-    composite_colors(doc, {out, {false, row, col, count}}, {.stop = stop, .layer_masks = !stop});
+    composite_colors(doc, {out, {false, row, col, count}}, {.stop = stop});
 }
 
 void pb_get_thumbnail_row(canvas* doc, int16_t row, uint32_t* out) {
-    const Target target{out, {false, row, 0, doc->width}};
+    const SpanBlock target{out, {false, row, 0, doc->width}};
     if (doc->is_hidden())
         std::fill_n(out, doc->width, 0xFFFFFFFF);
     else
         read_wet_combined(doc, target.line, out);
-    lay_items(doc, target, {.layer_masks = true, .as_masks = false});
+    lay_items(doc, target, {.as_masks = false});
 }
 
 uint32_t composite_group_pixel(cruiser_group* group, int16_t row, int16_t col) {
     uint32_t pixel = 0xFFFFFFFF;
-    lay_items(group, {&pixel, {false, row, col, 1}}, {.layer_masks = true, .raster_copies = false});
+    lay_items(group, {&pixel, {false, row, col, 1}}, {.raster_copies = false});
     return pixel;
 }
 
@@ -276,8 +278,7 @@ void pb_get_column_composited_below_floater(canvas* doc, cruiser* stop, int16_t 
 }
 
 void pb_get_composited_bitmap(canvas* doc, uint32_t* out, int16_t height, int16_t width, const Rect* area) {
-    composite(doc, {out, {false, area->top, area->left, width}, height},
-              {.layer_masks = true, .raster_copies = false, .as_masks = false});
+    composite(doc, {out, {false, area->top, area->left, width}, height}, {.raster_copies = false, .as_masks = false});
 }
 
 namespace {
@@ -296,7 +297,7 @@ struct Preview {
     }
 };
 
-void lay_preview(layer* item, const Target& target, const Preview& preview) {
+void lay_preview(layer* item, const SpanBlock& target, const Preview& preview) {
     const Rect area = target.rect();
     Rect covered = item->bounds;
     if (preview.modifies_mask) {
@@ -319,11 +320,16 @@ void lay_preview(layer* item, const Target& target, const Preview& preview) {
             for (int i = 0; i < width; ++i)
                 result[i] = (result[i] & 0xFFFFFF) | (itembuf[i] & 0xFF000000);
         }
+        const layer_mask* mask = mask_in_force(item);
+        if (mask) {
+            result = std::copy_n(result, width, itembuf) - width;
+            mask_span(*mask, {false, row, covered.left, width}, result);
+        }
         combine_row(out, result, width, covered.left - item->offset_h, row - item->offset_v);
     }
 }
 
-void light_preview(canvas* doc, const Target& target, const Preview& preview) {
+void light_preview(canvas* doc, const SpanBlock& target, const Preview& preview) {
     std::vector<uint32_t> coverage(target.line.count + 1);
     for (int i = 0; i < target.lines; ++i) {
         const Span line = target.line_at(i);
@@ -357,7 +363,7 @@ void pb_get_composited_bitmap_preview(canvas* doc, uint32_t* out, int16_t height
     // The part within the document is composited by itself and then put in its place.
     const int columns = RectWidthOf(shown), rows = RectHeightOf(shown);
     std::vector<uint32_t> pixels(static_cast<size_t>(rows) * columns);
-    const Target target{pixels.data(), {false, shown.top, shown.left, columns}, rows};
+    const SpanBlock target{pixels.data(), {false, shown.top, shown.left, columns}, rows};
     for (int i = 0; i < rows; ++i) {
         if (previewed == doc)
             std::copy_n(preview.at(shown.top + i, shown.left), columns, target.pixels_at(i));

@@ -1,6 +1,7 @@
 #include "RIPLib/Source/Raster/LayerSampling.h"
 #include "Source/Document/Compositing/LayerCombine.h"
 #include "Source/Document/Compositing/LayerStack.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
@@ -33,9 +34,14 @@ Pairs sample_with_wet_paint(picture* p, Fixed x, Fixed y) {
     return colors;
 }
 
-void lay(layer* item, Fixed x, Fixed y, uint32_t* upper, uint32_t* lower) {
+void lay(layer* item, const layer_mask* mask, Fixed x, Fixed y, uint32_t* upper, uint32_t* lower) {
     const Fixed local_x = x - item->offset_h * kFixedOne, local_y = y - item->offset_v * kFixedOne;
-    const Pairs pairs = sample_with_wet_paint(item, local_x, local_y);
+    Pairs pairs = sample_with_wet_paint(item, local_x, local_y);
+    if (mask) {
+        const Span first{false, (y - 0x8000) >> 16, (x - 0x8000) >> 16, 2};
+        mask_span(*mask, first, pairs.upper);
+        mask_span(*mask, first.moved(0, 1), pairs.lower);
+    }
     float_combine_setup(item, false);
     const int column = (local_x + 32768) >> 16, row = (local_y + 32768) >> 16;
     combine_row(upper, pairs.upper, 2, column, row);
@@ -58,6 +64,12 @@ bool has_copies(shape* item) {
     return true;
 }
 
+// A text is sampled from its flat picture, as everything under a mask of its own.
+cruiser* sampled_item(cruiser* item) {
+    if (item->kind != CruiserKind::Text) return drawn_item(item);
+    return item->GetCacheDirty() ? item->CreateLMCache() : item->GetCachedPicture();
+}
+
 bool covers(const Rect& bounds, Fixed x, Fixed y) {
     return x >> 16 >= bounds.left && x >> 16 < bounds.right && y >> 16 >= bounds.top && y >> 16 < bounds.bottom;
 }
@@ -77,13 +89,13 @@ void pb_get_tmap_comp_neighborhood_below_floater(canvas* doc, cruiser* stop, Fix
     CruiserIterator items(&doc->children, false, true);
     for (cruiser* item; (item = items.next_item()) && item != stop;) {
         if (item->is_hidden() || !covers(item->bounds, x, y)) continue;
-        if (item->kind == CruiserKind::Shape) {
-            auto* s = static_cast<shape*>(item);
+        cruiser* sampled = sampled_item(item);
+        if (auto* s = dynamic_cast<shape*>(sampled)) {
             if (!has_copies(s)) continue;
             for (layer* copy : {s->fill_layer, s->stroke_layer})
-                if (copy) lay(copy, x, y, upper, lower);
-        } else if (auto* pixels = dynamic_cast<layer*>(item)) {
-            lay(pixels, x, y, upper, lower);
+                if (copy) lay(copy, nullptr, x, y, upper, lower);
+        } else if (auto* pixels = dynamic_cast<layer*>(sampled)) {
+            lay(pixels, mask_in_force(item), x, y, upper, lower);
         }
     }
 }

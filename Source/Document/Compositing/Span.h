@@ -29,6 +29,22 @@ inline SpanPart clip_span(const Span& span, const Rect& r) {
     return {skip, std::min(span.count, end - span.start()) - skip};
 }
 
+// Some lines of the document, one below the other, and where their pixels go. A column is one line.
+struct SpanBlock {
+    uint32_t* pixels;
+    Span line; // the first one
+    int lines = 1;
+
+    int rows() const { return line.down ? line.count : lines; }
+    int columns() const { return line.down ? 1 : line.count; }
+    Rect rect() const {
+        return {static_cast<int16_t>(line.row), static_cast<int16_t>(line.col), static_cast<int16_t>(line.row + rows()),
+                static_cast<int16_t>(line.col + columns())};
+    }
+    Span line_at(int i) const { return line.down ? line : line.moved(0, i); }
+    uint32_t* pixels_at(int i) const { return pixels + static_cast<ptrdiff_t>(i) * line.count; }
+};
+
 // The background beyond the plane.
 inline void read_span(picture_database& db, const Span& span, uint32_t* out) {
     if (span.down)
@@ -40,5 +56,11 @@ inline void read_span(picture_database& db, const Span& span, uint32_t* out) {
 // The colours of a picture with their digital wet paint.
 void read_wet_combined(picture* p, const Span& span, uint32_t* out);
 
-// Lays a layer's mask over pixels of the document.
+// The mask that hides parts of an item; null without one in force.
+const layer_mask* mask_in_force(const cruiser* item);
+// What is drawn for an item: shapes and texts under a mask have a picture of themselves, which is made anew
+// when they have changed.
+cruiser* drawn_item(cruiser* item);
+// A layer's mask over a span of the document, and the same laid over its pixels.
+void read_mask_span(const layer_mask& mask, const Span& at, uint8_t* values);
 void mask_span(const layer_mask& mask, const Span& at, uint32_t* pixels);

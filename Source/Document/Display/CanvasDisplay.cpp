@@ -13,6 +13,7 @@
 #include "Source/ContentLibraries/CloneSettings.h"
 #include "Source/ContentLibraries/Patterns.h"
 #include "Source/Document/Compositing/LayerCombine.h"
+#include "Source/Document/Compositing/Span.h"
 #include "Source/Document/Display/DepthDisplay.h"
 #include "Source/Document/Display/Reduction.h"
 #include "Source/Document/Display/TileRasteriser.h"
@@ -265,16 +266,10 @@ COffsetAffine2D BandPainter::ToBand(const cruiser* item) const {
 }
 
 bool BandPainter::PaintItem(cruiser* item) {
-    const bool flattened = item->layer_mask && item->layer_mask->enabled && item->kind != CruiserKind::Layer &&
-                           item->kind != CruiserKind::WaterColor;
-    cruiser* drawn = item;
-    if (flattened) {
-        picture* cache = item->GetCacheDirty() ? item->CreateLMCache() : item->GetCachedPicture();
-        if (cache) {
-            cache->layer_mask = item->layer_mask; // lent; the cache gives it up before it goes
-            cache->view_mask = item->view_mask;
-            drawn = cache;
-        }
+    cruiser* drawn = drawn_item(item);
+    if (drawn != item) {
+        drawn->layer_mask = item->layer_mask; // lent; the picture gives it up before it goes
+        drawn->view_mask = item->view_mask;
     }
 
     const int dh = item->selected ? drag_delta_x : 0, dv = item->selected ? drag_delta_y : 0;
@@ -501,8 +496,8 @@ bool draw_bands(canvas* doc, const DisplayTarget& target, const Rect& window, Rg
 } // namespace
 
 bool canvas::Image(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop, picture* source) {
-    // A row of scratch for the combine procedures, twice that where colours go with the depth.
-    const int32_t needed = std::max(480, 2 * RectWidthOf(band));
+    // A row of scratch for the combine procedures.
+    const int32_t needed = std::max(480, RectWidthOf(band));
     if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
     return !BandPainter(*this, buffer, band, view, may_stop, *source).Paint();
 }

@@ -1,15 +1,13 @@
 #include "Source/Document/Display/DepthDisplay.h"
 
 #include "Frameworks/Renderer/Renderer.h"
+#include "Source/Core/Rectangles.h"
 #include "Source/Document/Compositing/DepthStack.h"
 #include "Source/Document/Display/CanvasDisplay.h"
 #include "Source/Document/Display/TileRasteriser.h"
-#include "Source/Document/Display/TileWalk.h"
 #include "Source/Document/LayerTree.h"
-#include "Source/Document/PictureCreation.h"
+#include "Source/Document/Picture.h"
 #include "Source/Selections/SelectionState.h"
-#include "Source/Shapes/Shape.h"
-#include "Source/Shapes/ShapeRaster.h"
 #include "Source/WetMedia/Impasto.h"
 
 namespace {
@@ -37,7 +35,6 @@ bool shows_no_relief(canvas& doc, const Rect& r) {
         if (item->is_hidden()) continue;
         const Rect own = item->selected ? offset_rect(r, -drag_delta_x, -drag_delta_y) : r;
         if (Rect met; !SectRect(&own, &item->bounds, &met)) continue;
-        if (item->kind == CruiserKind::Shape) return false;
         const auto* pixels = dynamic_cast<const layer*>(item);
         if (pixels && !is_level(*pixels, offset_rect(own, -item->offset_h, -item->offset_v))) return false;
     }
@@ -46,57 +43,19 @@ bool shows_no_relief(canvas& doc, const Rect& r) {
 
 } // namespace
 
-bool canvas::ImageDepth(uint32_t* buffer, const Rect& rect, const CanvasTransforms& view, bool may_stop,
+bool canvas::ImageDepth(uint32_t* buffer, const Rect& band, const CanvasTransforms& view, bool may_stop,
                         picture* source) {
-    const int32_t needed = std::max(960, 2 * RectWidthOf(rect));
-    if (ppof_pixel_cnt < needed && !reallocate_ppof_buffer(needed)) return true;
-    std::fill_n(buffer, static_cast<size_t>(RectWidthOf(rect)) * RectHeightOf(rect), kNeutralDepth);
-
-    const Rect page = whole();
-    const DisplayBand band{buffer, rect};
-    const auto add = [&](picture& p, int h, int v, const Rect& area, TileMode mode, bool with_colors) {
-        if (!p.depth_plane.valid()) return true;
-        return for_visible_tiles(
-            p, h, v, area, page, rect, view, mode == TileMode::DepthAdd, [&](const VisibleTile& tile) {
-                if (may_stop && test_view_abort()) return false;
-                if (!with_colors && is_level(*p.depth_plane, tile.column, tile.row)) return true;
-                ITile* depth = p.depth_plane->load_tile(tile.column, tile.row, false, false);
-                if (!depth) return true;
-                const ITile* colors =
-                    with_colors ? p.color_plane->GetLoadTile(tile.row, tile.column, false, depth) : nullptr;
-                const TileSource from{.pixels = depth->GetData(),
-                                      .rect = tile.rect,
-                                      .local = tile.local,
-                                      .color_tile = colors ? colors->GetData() : nullptr};
-                RasterizeTile(mode, view.window_to_picture, tile.part, tile.position, from, band, ppof_buf, kFixedOne);
-                return true;
-            });
-    };
-
-    const Rect shown = common_part(rect, page);
-    if (!source->is_hidden() && !add(*source, 0, 0, shown, TileMode::DepthAdd, false)) return true;
-    CruiserIterator items(&source->children, false, true);
-    while (cruiser* item = items.next_item()) {
-        if (item->is_hidden()) continue;
-        const int dh = item->selected ? drag_delta_x : 0, dv = item->selected ? drag_delta_y : 0;
-        const Rect area = common_part(offset_rect(item->bounds, dh, dv), shown);
-        if (EmptyRect(&area)) continue;
-        if (item->kind == CruiserKind::Shape) {
-            auto* s = static_cast<shape*>(item);
-            COffsetAffine2D to_band = on_whole_pixels(view.picture_to_window);
-            to_band.Translate({-rect.left * kFixedOne, -rect.top * kFixedOne});
-            to_band.TranslateSource({-dh * kFixedOne, -dv * kFixedOne});
-            const Rect whole = offset_rect(rect, -rect.left, -rect.top);
-            for (const bool stroke : {false, true})
-                if (stroke ? s->is_stroked() : s->is_filled())
-                    screen_render_shape(s, to_band, buffer, whole.bottom, whole.right, &whole, stroke);
-        } else if (auto* pixels = dynamic_cast<layer*>(item)) {
-            Renderer::depth_combine_setup(pixels->depth_method);
-            const bool covers = pixels->depth_method == Renderer::kReplaceDepth;
-            if (!add(*pixels, item->offset_h + dh, item->offset_v + dv, area, TileMode::DepthCombine, covers))
-                return true;
-        }
-    }
+    if (may_stop && test_view_abort()) return true;
+    const int columns = RectWidthOf(band), rows = RectHeightOf(band);
+    Fixed corner[2]; // the view shows the picture at its own size
+    view.window_point_to_picture_fixed({band.top, band.left}, corner);
+    const Rect area = offset_rect({0, 0, static_cast<int16_t>(rows), static_cast<int16_t>(columns)}, corner[0] >> 16,
+                                  corner[1] >> 16);
+    composite_depth(source, area, {.v = drag_delta_y, .h = drag_delta_x}, buffer);
+    // Paint that runs off the page has no edge there.
+    if (area.top < 0) std::copy_n(buffer + columns, columns, buffer);
+    for (int i = 0; i < rows && area.left < 0; ++i)
+        buffer[i * columns] = buffer[i * columns + 1];
     return false;
 }
 

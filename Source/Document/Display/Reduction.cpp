@@ -148,7 +148,8 @@ void reduce_two_thirds(const Sampling& s, int first, int last, int columns, uint
 Reduction reduction_at(Fixed zoom) {
     if (!(prefs.flags & prefs_record::kAreaAveraging) || zoom <= 0) return {};
     const int64_t inverse = (int64_t{1} << 32) / zoom;
-    if (inverse >= 0x18000 && inverse < 0x20000) return {1, true};
+    constexpr int64_t kTwoThirds = 0x18000 - 1; // the zoom may have been rounded up
+    if (inverse >= kTwoThirds && inverse < 0x20000) return {1, true};
     return {std::max<int>(1, zoomVals[std::min<int64_t>(inverse >> 16, 16)]), false};
 }
 

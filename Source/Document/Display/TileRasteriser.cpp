@@ -103,8 +103,8 @@ Slopes mean_slopes(const uint32_t* p, int stride, int columns, int rows) {
     return {across / (columns * rows), down / (columns * rows)};
 }
 
-// Shades a row by the slopes under each pixel. Flat paint repeats its pixels, so the last result is
-// kept.
+// Shades a row by the slopes under each pixel, as far as the top byte of its depth lets the light in. Flat paint
+// repeats its pixels, so the last result is kept.
 void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, uint32_t* out) {
     const CEmap& lighting = light.lights;
     const float relief = lighting.relief();
@@ -118,8 +118,13 @@ void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, 
         const auto [gx, gy] = mean_slopes(p, s.stride, std::min(shown, (s.right - x + 0xFFFF) >> 16),
                                           std::min(shown, (s.bottom - y + 0xFFFF) >> 16));
         const uint32_t color = out[i];
+        const uint32_t lets_in = *p >> 24;
+        const auto weighted = [&](uint32_t lit) {
+            return lets_in == 255 ? lit : mix_colors(color, lit, static_cast<uint16_t>(lets_in * 257));
+        };
+        if (lets_in == 0) continue;
         if (gx == 0 && gy == 0) {
-            out[i] = light.OnLevel(color);
+            out[i] = weighted(light.OnLevel(color));
             continue;
         }
         if (gx != last_gx || gy != last_gy || color != last_color) {
@@ -135,7 +140,7 @@ void light_row(const Sampling& s, const RowExtent& e, const ReliefLight& light, 
             last_result = lighting.xrender_shade(normal, material, rgb);
             last_gx = gx, last_gy = gy, last_color = color;
         }
-        out[i] = last_result;
+        out[i] = weighted(last_result);
     }
 }
 
@@ -250,17 +255,6 @@ void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part,
         case TileMode::CombineTransfer:
             combine_row(out, layer_row.Read(e), e.count, part.left + e.first, row);
             break;
-        case TileMode::DepthAdd:
-            gather(s.pixels, s.stride, e, s.a, s.b, scratch);
-            Renderer::depth_composite_add(out, scratch, nullptr, 0, e.count);
-            break;
-        case TileMode::DepthCombine: {
-            gather(s.pixels, s.stride, e, s.a, s.b, scratch);
-            uint32_t* colors = source.color_tile ? scratch + e.count : nullptr;
-            if (colors) gather(source.color_tile, s.stride, e, s.a, s.b, colors);
-            Renderer::call_depth_combine_proc(out, scratch, colors, kDepthBase, e.count);
-            break;
-        }
         case TileMode::Lighting:
             light_row(s, e, *source.lighting, out);
             break;

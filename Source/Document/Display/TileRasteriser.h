@@ -33,8 +33,6 @@ enum class TileMode : int16_t {
     MaskCombineTransfer = 8,
     MaskOutside = 9, // a colour where the mask is below 255
     MaskInside = 10, // a colour where the mask is above 0
-    DepthAdd = 11,
-    DepthCombine = 12,
     Lighting = 13,
 };
 
@@ -45,7 +43,6 @@ struct TileSource {
     int16_t stride = 240;                  // pixels from row to row
     Rect local;                            // what may be read, relative to the tile
     const uint8_t* mask_bytes = nullptr;   // a layer mask over the tile, rows of four strides
-    const uint32_t* color_tile = nullptr;  // DepthCombine
     const ReliefLight* lighting = nullptr; // Lighting
 };
 
@@ -56,7 +53,7 @@ struct DisplayBand {
 };
 
 // Fills the part of the band from the tile. position is the 16.16 picture position of the part's corner; scratch takes
-// a row of the band, twice that with a colour tile.
+// a row of the band.
 void RasterizeTile(TileMode mode, const COffsetAffine2D& view, const Rect& part, const Fixed* position,
                    const TileSource& source, const DisplayBand& band, uint32_t* scratch, Fixed zoom);
 

@@ -171,11 +171,11 @@ TEST_F(CompositingTest, PaintOpensAndClosesTheLighting) {
     const uint32_t canvas_depth = (kNeutralDepth & 0xFFFFFF) + 5;
     struct {
         int x;
-        uint32_t weight;
-    } cases[] = {{1, 255}, {2, 0x60}, {4, 0}, {7, 255}};
+        uint32_t weight, relief;
+    } cases[] = {{1, 255, 0}, {2, 0x60, 0}, {4, 0, 0}, {7, 255, 100}};
     for (const auto& c : cases) {
         EXPECT_EQ(row[c.x] >> 24, c.weight) << c.x;
-        EXPECT_EQ(row[c.x] & 0xFFFFFF, canvas_depth + 100);
+        EXPECT_EQ(row[c.x] & 0xFFFFFF, canvas_depth + c.relief) << c.x;
         pb_get_depth_composited(doc, nullptr, {true, 0, c.x, 10}, column.data());
         EXPECT_EQ(column[4], row[c.x]);
     }

@@ -7,6 +7,7 @@
 #include "Source/DocumentView/ViewTokens.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Palettes/PaletteObject.h"
+#include "Source/Selections/Masks/LayerMasks.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
@@ -94,7 +95,7 @@ TEST_F(DisplayTest, ClearPixelsDoNotTintAverages) {
     Paint(doc, doc->bounds, [](int, int) { return 0u; });
     layer* item = AddLayer(doc->bounds, 0xFF000000);
     Paint(item, item->bounds, [](int x, int y) { return (x + y) % 2 ? 0x00FF0000 : 0xFF00FF00; });
-    for (const double zoom : {0.6, 0.5, 0.25}) {
+    for (const double zoom : {43691 / 65536.0, 0.6, 0.5, 0.25}) { // two thirds are rounded up
         Show(20, 20, zoom, 12, 12);
         Draw();
         for (const uint32_t pixel : AllShown())
@@ -238,4 +239,39 @@ TEST_F(DisplayTest, LightingHasNoSeams) {
         EXPECT_EQ(pixels, expected) << scratch;
     }
     EXPECT_GT(std::count_if(expected.begin(), expected.end(), [](uint32_t p) { return p != 0x808080; }), 50000);
+}
+
+TEST_F(DisplayTest, ThickPaintLooksTheSameInTheWindowAndInFiles) {
+    canvas* doc = Open(60, 80, 0x808080);
+    const auto add_relief = [&](picture* p) {
+        picture_database::new_database(p->depth_plane, p, p->width, p->height, 0x8000, kLongData, false, 0, 0);
+        std::vector<uint32_t> row(p->width);
+        for (int y = 0; y < p->height; ++y) {
+            for (uint32_t& depth : row)
+                depth = 0x8000 + random() % 100;
+            p->depth_plane->pb_put(y, 0, p->width, row.data());
+        }
+    };
+    add_relief(doc);
+    AddLayer({5, 5, 40, 30}, 0x00C04020);
+    AddLayer({30, 10, 50, 60}, 0x8020C040)->opacity = 40000;
+    layer* raised = AddLayer({10, 25, 55, 75}, 0x000040C0);
+    add_relief(raised);
+    raised->depth_method = Renderer::kAddDepth;
+    ASSERT_TRUE(new_layer_mask(raised, {10, 25, 30, 50}, 255)); // the rest is hidden
+    doc->impasto = new emap_impasto;
+    doc->impasto->init_lightvec();
+    ASSERT_TRUE(doc->impasto->compute_map());
+    doc->impasto_shown = true;
+    Show(60, 80, 1);
+    ASSERT_FALSE(Draw());
+
+    composite_start();
+    std::vector<uint32_t> row(80);
+    for (int16_t y = 0; y < 60; ++y) {
+        pb_get_composited(doc, y, 0, 80, row.data(), false);
+        for (int x = 0; x < 80; ++x)
+            for (int shift : {0, 8, 16})
+                ASSERT_NEAR(Shown(y, x) >> shift & 255, row[x] >> shift & 255, 1) << x << " " << y;
+    }
 }
