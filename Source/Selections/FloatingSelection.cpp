@@ -176,7 +176,8 @@ uint32_t merged_pixel(uint32_t source, uint32_t below, const layer& item) {
             const int16_t* absorption = Renderer::getAbsorptionTable();
             channels[i] = Renderer::getDensityTable()[absorption[own] + ((absorption[laid] * weight + 16384) >> 15)];
         } else {
-            channels[i] = static_cast<uint8_t>(own + ((laid - own) * weight >> 15));
+            const int wanted = item.method == kCombineMultiply ? own * laid / 255 : laid;
+            channels[i] = static_cast<uint8_t>(own + ((wanted - own) * weight >> 15));
         }
     }
     return trans_mask_encode(clear, channels[0], channels[1], channels[2]);

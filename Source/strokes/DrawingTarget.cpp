@@ -60,7 +60,9 @@ bool draws_depth() { return bdef.z_drawing_mask & DepthDrawingMask::DrawDepth &&
 // The layer shows the brush's relief, and lies as suits the brush when nothing was painted on it yet. Undoing the
 // stroke brings back how it lay.
 void lay_as_suits_brush(layer& target, bool fresh) {
-    const int16_t method = fresh && brush_is_subtractive() ? int16_t{kCombineDye} : target.method;
+    // Pigment darkens what lies below as much as paint on the canvas does.
+    const bool darkens = fresh && target.method == kCombineDefault && brush_is_subtractive();
+    const int16_t method = darkens ? int16_t{kCombineMultiply} : target.method;
     const int16_t depth_method = draws_depth() && target.depth_method == 0 ? int16_t{1} : target.depth_method;
     if (!fresh && method == target.method && depth_method == target.depth_method) return;
     target.fresh = fresh;
@@ -219,8 +221,9 @@ bool update_show_brush_caution_icon() {
     if (on_layer) {
         const auto& target = *static_cast<const layer*>(doc->current_layer);
         setup_brush_buildup_cover_flags();
-        show_brush_caution_icon = !target.fresh && ((layer_needs_lerp && target.method != 0) ||
-                                                    (layer_needs_gel && target.method != kCombineDye));
+        show_brush_caution_icon =
+            !target.fresh && ((layer_needs_lerp && target.method != 0) ||
+                              (layer_needs_gel && target.method != kCombineDye && target.method != kCombineMultiply));
     }
     return show_brush_caution_icon != shown;
 }

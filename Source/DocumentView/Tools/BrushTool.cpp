@@ -14,6 +14,7 @@
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/FloatingLayers.h"
+#include "Source/Document/LayerPixels.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Overlays/BrushGhost.h"
@@ -214,17 +215,18 @@ namespace {
 // What a stroke would go to, or null. Shapes get a new layer above them; text and references can only be painted on
 // once they are layers, which the user is asked for.
 picture* PaintableTarget(const CTool& tool) {
-    picture* target = get_drawing_buffer();
-    if (!target) return nullptr;
-    const bool shows =
-        target->kind == CruiserKind::Layer && !target->is_document && static_cast<layer*>(target)->is_reference();
-    if ((target->kind == CruiserKind::Shape && tool.IsSubstitutedBrushTool()) || target->kind == CruiserKind::Text ||
-        shows) {
-        commit_to_floater_dialog(target);
-        return nullptr;
+    canvas* doc = canvas::main_buffer;
+    cruiser* current = is_channel(doc->get_selected_mask()) ? nullptr : doc->current_layer;
+    if (!current) return get_drawing_buffer();
+    const bool is_shape = current->kind == CruiserKind::Shape;
+    if ((is_shape && tool.IsSubstitutedBrushTool()) || current->kind == CruiserKind::Text ||
+        is_reference_layer(current)) {
+        // A question ends the press; without one the stroke goes on.
+        const bool asks = !prefs.commit_without_asking;
+        if (!commit_to_floater_dialog(current) || asks) return nullptr;
+    } else if (is_shape) {
+        do_new_floater(false, false, kClearPixel);
     }
-    if (target->kind != CruiserKind::Shape) return target;
-    do_new_floater(false, false, kClearPixel);
     return get_drawing_buffer();
 }
 
