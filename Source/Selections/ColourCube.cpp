@@ -4,9 +4,8 @@ namespace {
 
 struct Axis {
     int size, stride;
-    bool circular;
 };
-constexpr Axis kRed{64, 1, true}, kGreen{64, 2048, false}, kBlue{32, 64, false};
+constexpr Axis kRed{64, 1}, kGreen{64, 2048}, kBlue{32, 64};
 constexpr int kLongestAxis = 64;
 
 using line = std::vector<uint8_t>;
@@ -38,8 +37,8 @@ void Color_cube::build_map_cube(const Color_cube& sample, int bleed, int decay) 
     for_all_lines(cells, [bleed](const Axis& axis, const line& in, line& out) {
         const int radius = bleed * axis.size / kLongestAxis;
         for (int i = 0; i < axis.size; ++i)
-            for (int k = i - radius; in[i] && k <= i + radius; ++k)
-                if (axis.circular || (k >= 0 && k < axis.size)) out[(k + axis.size) % axis.size] = 255;
+            for (int k = std::max(i - radius, 0); in[i] && k <= std::min(i + radius, axis.size - 1); ++k)
+                out[k] = 255;
     });
     if (!soft) return;
     for_all_lines(cells, [decay](const Axis& axis, const line&, line& out) {
@@ -67,7 +66,7 @@ uint32_t Color_cube::Interpolated(uint32_t pixel) const {
     const auto along_red = [&](int g, int b) {
         const uint8_t* row =
             &cells[std::min(g, kGreen.size - 1) * kGreen.stride + std::min(b, kBlue.size - 1) * kBlue.stride];
-        return between(row[red] * 256, row[(red + 1) % kRed.size] * 256, (pixel >> 16 & 3) << 6);
+        return between(row[red] * 256, row[std::min(red + 1, kRed.size - 1)] * 256, (pixel >> 16 & 3) << 6);
     };
     const auto along_blue = [&](int g) {
         return between(along_red(g, blue), along_red(g, blue + 1), (pixel & 7) << 5);

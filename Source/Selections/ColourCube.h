@@ -1,4 +1,4 @@
-// The colours that the magic wand takes: a table over red, green and blue, 64 by 64 by 32 cells. Red is circular.
+// The colours that the magic wand takes: a table over red, green and blue, 64 by 64 by 32 cells.
 #pragma once
 
 #include <cstdint>

@@ -10,6 +10,7 @@
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/Undo/StepCommands.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/EditArea.h"
@@ -44,11 +45,29 @@ Color_cube sample_cube;
 std::optional<Point> seed_point; // none: there is no sample
 SelectionStyle wand_sel_style = SelectionStyle::replace;
 
+// The selection that was in force until the wand was chosen. Undo of the first click brings it back.
+struct {
+    const canvas* doc = nullptr;
+    std::optional<saved_selection> selection;
+} put_aside;
+
+bool within_tolerance(uint32_t a, uint32_t b) {
+    const int most = nearest_whole(wand.tolerance);
+    return std::ranges::all_of(std::array{0, 8, 16}, [=](int shift) {
+        return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) <= most;
+    });
+}
+
+// A place counts with those around it that have its colour. Beside an edge they may lie on the other side.
 void sample_around(picture& target, Point p) {
     const PictureView view = view_picture(&target);
     const LayerReading reading = target.is_document ? LayerReading::stored : LayerReading::over_white;
-    const auto add = [&](int x, int y) { sample_cube.add_to_set(as_compared(load_pixel(view, x, y), reading)); };
-    add(p.h, p.v);
+    const uint32_t here = as_compared(load_pixel(view, p.h, p.v), reading);
+    sample_cube.add_to_set(here);
+    const auto add = [&](int x, int y) {
+        const uint32_t beside = as_compared(load_pixel(view, x, y), reading);
+        if (within_tolerance(here, beside)) sample_cube.add_to_set(beside);
+    };
     // A picture that wraps around would give the colours of its opposite side.
     if (p.h > 0) add(p.h - 1, p.v);
     if (p.h < target.width - 1) add(p.h + 1, p.v);
@@ -134,9 +153,12 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     aborted = false;
 
     save_selection_undo(doc, nullptr, kWandCommand);
+    if (const auto before = std::exchange(put_aside.selection, {}); before && put_aside.doc == doc && open_undo_step &&
+                                                                    !doc->selection_active &&
+                                                                    before->bounds == doc->selection_bounds)
+        open_undo_step->selection = before;
     if (wand_sel_style == SelectionStyle::replace || !is_selection(doc, nullptr)) clear_selection(doc);
     doc->rect_selection = false;
-    doc->reselect.reset();
     fillmaskbitset(*doc, region, map);
     const Rect& changed = region.totrect;
     if (wand.antialias) antialias_mask_edge(*doc, changed, map);
@@ -230,6 +252,12 @@ void reset_magic_wand() {
     update_wand_info();
     do_selection_remove(canvas::main_buffer);
     reset_wand_internals();
+}
+
+void put_selection_aside(canvas* doc) {
+    put_aside = {doc, is_selection(doc, nullptr) ? std::optional(saved_selection(*doc)) : std::nullopt};
+    do_selection_none(doc);
+    doc->rect_selection = false;
 }
 
 void reset_wand_internals() {

@@ -105,7 +105,6 @@ void combine_with_selection(canvas* doc, std::unique_ptr<frisket> path, Selectio
     if (record) rec_incremental_frisket_selection(path.get(), static_cast<int16_t>(style), true);
     if (style == SelectionStyle::replace) clear_selection(doc);
     doc->rect_selection = false;
-    doc->reselect.reset(); // it is no longer the last selection
     if (doc->selection_pixels) {
         Rect touched;
         render_frisket_and_feather(doc, path.get(), &touched);
@@ -178,6 +177,7 @@ void edit_rectangular_selection() {
 bool do_selection_none(canvas* doc) {
     if (!is_selection(doc, nullptr)) return false;
     take_out_of_force(doc);
+    doc->reselect.reset(); // the document itself keeps the last one now
     update_rt_corner_info(false);
     rec_deselect(true);
     return true;

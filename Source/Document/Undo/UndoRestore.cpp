@@ -450,8 +450,8 @@ void undo_friskets(undo_stack_entry* entry, bool keep_pixels) {
     UmbrEditArea* area = doc->GetEditArea();
     if (area) set_marquee_state(*area, false);
     exchange_lists(entry->friskets, doc->friskets);
-    // Steps without pixels leave the bytes of a pixel selection alone.
-    if (keep_pixels || old.pixels) {
+    // Steps without pixels leave the bytes of a pixel selection alone, unless there are paths to make them anew.
+    if (keep_pixels || (old.pixels && emptyqueue(&doc->friskets))) {
         doc->selection_bounds = old.bounds;
         doc->selection_pixels = old.pixels;
         doc->selection_from_paths = old.from_paths;

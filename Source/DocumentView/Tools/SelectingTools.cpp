@@ -108,10 +108,7 @@ private:
     }
 
     bool ChangePaletteState() override {
-        if (canvas* doc = canvas::main_buffer) {
-            do_selection_none(doc);
-            doc->rect_selection = false;
-        }
+        if (canvas* doc = canvas::main_buffer) put_selection_aside(doc);
         reset_wand_internals();
         update_wand_info();
         return true;

@@ -23,7 +23,7 @@ enum : uint16_t {
     LayerMask = 0x0040,
     Text = 0x0080,
     Item = 0x0100,
-    Selected = 0x0200,
+    Selected = 0x0200, // in the canvas: a selection is in force, which the bytes of a whole page don't tell
     KeepsPaths = 0x0400,
     MaskOn = 0x0800,
     MaskInverted = 0x1000,

@@ -211,6 +211,7 @@ void document_reader::ReadCanvas(bool drop_selection) {
         doc->resolution = static_cast<float>(resolution);
 
     if (!section->ri_chunk(0)) return Report(kDamaged);
+    has_selection = !drop_selection && head.flags & RiffFlag::Selected;
     ReadRows([&, y = 0](std::span<uint32_t> pixels) mutable {
         if (drop_selection)
             for (uint32_t& pixel : pixels)
@@ -357,7 +358,8 @@ void document_reader::ReadSource() {
     const stored_place shown = place;
     layer* source = ReadLayer();
     auto* reference = dynamic_cast<layer*>(last_item);
-    if (!source || !reference) return dispose_cruiser(source);
+    if (!source || !reference || reference->ref_source) return dispose_cruiser(source);
+    source->use_count = 1; // copies of the layer will hold it too
     reference->ref_kind = 1;
     reference->ref_source = source;
     reference->ref_shown = 1;
