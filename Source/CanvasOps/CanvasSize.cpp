@@ -138,7 +138,9 @@ void canvas_size(const side_amounts& by) {
     const WaitCursor wait;
     GeometryChange change(*doc);
     if (doc->current_layer) {
-        for (layer* item : layers_in(doc->current_layer))
+        const std::vector<layer*> layers = layers_in(doc->current_layer);
+        if (std::ranges::all_of(layers, [&](const layer* item) { return by.leave_nothing_of(item->bounds); })) return;
+        for (layer* item : layers)
             if (!do_canvas_size_on_floater(change, *item, by)) return;
         if (!change.Commit(kUndoReshaped, command)) return;
         pf_resize(doc->current_layer, {by.top, by.left, by.bottom, by.right});

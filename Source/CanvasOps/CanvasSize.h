@@ -1,7 +1,7 @@
 // Adding to the sides of the document or cutting them off; with a current layer or group, to the sides of that.
 #pragma once
 
-#include <cstdint>
+#include "Platform/Basics/Types.h"
 
 struct cruiser;
 
@@ -10,6 +10,9 @@ struct side_amounts {
     int16_t top = 0, left = 0, bottom = 0, right = 0;
 
     bool only_cuts() const { return top <= 0 && left <= 0 && bottom <= 0 && right <= 0; }
+    bool leave_nothing_of(const Rect& r) const {
+        return r.right - r.left + left + right < 1 || r.bottom - r.top + top + bottom < 1;
+    }
 };
 
 // One step of undo, and recorded. Layers and paths that a pure cut leaves outside go with it.

@@ -78,7 +78,6 @@ bool do_canvas_size_on_background(GeometryChange& change, canvas& doc, const sid
 }
 
 bool do_canvas_size_on_floater(GeometryChange& change, layer& item, const side_amounts& by) {
-    if (RectWidthOf(item.bounds) + by.left + by.right < 1 || RectHeightOf(item.bounds) + by.top + by.bottom < 1)
-        return true;
+    if (by.leave_nothing_of(item.bounds)) return true;
     return Padding(by, false).ApplyToPicture(change, item) || change.Fail();
 }

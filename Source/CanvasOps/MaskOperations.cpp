@@ -26,6 +26,7 @@
 #include "Source/Document/Display/TileRasteriser.h"
 #include "Source/Document/Picture.h"
 #include "Source/Document/PixelEdit.h"
+#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/Recording.h"
@@ -185,6 +186,7 @@ void do_generate_mask(bool playback) {
         generating = asking.chosen;
     }
     const PixelTarget source(*doc, item ? *static_cast<picture*>(doc->current_layer) : *doc);
+    const CMetaUndo one_step(doc, L"Undo", L"Generate Mask");
     entry = doc->get_selected_mask();
     if (is_channel(entry)) {
         save_mask_for_undo(doc, entry, doc->whole(), token_generate_mask);
@@ -208,8 +210,13 @@ void do_generate_mask(bool playback) {
         for (uint8_t& value : row)
             value ^= generating.inverted ? 255 : 0;
     });
-    if (const RecordingPause pause; !aborted) do_selection_none(doc);
-    if (conclude(doc)) rec_fields(token_generate_mask, kGenerationFields, &generating, true);
+    if (!conclude(doc)) return;
+    if (const RecordingPause pause; is_selection(doc, nullptr)) {
+        save_frisket_only_undo(doc, token_deselect);
+        do_selection_none(doc);
+        done_with_undo();
+    }
+    rec_fields(token_generate_mask, kGenerationFields, &generating, true);
 }
 
 void invert_the_mask() {

@@ -1,6 +1,7 @@
 #include "Source/CanvasOps/Reshaping.h"
 
 #include "Platform/Basics/Rounding.h"
+#include "Platform/Dialogs/Dialogs.h"
 #include "Source/CanvasOps/GeometryUndo.h"
 #include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
@@ -34,7 +35,15 @@ bool Reshaping::RemakeMask(user_mask& mask, const Rect& from, const Rect& to) {
 bool Reshaping::ApplyToPicture(GeometryChange& change, picture& p) {
     const Rect old_planes = document_rect(p, p.whole());
     layer* made = Planes(p);
-    if (!made) return false;
+    if (!made) {
+        if (const Rect wanted = NewBounds(p.bounds, p); EmptyRect(&wanted) && !EmptyRect(&p.bounds)) {
+            constexpr int16_t kTooFarOut = 1956;
+            ParamText(p.name, nullptr, nullptr, nullptr);
+            stop_alert(kTooFarOut);
+            aborted = true; // all has been said
+        }
+        return false;
+    }
     change.Replace(
         p, made, [this](Place at) { return Map(at); }, MovesSelection());
     for (user_mask* channel : listed<user_mask>(p.user_masks))
@@ -79,7 +88,7 @@ std::vector<cruiser*> reshaped_items(canvas& doc) {
     if (items.empty() && doc.current_layer) items = {doc.current_layer}; // an open group
     const bool of_shapes = consists_of_shapes(doc.current_layer);
     std::erase_if(items, [of_shapes](cruiser* item) {
-        if (item->flags & kCruiserLocked || group_has_lock(item)) return true;
+        if (is_held(item)) return true;
         return of_shapes ? !consists_of_shapes(item) : !consists_of_image_layers(item) || group_needs_commit(item);
     });
     return items;

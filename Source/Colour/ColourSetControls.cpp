@@ -14,7 +14,7 @@
 
 int16_t g_nSwatchRowScroll = 0;
 
-bool colorset_grid_shown() { return ct_layout.spacing == 1; }
+bool colorset_grid_shown() { return ct_layout.spacing > 0; }
 bool colorset_name_shown() { return ct_layout.textheight > 5; }
 
 namespace {
@@ -141,7 +141,11 @@ void set_cs_text(bool show) {
     change_layout(&color_set_layout::textheight, show ? old_ct_textheight : 0);
 }
 
-void set_cs_spacing(bool show) { change_layout(&color_set_layout::spacing, show); }
+void set_cs_spacing(bool show) {
+    static int16_t old_ct_spacing = 1;
+    if (colorset_grid_shown()) old_ct_spacing = ct_layout.spacing;
+    change_layout(&color_set_layout::spacing, show ? old_ct_spacing : 0);
+}
 
 void set_swatch_size(int16_t width, int16_t height) {
     if (color_set_may_change()) colorset_set_swatch_size(width, height);

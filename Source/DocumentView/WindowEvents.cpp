@@ -9,6 +9,7 @@
 #include "RIPLib/Source/BrushEngine/PixelWell.h"
 #include "Source/BrushLibrary/TrackerLists.h"
 #include "Source/CanvasOps/Layers/LayerDialogs.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/ShiftPattern.h"
 #include "Source/Colour/Dropper.h"
 #include "Source/Core/Utilities.h"
@@ -319,6 +320,7 @@ void OpenLayerSettings(cruiser* layer) {
 
 // A key that repeats goes on in the step of undo that it began.
 void NudgeLayers(const Fixed* offset, bool repeats) {
+    if (std::ranges::any_of(selected_floaters(), is_held)) return;
     if (!repeats) init_operations_undo(token_float_delta_move);
     tran_xoff = RoundHalfAway<int16_t>(offset[0] / 65536.0);
     tran_yoff = RoundHalfAway<int16_t>(offset[1] / 65536.0);

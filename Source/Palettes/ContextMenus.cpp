@@ -10,6 +10,7 @@
 #include "Source/CanvasOps/Crop.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
+#include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/DocumentView/DocEvent.h"
 #include "Source/DocumentView/Overlays/GoldenGrid.h"
@@ -135,22 +136,16 @@ int pop_up(MenuRef menu, Point global) {
 
 void choose_crop(const DocEvent& e, int item) { item == 1 ? crop(e.canvas) : crop_tool_cancel(e.canvas); }
 
-std::vector<std::string> layers_offered; // the canvas is the last
+std::vector<cruiser*> layers_offered; // above the canvas
 
 void list_layers(MenuRef menu, const DocEvent& e) {
     DeleteMenuItems(menu, 1, 1);
-    append_menu_with_floaters(e, menu);
-    layers_offered.clear();
-    for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
-        Str255 name;
-        GetMenuItemText(menu, item, name);
-        layers_offered.emplace_back(TextOf(name));
-    }
+    append_menu_with_floaters(layers_offered = floaters_at(e), menu);
 }
 void choose_layer(const DocEvent& e, int item) {
-    if (item == std::ssize(layers_offered)) return activate_canvas(e.canvas, true);
-    if (cruiser* chosen = find_floater_with_name(PStr(layers_offered[item - 1])))
-        select_floater(e.canvas, chosen, true, false, true);
+    if (item > std::ssize(layers_offered)) return activate_canvas(e.canvas, true);
+    cruiser* chosen = layers_offered[item - 1];
+    if (real_find_enclosing_group(e.canvas, chosen)) select_floater(e.canvas, chosen, true, false, true);
 }
 
 // --- By tool

@@ -160,25 +160,22 @@ cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow) {
     return picked;
 }
 
-void append_menu_with_floaters(const DocEvent& e, MenuRef menu) {
+std::vector<cruiser*> floaters_at(const DocEvent& e) {
+    std::vector<cruiser*> items;
     for_pickable_items(e.canvas, [&](cruiser* item, cruiser*) {
-        if (hit_on(item, e) != Hit::none) AppendMenuItemText(menu, item->name);
+        if (hit_on(item, e) != Hit::none) items.push_back(item);
         return false;
     });
+    return items;
+}
+
+void append_menu_with_floaters(const std::vector<cruiser*>& items, MenuRef menu) {
+    for (const cruiser* item : items)
+        AppendMenuItemText(menu, item->name);
     constexpr int16_t kNames = 400, kCanvas = 123;
     Str255 name;
     GetIndString(name, kNames, kCanvas);
     AppendMenuItemText(menu, name);
-}
-
-cruiser* find_floater_with_name(const unsigned char* name) {
-    cruiser* found = nullptr;
-    if (canvas::main_buffer)
-        for_pickable_items(canvas::main_buffer, [&](cruiser* item, cruiser*) {
-            if (TextOf(item->name) == TextOf(name)) found = item;
-            return found != nullptr;
-        });
-    return found;
 }
 
 void pick_floaters_within(cruiser_group* group, const Rect& box, bool toggle) {

@@ -12,9 +12,9 @@ struct cruiser_group;
 // What a click picks: the current layer, or with the preference for it, or without one, the topmost item that has
 // something at that place; for one inside a closed group that group. Null when there is none.
 cruiser* floater_hit_test(const DocEvent& e, bool* on_text_shadow = nullptr);
-// The names of all items at that place, topmost first, and the canvas.
-void append_menu_with_floaters(const DocEvent& e, Menu* menu);
-cruiser* find_floater_with_name(const unsigned char* name); // the topmost that can be picked
+// All items at that place, topmost first, and their names and the canvas's in a menu.
+std::vector<cruiser*> floaters_at(const DocEvent& e);
+void append_menu_with_floaters(const std::vector<cruiser*>& items, Menu* menu);
 
 // Selects the items that meet a rectangle, or turns their selection over.
 void pick_floaters_within(cruiser_group* group, const Rect& box, bool toggle);

@@ -165,7 +165,7 @@ int16_t ptr_down(const DocEvent& e, bool copy, bool via, bool force_float) {
     const bool duplicates = copy && !floats && !drop_floater_on_layer(doc, nullptr, true);
     if (duplicates) remove_marquee();
     if (duplicates && !duplicate_selected_floaters(doc)) return 0;
-    if (via) return 0;
+    if (via || (!duplicates && std::ranges::any_of(selected_floaters(), is_held))) return 0;
     CCursor::set_cursor(kMoveLayerCursor, false, nullptr);
     if (on_shadow && !duplicates) return drag_text_shadow(e, static_cast<text_cruiser*>(target)), 0;
 

@@ -173,7 +173,7 @@ void delete_layers(canvas* doc, int16_t command) {
     const RecordingPause pause;
     std::vector<cruiser*> items = selected_floaters();
     if (items.empty() && doc->current_layer) items = {doc->current_layer}; // an open group
-    if (items.empty() || !init_operations_undo(command)) return;
+    if (items.empty() || std::ranges::any_of(items, is_held) || !init_operations_undo(command)) return;
     for (cruiser* item : items) {
         inval_floating_selection(doc, item);
         kill_floater(doc, item, true);

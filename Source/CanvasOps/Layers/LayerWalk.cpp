@@ -276,6 +276,7 @@ bool group_has_shapes(cruiser* item) { return group_has(item, CruiserKind::Shape
 bool group_has_real_pictures(cruiser* item) { return group_has(item, CruiserKind::Layer); }
 bool group_has_pfloaters(cruiser* item) { return group_has(item, CruiserKind::Plugin); }
 bool group_has_lock(cruiser* item) { return is_group(item) && any_member(as_container(item), is_locked); }
+bool is_held(cruiser* item) { return is_locked(item) || group_has_lock(item); }
 
 bool consists_of_shapes(cruiser* item) {
     return item && (item->kind == CruiserKind::Shape || is_group_of_all_shapes(item));

@@ -9,6 +9,7 @@
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/UndoItems.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Palettes/Lists/Thumbnails.h"
@@ -138,6 +139,29 @@ void do_delete_this_mask(mask_entry* entry) {
     finish_mask_command(doc);
 }
 
+namespace {
+
+// Beside its values, which the step keeps.
+struct channel_look : undo_item {
+    user_mask* mask;
+    bool view_masked, visible;
+    uint16_t opacity;
+    uint32_t color;
+
+    explicit channel_look(user_mask* mask)
+        : mask(mask), view_masked(mask->view_masked), visible(mask->visible), opacity(mask->opacity),
+          color(mask->color) {}
+    void replay(undo_stack_entry&, bool) override {
+        std::swap(view_masked, mask->view_masked);
+        std::swap(visible, mask->visible);
+        std::swap(opacity, mask->opacity);
+        std::swap(color, mask->color);
+        mask_list_reset();
+    }
+};
+
+} // namespace
+
 void do_duplicate_mask(bool to_new, mask_entry* target) {
     canvas* doc = canvas::main_buffer;
     const mask_entry* source = selected_entry();
@@ -145,10 +169,12 @@ void do_duplicate_mask(bool to_new, mask_entry* target) {
     const Rect from = mask_extent(doc, *source);
     Rect copied = doc->whole();
     if (source->layer && !SectRect(&copied, &source->layer->bounds, &copied)) return;
-    if (to_new)
+    if (to_new) {
         target = add_channel(doc, nullptr, token_copy_mask);
-    else
+    } else {
         save_mask_for_undo(doc, target, doc->whole(), token_copy_mask);
+        if (open_undo_step) add_undo_item(std::make_unique<channel_look>(target->mask));
+    }
     if (!target) return;
     if (source->layer) clear_mask_rect(target, doc->whole());
     const Rect to = mask_extent(doc, *target);
@@ -197,7 +223,9 @@ void do_copy_to_floater_mask() {
 
 void new_layer_mask() {
     cruiser* item = active_item();
-    if (!item || item->layer_mask || !new_layer_mask(item, canvas::main_buffer->bounds, 255)) return;
+    if (!item || item->kind == CruiserKind::Group || item->layer_mask ||
+        !new_layer_mask(item, canvas::main_buffer->bounds, 255))
+        return;
     if (init_other_undo(canvas::main_buffer, kUndoMaskCreated, token_new_layer_mask, false))
         open_undo_step->item = item;
     finish_layer_command(item, token_new_layer_mask);
