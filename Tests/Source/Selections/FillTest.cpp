@@ -53,12 +53,12 @@ TEST_F(FillTest, BothSearchesFindWhatHangsTogether) {
     }
 }
 
-TEST_F(FillTest, TheColourCubeWrapsInRedAndFades) {
+TEST_F(FillTest, TheColourCubeSpreadsToItsEdgesAndFades) {
     Color_cube sample, map;
     sample.add_to_set(0xFCFC00);
     map.build_map_cube(sample, 2, 255);
-    for (const auto& [colour, in] : {std::pair(0x04FC00u, true),
-                                     {0x08FC00, false},
+    for (const auto& [colour, in] : {std::pair(0xF4FC00u, true),
+                                     {0x04FC00, false},
                                      {0xFCF400, true},
                                      {0xFC0000, false},
                                      {0xFCFC08, true},
