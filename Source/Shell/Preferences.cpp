@@ -1,5 +1,6 @@
 #include "Source/Shell/Preferences.h"
 
+#include "Platform/Basics/Files.h"
 #include "Platform/Basics/Resources.h"
 #include "Platform/Basics/Text.h"
 #include "RIPLib/Source/Raster/RasterLibrary.h"
@@ -139,10 +140,24 @@ bool store_prefs(const prefs_record& values, int16_t file) {
     return add_resource(file, kPrefsSize, PackPrefs(values).data(), 'VRMP', id, PStr(""), true);
 }
 
+namespace {
+
+// Where the user may write on the chosen disk; empty for the system's own place.
+std::string ScratchFolder() {
+    const std::vector<VolumeInfo> volumes = MountedVolumes();
+    const auto chosen = std::ranges::find(volumes, prefs.scratch_volume, &VolumeInfo::name);
+    if (chosen == volumes.end() || chosen == volumes.begin()) return {};
+    const char* user = std::getenv("USER");
+    for (const std::string& folder : {chosen->path, chosen->path + "/tmp", chosen->path + '/' + (user ? user : "tmp")})
+        if (access(folder.c_str(), W_OK) == 0) return folder;
+    return {};
+}
+
+} // namespace
+
 void hand_prefs_to_raster_library() {
     IRIP& raster = *RIP_instance();
-    raster.SetSystemPreferences(
-        reinterpret_cast<const char*>(static_cast<ConstStr255Param>(PStr(prefs.scratch_volume))));
+    raster.SetSystemPreferences(reinterpret_cast<const char*>(static_cast<ConstStr255Param>(PStr(ScratchFolder()))));
     raster.SetPhysicalMemoryUsage(static_cast<int>(prefs.memory_usage));
     Str255 name;
     GetIndString(name, 3, 16);

@@ -83,14 +83,14 @@ TEST_F(FullDiskTest, NothingPaintedIsLostWhileThereIsMemory) {
     {
         const FullDisk full(4);
         db = NoiseDatabase(kSide, kSide, cells);
-        EXPECT_GT(asked, 0);
-        EXPECT_TRUE(manager->GetTempFileOverflow());
+        EXPECT_EQ(asked, 0) << "steps of undo went, though there is memory";
+        EXPECT_FALSE(manager->GetTempFileOverflow());
         EXPECT_GT(manager->get_n_tiles(), 8);
         EXPECT_EQ(ReadAll(db.get(), kSide, kSide), cells);
     }
     manager->SetTempFileOverflow(false);
     EXPECT_EQ(ReadAll(db.get(), kSide, kSide), cells);
-    for (int i = 0; i < 8; ++i)
+    for (int i = 0; i < 200; ++i) // a full disk isn't asked each time
         manager->ungrab_tile(manager->grab_tile());
     EXPECT_LE(manager->get_n_tiles(), 8); // back within the budget
     EXPECT_EQ(ReadAll(db.get(), kSide, kSide), cells);

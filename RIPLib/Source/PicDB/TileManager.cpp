@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
+#include <new>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -22,6 +23,22 @@ constexpr int kMostReserved = 136;
 
 constexpr uint32_t kLostPixels = 0x00FF003F;
 constexpr uint32_t kLostDyes = 0x3FF000FF;
+
+// How it went when somebody last asked the disk for room. While it is full it isn't asked for every buffer.
+struct {
+    bool is_full = false;
+    int passed_over = 0;
+    bool costs_undo = true; // whether the host may drop steps of undo for it
+    bool IsWorthAsking() {
+        constexpr int kApart = 16;
+        return !is_full || ++passed_over % kApart == 0;
+    }
+} disk;
+
+struct KeepsUndo {
+    const bool before = std::exchange(disk.costs_undo, false);
+    ~KeepsUndo() { disk.costs_undo = before; }
+};
 
 UseOrder& use_order() {
     static UseOrder* order = new UseOrder; // lives as long as the manager
@@ -133,6 +150,14 @@ ITileManager* ITileManager::instance() {
 
 bool ITileManager::init_tiles() {
     SetupMaximumTiles();
+    // When the machine refuses memory, the tiles give back some of theirs.
+    std::set_new_handler([] {
+        constexpr int64_t kSome = 16 * kTileAccountedBytes;
+        static bool frees = false;
+        const bool freed = !std::exchange(frees, true) && instance()->free_mem(kSome) > 0;
+        frees = false;
+        if (!freed) throw std::bad_alloc();
+    });
     return true;
 }
 
@@ -217,24 +242,32 @@ bool ITileManager::Reclaim(ITile* tile) {
 }
 
 ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
-    if (beyond_budget_ > 0 && !overflow_ && kind == gft_load) {
-        // There is room on the disk again: go back to the budget step by step.
-        --beyond_budget_;
-        if (n_tiles_ > max_tiles_) free_mem(1);
+    if (beyond_budget_ > 0 && kind == gft_load) {
+        if (disk.is_full && disk.IsWorthAsking()) write_dirty_buffer();
+        if (!disk.is_full) { // there is room again: go back to the budget step by step
+            --beyond_budget_;
+            if (n_tiles_ > max_tiles_) free_mem(1);
+        }
     }
     ITile* best = FindOldest(kind, value, false);
     if (kind == gft_load && (!best || best->GetLRU() != 0) && n_tiles_ < max_tiles_)
         if (ITile* made = AddTile()) return made;
     if (!best) return nullptr;
 
-    if (!Reclaim(best)) {
-        // Nothing painted is lost while a clean buffer can be taken or the machine has memory.
+    const auto reclaimed_for_free = [&] {
+        const KeepsUndo keeps_undo;
+        return (!best->GetFlag(kTileDirty) || disk.IsWorthAsking()) && Reclaim(best);
+    };
+    if (!reclaimed_for_free()) {
+        // Nothing painted is lost while the machine has memory or a clean buffer can be taken, and no step of undo.
+        if (kind == gft_load)
+            if (ITile* made = AddTileBeyondBudget()) return made;
         if (ITile* clean = FindOldest(kind, value, true)) {
             Reclaim(clean);
             best = clean;
-        } else {
-            if (kind != gft_load) return nullptr;
-            if (ITile* made = AddTileBeyondBudget()) return made;
+        } else if (kind != gft_load) {
+            return nullptr;
+        } else if (!Reclaim(best)) {
             if (disk_error_) return nullptr;
             GiveUpContents(best);
         }
@@ -245,6 +278,7 @@ ITile* ITileManager::get_free_tile(gft_types kind, uint32_t value) {
 
 // The last resort of a full disk.
 void ITileManager::GiveUpContents(ITile* tile) {
+    overflow_ = true;
     const IPictureDatabase* database = tile->GetPdb();
     const uint32_t marker = database->GetType() == kPixelData ? kLostPixels
                             : database->GetType() == kDyeData ? kLostDyes
@@ -303,6 +337,7 @@ bool ITileManager::memory_prep(uint64_t bytes) {
     const auto free = static_cast<uint64_t>(GetFreeMem());
     if (n_tiles_ == 0 || free >= bytes) return true;
     const uint64_t needed = bytes - free;
+    if (disk.is_full && AvailableMemory() >= needed + memory_to_keep_) return true; // beyond the budget
     if (needed > INT64_MAX / 2) return false;
     return needed <= static_cast<uint64_t>(free_mem(static_cast<int64_t>(needed)));
 }
@@ -339,18 +374,18 @@ bool ITileManager::write_tile(ITile* tile, ITileControl* control) {
         return true;
     }
     while (!control->GetFlag(kTileHasSlot) && !allocate_tile_in_temp_file(control)) {
-        if (!HostInfoStorage::pfnAppFreeMemCallback || !HostInfoStorage::pfnAppFreeMemCallback()) {
-            overflow_ = true;
+        disk.is_full = true;
+        if (!disk.costs_undo || !HostInfoStorage::pfnAppFreeMemCallback || !HostInfoStorage::pfnAppFreeMemCallback())
             return false;
-        }
         // What the host let go may have been this tile's own database.
         if (tile->GetControl() != control) return true;
     }
     control->ClearFlag(kTileDiskFull);
     if (WriteAll(file_, tile->GetData(), kTileBytes, control->GetDiskAddr())) {
         tile->ClearFlag(kTileDirty);
+        disk.is_full = false;
     } else if (errno == ENOSPC || errno == EDQUOT) {
-        overflow_ = true;
+        disk.is_full = true;
         return false;
     } else {
         disk_error_ = true;
@@ -367,6 +402,7 @@ bool ITileManager::read_tile(ITile* tile, uint64_t disk_addr) {
 
 bool ITileManager::write_dirty_buffer() {
     if (!GetTempFileOpen()) return false;
+    const KeepsUndo keeps_undo;
     ITile* oldest = nullptr;
     for (ITile* tile = tiles_.front(); tile; tile = TileList::next(tile))
         if (tile->GetFlag(kTileDirty) && (!oldest || tile->GetLRU() < oldest->GetLRU())) oldest = tile;
