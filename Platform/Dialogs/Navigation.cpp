@@ -3,6 +3,7 @@
 #include "Platform/Basics/Text.h"
 #include "Platform/Basics/Time.h"
 #include "Platform/Controls/ControlRecord.h"
+#include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Dialogs/DialogItems.h"
 #include "Platform/Dialogs/FolderView.h"
 #include "Platform/Drawing/Images.h"
@@ -47,6 +48,8 @@ struct Place {
     std::string path;
 };
 
+Place extraPlace;
+
 std::vector<Place> usualPlaces() {
     std::vector<Place> places;
     const std::string home = FolderPath(kCurrentUserFolderType, false);
@@ -59,6 +62,7 @@ std::vector<Place> usualPlaces() {
     add("Desktop", FolderPath(kDesktopFolderType, false));
     add("Documents", FolderPath(kDocumentsFolderType, false));
     add("Pictures", home + "/Pictures");
+    add(extraPlace.title, extraPlace.path);
     for (const VolumeInfo& volume : MountedVolumes())
         add(volume.path == "/" ? "Computer" : volume.name, volume.path);
     return places;
@@ -130,6 +134,9 @@ struct PreviewPane : Control {
 };
 
 } // namespace
+
+ChooserPlace::ChooserPlace(std::string title, std::string path) { extraPlace = {std::move(title), std::move(path)}; }
+ChooserPlace::~ChooserPlace() { extraPlace = {}; }
 
 struct NavChooser {
     NavChooser(Purpose what, const NavDialogOptions& wanted, NavEventUPP event, NavPreviewUPP drawPreview,

@@ -24,6 +24,7 @@ color_set_layout ct_layout;
 int16_t global_sorttype = ColorSetOrder::Saved;
 bool color_set_locked = false;
 bool color_set_changes = false;
+bool own_swatches = false;
 
 namespace {
 
@@ -38,7 +39,7 @@ color_variability variability_of_brush() {
 
 void show_added_color() {
     fit_layout_to_colors();
-    color_set_changes = true;
+    color_set_changes = own_swatches = true;
     ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
 }
 
@@ -119,8 +120,16 @@ bool empty_color_set() {
     return color_set_handle;
 }
 
+bool color_set_may_give_way() {
+    constexpr int16_t kReplaceSwatches = 546, kCancel = 2, kSave = 3;
+    if (!own_swatches) return true;
+    const int16_t answer = caution_alrt(kReplaceSwatches);
+    return answer == kSave ? save_color_set(false) : answer != kCancel;
+}
+
 bool make_new_color_set() {
-    if ((!full_playback && !test_color_set_changes()) || !empty_color_set()) return false;
+    if (!color_set_may_give_way() || (!full_playback && !test_color_set_changes()) || !empty_color_set()) return false;
+    own_swatches = false;
     ct_layout = {.rows = 1, .cols = 1, .width = 32, .height = 32, .textheight = 0, .spacing = 1};
     color_set_changes = true;
     color_set_locked = false;
@@ -185,6 +194,7 @@ void add_colors_to_set(std::span<const uint32_t> colors) {
     ct_layout.cols = std::clamp<int16_t>(n_colors_in_set, 1, kPerRow);
     ct_layout.rows = static_cast<int16_t>(std::max(1, (n_colors_in_set + kPerRow - 1) / kPerRow));
     show_layout();
+    own_swatches = true;
     ShowEntry(static_cast<int16_t>(n_colors_in_set - 1));
 }
 
@@ -193,7 +203,7 @@ void add_color_to_color_set_index(int16_t index) {
     crec& record = color_set_records()[static_cast<size_t>(index)];
     record.color = pBSR->color & kColourBits;
     record.variability = variability_of_brush();
-    color_set_changes = true;
+    color_set_changes = own_swatches = true;
     rec_color_set_square_store(index);
     show_swatches();
     select_csw_cell(index);

@@ -53,6 +53,7 @@ enum : int16_t { Saved, Hue, Luminance, Saturation };
 extern int16_t global_sorttype;
 extern bool color_set_locked;
 extern bool color_set_changes; // that the user's default file doesn't have yet
+extern bool own_swatches;      // swatches of the user's that no file but that one holds
 
 // --- Searching
 
@@ -65,7 +66,10 @@ int16_t find_color_by_name(std::string_view text);
 
 // --- Changing it
 
-// An empty one, after the present one was kept; false when that fails.
+// Whether another set may take the place of the open one. When that holds swatches of the user's that would be lost,
+// the user is asked, and can save them.
+bool color_set_may_give_way();
+// An empty one in place of the present one; false when that may not give way, or can't be kept.
 bool make_new_color_set();
 // Only the record and its name; false, after a message, when there is no room.
 bool add_color_to_set(std::string_view name, const set_color& color);

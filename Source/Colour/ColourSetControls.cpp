@@ -213,6 +213,7 @@ void CMDAddColor(const CMDParams&) { add_color_to_color_set(); }
 void CMDOpenColorSet(const CMDParams&) { open_existing_color_set(); }
 void CMDAppendColorSet(const CMDParams&) { append_existing_color_set(); }
 void CMDSaveSwatchSet(const CMDParams&) { save_color_set(false); }
+void CMDDefaultColorSet(const CMDParams&) { restore_default_color_set(); }
 void CMDFindColor(const CMDParams&) { find_color(); }
 
 void CMDSwapPalvetColors(const CMDParams& params) {

@@ -1,6 +1,7 @@
 #include "Source/Colour/ColourSetFile.h"
 
 #include "Platform/Basics/Text.h"
+#include "Platform/Dialogs/ChooserPlace.h"
 #include "Platform/Dialogs/Dialogs.h"
 #include "Source/BrushLibrary/XmlMessages.h"
 #include "Source/Colour/ColourSetWindow.h"
@@ -23,6 +24,12 @@ namespace {
 
 enum Message : int16_t { kSavePrompt = 226, kOpenPrompt = 227, kBadLine = 294, kUnreadable = 605 };
 constexpr int kMostCells = 16000;
+
+enum LibraryText : int16_t { kColourSet = 4, kShippedSets };
+std::string library_text(LibraryText text) {
+    constexpr int16_t kLibraryTexts = 1901;
+    return IndexedString(kLibraryTexts, text);
+}
 
 // --- Text
 
@@ -147,17 +154,24 @@ bool complain(Message message, const std::string& detail) {
 
 std::string name_of(const std::string& path) { return std::filesystem::path(path).filename().string(); }
 
+// The sets that ship are always within reach, and the first that one sees. Sets are never saved there.
 std::string choose_file() {
-    SFDirectory& folder = SavedSFState::GetInstance()->ColorSets;
-    FSSpec file;
-    // At first among the sets that ship.
     static bool asked = false;
-    if (!std::exchange(asked, true) && SpecFromPath(ShippedFile("Colour Sets") + "/any", &file) == noErr)
-        folder = {file.parID, static_cast<int16_t>(-file.vRefNum)};
+    const std::string shipped = ShippedFile("Colour Sets");
+    const ChooserPlace beside_the_usual(library_text(kShippedSets), shipped);
+    SFDirectory& remembered = SavedSFState::GetInstance()->ColorSets;
+    SFDirectory folder = remembered;
+    FSSpec file;
+    if (!std::exchange(asked, true)) {
+        const OSErr error = SpecFromPath(shipped + "/any", &file);
+        if (error == noErr || error == fnfErr) folder = {file.parID, static_cast<int16_t>(-file.vRefNum)};
+    }
     OSType type = 0;
-    const bool chosen =
-        POpenFileDialog(&file, type, PStr(message_text(kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder);
-    return chosen ? PathFromSpec(file) : std::string();
+    if (!POpenFileDialog(&file, type, PStr(message_text(kOpenPrompt)), 0, nullptr, DoUpdateEvent, nullptr, &folder))
+        return {};
+    const std::string path = PathFromSpec(file);
+    if (!path.starts_with(shipped + '/')) remembered = folder;
+    return path;
 }
 
 std::optional<color_set_contents> read_contents(const std::string& path, bool appending) {
@@ -189,8 +203,8 @@ color_set_contents parse_color_set(std::string_view text, bool appending) {
 std::string color_set_text() {
     std::string text;
     for (const HeaderField& header : kHeader)
-        text += std::string(header.key) + ' ' +
-                std::to_string(header.field ? ct_layout.*header.field : color_set_changes) + '\n';
+        text += std::string(header.key) + ' ' + std::to_string(header.field ? ct_layout.*header.field : own_swatches) +
+                '\n';
     // With a point, whatever the user's language has.
     const auto share = [](Fixed value) {
         char digits[16];
@@ -210,11 +224,11 @@ std::string color_set_text() {
 }
 
 bool read_color_set(const std::string& given) {
-    constexpr int16_t kReplaceChangedSet = 545, kCancel = 2, kAppend = 3, kCommandNames = 22;
+    constexpr int16_t kReplaceChangedSet = 545, kCancel = 2, kAppend = 3;
     if (!full_playback && !test_color_set_changes()) return false;
-    if (color_set_changes) {
-        ParamText(PStr(IndexedString(kCommandNames, token_color_set_change)), PStr(prefs.color_set_name), nullptr,
-                  nullptr);
+    const bool is_default = given == in_user_folder(default_file_name());
+    if (color_set_changes || (own_swatches && !is_default)) {
+        ParamText(PStr(library_text(kColourSet)), PStr(prefs.color_set_name), nullptr, nullptr);
         const int16_t answer = caution_alrt(kReplaceChangedSet);
         if (answer == kAppend) append_existing_color_set();
         if (answer == kCancel || answer == kAppend) return answer == kAppend;
@@ -234,6 +248,7 @@ bool read_color_set(const std::string& given) {
     }
     ct_layout = set->layout;
     color_set_changes = set->modified;
+    own_swatches = is_default && set->modified;
     color_set_locked = false;
     global_sorttype = ColorSetOrder::Saved;
     if (given.empty()) save_color_set(true);
@@ -252,7 +267,7 @@ bool append_color_set(const std::string& given) {
     }
     fit_layout_to_colors();
     color_set_locked = false;
-    color_set_changes = true;
+    color_set_changes = own_swatches = true;
     show_color_set();
     if (set->bad_line) return complain_of_line(path, set->bad_line);
     return ct_layout.rows * ct_layout.cols <= kMostCells || complain(kUnreadable, name_of(path));
@@ -266,10 +281,14 @@ bool save_color_set(bool to_default_file) {
             return false;
         path = PathFromSpec(file);
     }
+    const bool were_own = own_swatches;
+    if (!to_default_file) own_swatches = false;
     const std::string text = color_set_text();
-    if (ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr)
+    if (ReplaceFileContents(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}) != noErr) {
+        own_swatches = were_own;
         return say_file_not_saved(MacRomanFromUTF8(name_of(path)));
-    if (to_default_file) color_set_changes = false;
+    }
+    color_set_changes = !to_default_file; // the default file is to learn of it
     global_sorttype = ColorSetOrder::Saved;
     update_short_dispatcher(UpdateCategory::ColorSetSortType, global_sorttype, false);
     return true;
@@ -278,10 +297,19 @@ bool save_color_set(bool to_default_file) {
 bool test_color_set_changes() { return !color_set_changes || save_color_set(true); }
 
 bool open_default_color_set() {
-    color_set_changes = false;
+    color_set_changes = own_swatches = false;
     ContentsManager::GetInstance()->GetUmbraneColors()->Open(PStr(default_file_name()), ContentDomain::User);
     // A damaged file costs the swatches, not the start.
     return read_color_set(in_user_folder(default_file_name())) || empty_color_set();
+}
+
+void restore_default_color_set() {
+    if (!color_set_may_give_way()) return;
+    const bool were_own = std::exchange(own_swatches, false);
+    if (!read_color_set(ShippedFile(default_file_name())))
+        own_swatches = were_own;
+    else if (save_color_set(true))
+        rec_color_set_change();
 }
 
 void open_existing_color_set() {

@@ -23,8 +23,9 @@ std::string color_set_text(); // of the open one
 bool read_color_set(const std::string& path = {});
 bool append_color_set(const std::string& path = {});
 bool save_color_set(bool to_default_file);
-bool test_color_set_changes(); // keeps them; false when that fails
-bool open_default_color_set(); // at the start
+bool test_color_set_changes();    // keeps them; false when that fails
+bool open_default_color_set();    // at the start
+void restore_default_color_set(); // the one that shipped, after asking
 
 void open_existing_color_set();
 void append_existing_color_set();

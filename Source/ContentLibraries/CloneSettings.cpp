@@ -197,6 +197,7 @@ void change_clone_source(canvas* document) {
     clone_movie = false;
     changed_mask |= ChangedSetting::CloneSource;
     impasto_new_clone();
+    follow_clone_source();
 }
 
 bool can_use_tracing_paper(canvas* doc) {

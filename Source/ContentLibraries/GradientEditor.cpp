@@ -5,10 +5,15 @@
 #include "Source/Colour/ColourState.h"
 #include "Source/ContentLibraries/GradientOptions.h"
 #include "Source/ContentLibraries/Gradients.h"
+#include "Source/ContentLibraries/LibraryFiles.h"
+#include "Source/ContentLibraries/LibraryResources.h"
+#include "Source/ContentLibraries/LibrarySelectors.h"
 #include "Source/ContentLibraries/PreviewDrag.h"
 #include "Source/Core/ResourceHelpers.h"
-#include "Source/Dialogs/DialogHandler.h"
+#include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/DialogUtilities.h"
+#include "Source/Dialogs/NameDialog.h"
+#include "Source/Framework/Controls/DisplayNames.h"
 #include "Source/Palettes/SmallPictures.h"
 #include "Source/Shell/EventLoop.h"
 #include "Source/ToneEffects/EffectDialog.h"
@@ -255,6 +260,22 @@ void edit_gradation() {
     if (GradientEditor().DoModal()) return;
     load_ramp(std::string(global_ramp_name));
     select_two_point_ramp();
+}
+
+void save_gradient() {
+    constexpr int16_t kNameDialog = 1902, kReplace = 174, kNotStored = 246;
+    constexpr LibraryKind kKind = LibraryKind::Gradients;
+    ramp_record ramp = current_ramp();
+    if (ramp.two_point) convert_to_points(ramp); // it keeps the colours that it has now
+    const std::string shown = display_string(global_ramp_name);
+    NameDialog dialog(kNameDialog, shown);
+    if (!dialog.DoModal()) return;
+    const std::string name = dialog.name == shown ? global_ramp_name : dialog.name;
+    if (!may_take_name(kKind, name, kReplace)) return;
+    if (store_library_item(kKind, GetRampRsrcid(), name, pack_ramp(ramp)))
+        show_new_library_item(kKind, name);
+    else
+        stop_alert(kNotStored);
 }
 
 void ramp_editor_update() {

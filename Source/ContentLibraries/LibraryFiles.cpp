@@ -110,6 +110,7 @@ bool restore_resource_library(Library& library) {
 
 // --- Patterns and nozzles
 
+// What the user adds goes into the user's side.
 bool open_side(Library& library, const LibraryPlace& file, bool users) {
     auto side = std::make_unique<portfolio_folder>(file, get_library_ostype(library.kind));
     if (!side->GetCurrentPort()) return refuse(LibraryMessage::DamagedLibrary);
@@ -136,7 +137,8 @@ bool open_default_pair(Library& library) {
 // --- Any of them
 
 bool open_chosen(Library& library, const LibraryPlace& file) {
-    if (is_pair(library.kind)) return open_side(library, file, false);
+    // Users make libraries of nozzles to fill them.
+    if (is_pair(library.kind)) return open_side(library, file, library.kind == Nozzles && !file.is_shipped());
     if (library.kind == Portfolio) return open_portfolio(file) || refuse(LibraryMessage::DamagedLibrary);
     return open_resource_library(library, file);
 }

@@ -10,6 +10,7 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/DialogHandler.h"
 #include "Source/Dialogs/NumericFields.h"
+#include "Source/Document/Collapse.h"
 #include "Source/Document/DocumentFile.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/PictureCreation.h"
@@ -17,6 +18,7 @@
 #include "Source/DocumentView/WindowLifeCycle.h"
 #include "Source/FileIO/OpenAndSave.h"
 #include "Source/FileIO/RememberedFolders.h"
+#include "Source/PluginHost/PluginLayers.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Workspaces/ContentsManager.h"
@@ -34,7 +36,7 @@ NozzleGrid nozzle_grid(int items) {
 }
 
 canvas* nozzle_from_group(cruiser_group& group) {
-    NozzleLayout layout{.counts = {countqueue(&group.children), 1, 1}};
+    NozzleLayout layout;
     std::vector<layer*> images;
     for (cruiser* member : listed<cruiser>(group.children)) {
         if (member->kind == CruiserKind::Group) {
@@ -48,6 +50,7 @@ canvas* nozzle_from_group(cruiser_group& group) {
         layout.item_width = std::max(layout.item_width, static_cast<int16_t>(RectWidthOf(member->bounds)));
     }
     if (images.empty()) return nullptr;
+    layout.counts = {static_cast<int16_t>(images.size()), 1, 1};
 
     const WaitCursor wait;
     const auto [rows, columns] = nozzle_grid(layout.counts[0]);
@@ -77,6 +80,11 @@ canvas* nozzle_from_group(cruiser_group& group) {
 }
 
 void group_to_structured_clone(cruiser_group& group) {
+    bool has_groups = false;
+    for (const cruiser* member : listed<cruiser>(group.children))
+        has_groups |= member->kind == CruiserKind::Group;
+    // Shapes, texts and the like become pixels first, if the user agrees.
+    if (!has_groups && group_needs_commit(&group) && !commit_to_floater_dialog(&group)) return;
     canvas* doc = nozzle_from_group(group);
     if (!doc || !make_edit_window(doc, false)) return;
     doc->effect_rect = doc->whole();

@@ -48,9 +48,13 @@ bool instantiate_pattern(const StoredItem& item) {
     return made;
 }
 
+// That of the clone source, when it has one.
 void show_pattern(bool dragging) {
-    const picture* pattern = current_pattern_from_library;
-    update_text_dispatcher(UpdateCategory::PatternName, PStr(display_string(current_item.name)), dragging);
+    picture* pattern = tiling_pattern();
+    if (!pattern) return;
+    const canvas* doc = as_document(pattern);
+    const std::string name = doc ? doc->getFileName().StrGet() : display_string(current_item.name);
+    update_text_dispatcher(UpdateCategory::PatternName, PStr(name), dragging);
     update_short_dispatcher(UpdateCategory::PatternRows, pattern->height, dragging);
     update_short_dispatcher(UpdateCategory::PatternColumns, pattern->width, dragging);
     update_short_dispatcher(UpdateCategory::PatternType, get_pattern_type(), dragging);
@@ -93,6 +97,7 @@ bool follow_scale(bool dragging) {
 
 void define_pattern(canvas& doc, int16_t token) {
     doc.wrap_kind = PatternType::Rectangular + 1;
+    doc.wrap_shift = 0;
     set_clone_to_pattern(&doc);
     rec_token(token);
 }
@@ -131,11 +136,18 @@ void set_clone_to_pattern(picture* pattern) {
     set_clone_src_cp_to_corners();
     impasto_new_clone();
     pattern->wrap_on = true;
+    follow_clone_source();
+}
+
+void follow_clone_source() {
+    const picture* pattern = tiling_pattern();
+    if (!pattern) return;
     const int16_t type = get_pattern_type();
     pattern_offset =
         type == PatternType::Rectangular
             ? 0
             : FixRatio(pattern->wrap_shift, type == PatternType::RowsShifted ? pattern->width : pattern->height);
+    show_pattern(false);
 }
 
 // --- Its settings

@@ -69,7 +69,7 @@ void CDigitalOilTool::EndStroke(CRect& changed) {
         FinishWay(changed);
     if (brush().oil_dirty_mode) KeepDirtyPaint();
     ShiftNoise(2500000);
-    recent_quads_.Reset();
+    ForgetQuads();
     CBitmapBrush::EndStroke(changed);
 }
 
@@ -133,13 +133,13 @@ void CDigitalOilTool::DoDab(gCRPoint at, CRect& changed) {
     dab_ = turns_over ? Dab::Reversed : Dab::Ordinary;
     if (turns_over) { // the old way gets an end, the new one a beginning
         skip_painted_ = false;
-        recent_quads_.Reset();
+        ForgetQuads();
         const BrushEdge last = trailing_;
         trailing_ = last + path_.previous_direction * (diameter_ / 2);
         Sweep(last, 1, changed);
         reversed_ = !reversed_;
         trailing_ = EdgeAt(at) - path_.direction * (diameter_ / 2);
-        recent_quads_.Reset();
+        ForgetQuads();
     }
     Sweep(EdgeAt(at), 1, changed);
     skip_painted_ |= turns_over;
@@ -199,7 +199,7 @@ BrushEdge CDigitalOilTool::DrawFoldedQuad(BrushEdge to, gCRPoint crossing) {
 }
 
 void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
-    const CRenderedQuad* last = recent_quads_.Newest();
+    const CRenderedQuad* last = repeats_.front().recent.Newest();
     if (const std::optional<gCRPoint> crossing = last ? DabSelfIntersect(last->edge, to) : std::nullopt) {
         to = DrawFoldedQuad(to, *crossing);
     } else {
@@ -209,13 +209,34 @@ void CDigitalOilTool::DoQuad(BrushEdge to, CRect& changed) {
     const auto [left, right] = std::minmax({trailing_.a.x, trailing_.b.x, to.a.x, to.b.x});
     const auto [top, bottom] = std::minmax({trailing_.a.y, trailing_.b.y, to.a.y, to.b.y});
     const float shadow = running.draws_depth ? 5 : 0;
-    changed.Add(
-        {RoundReal(top - 1), RoundReal(left - 1 - shadow), RoundReal(bottom + 1 + shadow), RoundReal(right + 1)});
+    const CRect area(RoundReal(top - 1), RoundReal(left - 1 - shadow), RoundReal(bottom + 1 + shadow),
+                     RoundReal(right + 1));
+    const PictureView view = glbFunc.view_picture(target_picture_);
 
-    trailing_ = quad_.edge = to;
-    quad_.direction = path_.direction;
-    recent_quads_.Push(quad_);
-    recent_quads_.FilterQuads();
+    trailing_ = to;
+    for (Repeat& repeat : repeats_) {
+        CRect shown = area;
+        shown.Translate({RoundReal(repeat.shift.x), RoundReal(repeat.shift.y)});
+        if (!shown.Outside({0, 0, view.height, view.width})) changed.Add(shown);
+        repeat.quad.edge = to;
+        repeat.quad.direction = path_.direction;
+        repeat.recent.Push(repeat.quad);
+        repeat.recent.FilterQuads();
+    }
+}
+
+void CDigitalOilTool::ForgetQuads() {
+    for (Repeat& repeat : repeats_)
+        repeat.recent.Reset();
+}
+
+gCRPoint CDigitalOilTool::ComeRound(const PictureView& view, gCRPoint at) const {
+    for (const Repeat& repeat : repeats_) {
+        const gCRPoint there = at + repeat.shift;
+        if (there.x >= 0 && there.y >= 0 && RoundReal(there.x) < view.width && RoundReal(there.y) < view.height)
+            return there;
+    }
+    return at;
 }
 
 // With plain alpha.
@@ -233,7 +254,7 @@ void CDigitalOilTool::SampleCanvasPaint(const BrushEdge& edge) {
     const float noise_scale = 2 * (500 * length + 20000) + 150;
     for (int step = 1, done = 0; done < count_; ++step) {
         const float t = static_cast<float>(step) / length;
-        const gCRPoint at = edge.a + (edge.b - edge.a) * t;
+        const gCRPoint at = ComeRound(view, edge.a + (edge.b - edge.a) * t);
         const int h = RoundReal(at.x), v = RoundReal(at.y);
         const int first = std::exchange(done, std::min(count_, RoundReal(t * static_cast<float>(count_))));
         if (first == done || h < 0 || v < 0 || h >= view.width || v >= view.height) continue;

@@ -34,9 +34,14 @@ uint32_t AlphaBlendEx(float alpha, const float* paint, uint32_t pixel) {
 } // namespace
 
 void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
+    for (Repeat& repeat : repeats_)
+        DrawRepeat(from + repeat.shift, to + repeat.shift, repeat);
+}
+
+void CDigitalOilTool::DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat& repeat) {
     const PictureView view = glbFunc.view_picture(target_picture_);
     const QuadScan scan(from, to, view.width, view.height);
-    quad_.SetExtents(scan.first_row, scan.end_row);
+    repeat.quad.SetExtents(scan.first_row, scan.end_row);
     edge_length_ = from.Length();
     if (scan.Empty() || !(edge_length_ > 0)) return;
     wells_per_pixel_ = static_cast<float>(count_) / edge_length_;
@@ -74,7 +79,7 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
         for (int x = row.begin; x < row.end; ++x) {
             const auto i = static_cast<size_t>(x - row.begin);
             const bool inner = row.IsFull(x);
-            if (inner && WasPainted(x, y)) continue;
+            if (inner && skip_painted_ && repeat.recent.IsRendered(x, y)) continue;
             const int protection = selection ? static_cast<int>(selected[i] >> 24 ^ flip) : 0;
             const Spot spot{&pixels[i], deep ? &heights[i] : nullptr, protection, grain[i], x, y, !inner};
             const bool full = ApplyPaint(spot, row.Texture(x), row.Coverage(x));
@@ -82,7 +87,7 @@ void CDigitalOilTool::DrawQuad(const BrushEdge& from, const BrushEdge& to) {
             begun |= full;
             if (!full) begun ? --last : ++first;
         }
-        quad_.SetLineInfo(y, first, last);
+        repeat.quad.SetLineInfo(y, first, last);
 
         if (target_mask_)
             colors->pb_put_mask(y, row.begin, count, pixels.data(), 0, false);

@@ -98,8 +98,15 @@ void CDigitalOilTool::SetUpStroke(picture* target, canvas* document, mask_entry*
     SetupOilParams();
     SetupToolProfiles();
     ShiftNoise(RoundReal(50 * diameter_));
-    recent_quads_.Reset();
+    FindRepeats();
     skip_painted_ = brush_radius() > 5;
+}
+
+void CDigitalOilTool::FindRepeats() {
+    repeats_.assign(1, {});
+    gCRPoint shift;
+    for (int16_t repeat = 0; target_canvas_ && NextWrapAroundAlias(repeat, shift.x, shift.y, target_canvas_);)
+        repeats_.push_back({.shift = shift});
 }
 
 void CDigitalOilTool::SetupOilParams() {

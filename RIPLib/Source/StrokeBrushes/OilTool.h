@@ -54,7 +54,15 @@ private:
         bool on_edge;
     };
 
+    // The stroke itself, and where it comes round the edges of a pattern.
+    struct Repeat {
+        gCRPoint shift;
+        CRenderedQuad quad;
+        CQuadArray recent;
+    };
+
     // --- Settings and wells: OilTool.cpp
+    void FindRepeats();
     void SetupOilParams();
     void SetupToolProfiles();
     void SetupGrain();
@@ -88,15 +96,17 @@ private:
     void DoLastDab(CRect& changed);
     void Sweep(const BrushEdge& to, int filter_passes, CRect& changed);
     void DoQuad(BrushEdge to, CRect& changed);
+    void ForgetQuads();
     BrushEdge DrawFoldedQuad(BrushEdge to, gCRPoint crossing);
     void SampleCanvasPaint(const BrushEdge&);
+    gCRPoint ComeRound(const PictureView&, gCRPoint at) const; // to the place that a pattern has there
     uint32_t CanvasColor(const PictureView&, int h, int v) const;
     void PickUp(int bristle, uint32_t color, int alpha, int32_t found, float noise_scale);
     uint32_t MixedIn(uint32_t color, uint32_t paint, int share);
 
     // --- Paint into pixels: OilQuads.cpp
-    void DrawQuad(const BrushEdge& from, const BrushEdge& to);
-    bool WasPainted(int x, int y) const { return skip_painted_ && recent_quads_.IsRendered(x, y); }
+    void DrawQuad(const BrushEdge& from, const BrushEdge& to); // and wherever it comes round
+    void DrawRepeat(const BrushEdge& from, const BrushEdge& to, Repeat&);
     bool ApplyPaint(const Spot&, gCRPoint texture, float coverage);
     bool AccumulatePixelComponents(gCRPoint texture, Deposit&) const;
     bool ApplyBrushProfile(gCRPoint texture, Deposit&) const;
@@ -133,7 +143,6 @@ private:
     bool on_layer_ = false; // the painted pixels have transparency
 
     float edge_length_ = 0, wells_per_pixel_ = 0; // of the quadrilateral being drawn
-    CRenderedQuad quad_;
-    CQuadArray recent_quads_;
+    std::vector<Repeat> repeats_;
     bool skip_painted_ = false;
 };

@@ -186,6 +186,20 @@ void CMDAddSwatchToColorSet(const CMDParams&) {
     rec_color_change(true, in_hand);
 }
 
+// Between two colours that were mixed lie dozens that nobody can tell apart.
+static std::vector<uint32_t> distinct(std::span<const uint32_t> colours) {
+    constexpr int kNearlyEqual = 20;
+    const auto alike = [](uint32_t a, uint32_t b) {
+        return std::ranges::all_of(std::array{16, 8, 0}, [=](int shift) {
+            return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) < kNearlyEqual;
+        });
+    };
+    std::vector<uint32_t> kept;
+    for (const uint32_t colour : colours)
+        if (std::ranges::none_of(kept, [=](uint32_t other) { return alike(colour, other); })) kept.push_back(colour);
+    return kept;
+}
+
 void CMDMakeMixerColorSet(const CMDParams&) {
     constexpr int16_t kBits = 5;
     if (!init_quantize(kBits)) return;
@@ -199,7 +213,7 @@ void CMDMakeMixerColorSet(const CMDParams&) {
     colours.fill(pad().background & 0xFFFFFF);
     const bool found = do_median_cut(colours.data(), colours.size(), kBits);
     term_quantize();
-    if (found) add_colors_to_set(colours);
+    if (found) add_colors_to_set(distinct(colours));
 }
 
 void CMDSubtractiveColorMixing(const CMDParams&) { g_ColorMixCanvas.ToggleMixingMode(); }

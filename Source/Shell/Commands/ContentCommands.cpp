@@ -32,6 +32,7 @@ void CMDOpenDefaultPaperLibrary(const CMDParams&) { restore_after_asking(Papers)
 
 void CMDEditGradient(const CMDParams&) { edit_gradation(); }
 void CMDCaptureGrad(const CMDParams&) { do_capture_ramp(); }
+void CMDSaveGrad(const CMDParams&) { save_gradient(); }
 void CMDOpenGradLibrary(const CMDParams&) { choose_library(Gradients); }
 void CMDOpenDefaultGradLibrary(const CMDParams&) { restore_after_asking(Gradients); }
 
