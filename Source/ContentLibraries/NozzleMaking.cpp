@@ -35,6 +35,17 @@ NozzleGrid nozzle_grid(int items) {
     }
 }
 
+// A document shows the colours of its clear pixels too; those of a text's are the letters'.
+static void hide_clear_colours(canvas& doc) {
+    std::vector<uint32_t> row(static_cast<size_t>(doc.width));
+    for (int y = 0; y < doc.height; ++y) {
+        doc.color_plane->pb_get(y, 0, doc.width, row.data());
+        for (uint32_t& pixel : row)
+            if (pixel >= kClearPixel) pixel = kClearPixel;
+        doc.color_plane->pb_put(y, 0, doc.width, row.data());
+    }
+}
+
 canvas* nozzle_from_group(cruiser_group& group) {
     NozzleLayout layout;
     std::vector<layer*> images;
@@ -74,6 +85,7 @@ canvas* nozzle_from_group(cruiser_group& group) {
         const int top = cell++ / columns * layout.item_height + (layout.item_height - RectHeightOf(own)) / 2;
         blit_pd(&own, left, top, UINT32_MAX, image, doc);
     }
+    hide_clear_colours(*doc);
     doc->paper_color = kWhitePixel;
     doc->AddNote(PStr(nozzle_note(layout)));
     return doc;

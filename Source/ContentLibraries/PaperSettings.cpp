@@ -7,6 +7,7 @@
 #include "Source/Dialogs/FormDialog.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/Shell/ChangedSettings.h"
@@ -39,7 +40,12 @@ bool handle_slider(const PaperSlider& slider, int16_t mode, session_channel* cha
         return false;
     if (mode != kPlayMode) return true;
     const playback_state& state = played_state(cursor);
-    if (&slider == &kScale && state.mapping) value = FixedProduct(value, state.scale_x);
+    if (&slider == &kScale && state.mapping) {
+        const Fixed recorded = std::exchange(value, FixedProduct(value, state.scale_x));
+        put_back_after_playing(slider.parameter, [recorded, played = value] {
+            if (paper_state.scale == played) paper_slider_respond(kScale.value, recorded);
+        });
+    }
     paper_slider_respond(slider.value, value);
     return true;
 }

@@ -293,5 +293,9 @@ bool proc_define_pattern(int16_t mode, session_channel* channel, token_header* h
     return handle_command(token_define_pattern, mode, channel, header, cursor, alternate, do_define_pattern);
 }
 bool proc_toggle_pattern(int16_t mode, session_channel* channel, token_header* header, char** cursor, bool alternate) {
-    return handle_command(token_toggle_pattern, mode, channel, header, cursor, alternate, toggle_pattern);
+    // It was recorded when a picture became a pattern, never when it was one no longer.
+    const auto define = [] {
+        if (canvas::main_buffer) define_pattern(*canvas::main_buffer, token_toggle_pattern);
+    };
+    return handle_command(token_toggle_pattern, mode, channel, header, cursor, alternate, define);
 }

@@ -200,6 +200,7 @@ public:
     ItemWriter(portfolio_port& port, const ItemExtras& extras) : port(port), extras(extras) {}
 
     bool Add(cruiser& item, const std::string& name) {
+        TrimBounds(item);
         if (item.kind == CruiserKind::Group) reference = {item.bounds.top, item.bounds.left};
         auto record = Store(item);
         if (!record) return false;
@@ -207,7 +208,7 @@ public:
         record->name = name;
         BigWriter thumbnail;
         for (const uint32_t pixel : extras.thumbnail.empty()
-                                        ? make_floating_item_pict(item, port.header.kind == kImagePortfolioType)
+                                        ? make_floating_item_pict(item, port.header.kind != kPatternLibraryType)
                                         : extras.thumbnail)
             thumbnail.Int(pixel);
         record->thumbnail = add_attr_record(port, thumbnail.Data(), kThumbnailRecord);
@@ -217,12 +218,22 @@ public:
     }
 
 private:
+    static void TrimBounds(cruiser& item) {
+        if (item.kind == CruiserKind::Group) {
+            auto& group = static_cast<cruiser_group&>(item);
+            for (cruiser* member : listed<cruiser>(group.children))
+                TrimBounds(*member);
+            compute_group_rect(&group);
+        } else if (auto* own = dynamic_cast<layer*>(&item); own && own->floating) {
+            // The clear border of a pattern or nozzle is part of it.
+            recompute_mask_bounds(own, false);
+        }
+    }
+
     // Writes all that the item's record points to.
     std::optional<item_attr_record> Store(cruiser& item) {
         const OSType kind = port.header.kind;
         if (item.kind != CruiserKind::Group && !item.has_pixels()) return {};
-        // The clear border of a pattern or nozzle is part of it.
-        if (auto* own = dynamic_cast<layer*>(&item); own && own->floating) recompute_mask_bounds(own, false);
         item_attr_record record = describe(item, kind, reference, extras.nozzle);
         const bool stored = item.kind == CruiserKind::Group
                                 ? StoreMembers(static_cast<cruiser_group&>(item), record)
@@ -444,10 +455,11 @@ uint32_t thumbnail_pixel(cruiser& item, int x, int y, Fixed radius, bool on_whit
         read_rendered(image, y, x, 1, &pixel);
     else
         pixel = load_averaged_pixel(view_picture(&image), x, y, radius);
-    if (!on_white || !own || (!own->mask_on && emptyqueue(&image.friskets))) return pixel;
+    if (!on_white || (own && !own->mask_on && emptyqueue(&image.friskets))) return pixel;
     const uint32_t stored = image.color_plane->GetPixel(y, x) >> 24;
-    const uint32_t cover = own->mask_inverted ? stored : UINT8_MAX - stored;
-    return mix_colors(pixel, kWhitePixel, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * own->opacity >> 16)));
+    const uint32_t cover = own && own->mask_inverted ? stored : UINT8_MAX - stored;
+    const uint32_t opacity = own ? own->opacity : UINT16_MAX;
+    return mix_colors(pixel, kWhitePixel, static_cast<uint16_t>(UINT16_MAX - (cover * 257 * opacity >> 16)));
 }
 
 } // namespace

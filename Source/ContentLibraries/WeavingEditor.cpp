@@ -13,6 +13,7 @@
 #include "Source/Dialogs/DialogUtilities.h"
 #include "Source/Dialogs/NameDialog.h"
 #include "Source/Framework/Controls/DisplayNames.h"
+#include "Source/Palettes/SmallPictures.h"
 #include "Source/Scripting/ScriptList.h"
 #include "Source/Scripting/SessionChannel.h"
 #include "Source/Scripting/TextReader.h"
@@ -140,9 +141,10 @@ public:
         if (!Dialog()) return;
         for (const DraftText& text : kTexts)
             SetText(FieldOf(text), PStr(text.in(draft)));
-        ShowLengths();
+        TakeTexts();
         SelectDialogItemText(Dialog(), kWarp, 0, INT16_MAX);
-        AddHandler(kTieUp);
+        for (const int16_t drawn : {kTieUp, kColours, kCloth})
+            AddHandler(drawn);
     }
 
     weaving draft;
@@ -156,7 +158,9 @@ private:
         kWeftColors = 9,
         kCopyThreads = 11,
         kCopyColors,
-        kTieUp
+        kTieUp,
+        kColours = 18,
+        kCloth
     };
     static constexpr int kLabelWidth = 14, kLabelHeight = 16;
 
@@ -166,10 +170,41 @@ private:
         GetText(item, text);
         return std::string(TextOf(text));
     }
-    void ShowLengths() {
+    // Shows the lengths, and has the cloth follow what can be woven. True when that is another one.
+    bool TakeTexts() {
+        const weaving before = shown;
         for (const DraftText& text : kTexts) {
-            const auto symbols = getpat(Typed(FieldOf(text)), text.alphabet(draft)).symbols;
+            const std::string typed = Typed(FieldOf(text));
+            const auto symbols = getpat(typed, text.alphabet(draft)).symbols;
             SetText(static_cast<int16_t>(FieldOf(text) + 1), PStr(symbols ? std::to_string(symbols->size()) : "!"));
+            if (symbols) text.in(shown) = typed;
+        }
+        shown.tieup = draft.tieup;
+        return shown.tieup != before.tieup || std::ranges::any_of(kTexts, [&](const DraftText& text) {
+                   return text.in(shown) != (before.*text.threads).*text.text;
+               });
+    }
+
+    void DrawCloth(const Rect& area) {
+        const OwnedHandle pic(make_new_pic(RectHeightOf(area), RectWidthOf(area)));
+        if (!pic) return;
+        weave(shown);
+        const PicView view(pic.get());
+        for (int row = 0; row < view.height; ++row)
+            renderweaving(shown, row, 0, view.width, view.row(row));
+        draw_pic(pic.get(), area);
+    }
+
+    // The letters that the colour texts are made of.
+    void DrawColours(Rect area) const {
+        constexpr int kStep = 30, kSwatch = 12;
+        Look::fill(area, Look::colours().panel);
+        for (size_t i = 1; i < draft.color_alphabet.size() && area.left + kStep <= area.right; ++i) {
+            const Rect swatch = make_rect(area.top + 2, area.left, area.top + 2 + kSwatch, area.left + kSwatch);
+            Look::fill(swatch, draft.color_table[i - 1]);
+            Look::text(make_rect(area.top, swatch.right + 3, area.bottom, area.left + kStep),
+                       draft.color_alphabet.substr(i, 1), Look::panelFont(), Look::colours().text, Look::Align::left);
+            area.left = static_cast<int16_t>(area.left + kStep);
         }
     }
 
@@ -191,8 +226,10 @@ private:
         return nullptr;
     }
 
-    void HandleItem(int16_t) override {
+    void HandleItem(int16_t item) override {
         const PortGuard port(GetDialogPort(Dialog()));
+        if (item == kCloth) return DrawCloth(ItemArea(Dialog(), kCloth));
+        if (item == kColours) return DrawColours(ItemArea(Dialog(), kColours));
         const Look::Palette& colours = Look::colours();
         Look::fill(ItemArea(Dialog(), kTieUp), colours.panel);
         const auto label = [&](const Rect& box, int i) {
@@ -231,7 +268,7 @@ private:
             const PortGuard port(GetDialogPort(Dialog()));
             DragInTieUp(LocalEvent(GetDialogWindow(Dialog()), event).where);
         }
-        ShowLengths();
+        if (TakeTexts()) HandleItem(kCloth);
         return DialogChoice::None;
     }
 
@@ -244,6 +281,8 @@ private:
         }
         return true;
     }
+
+    weaving shown = draft; // as the texts were when they last made sense
 };
 
 } // namespace

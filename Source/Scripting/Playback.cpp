@@ -11,6 +11,7 @@
 #include "Source/FileIO/Frames/FrameExport.h"
 #include "Source/FileIO/Frames/FrameStack.h"
 #include "Source/Scripting/Controls.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/RecordedDocuments.h"
 #include "Source/Scripting/ScriptLibrary.h"
 #include "Source/Scripting/ScriptStore.h"
@@ -157,7 +158,9 @@ void end_top_playback() {
     session_term(state->channel.get());
     if (save_frames_on_playback) frame_page_up(false);
     global_pbs = state->previous;
-    if (!global_pbs) full_playback = false;
+    if (global_pbs) return;
+    full_playback = false;
+    put_back_played_sizes();
 }
 
 } // namespace

@@ -7,6 +7,8 @@
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/Picture.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
+#include "Source/Scripting/Recording.h"
 #include "Source/Selections/FloatAndDrop.h"
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/SelectionState.h"
@@ -30,6 +32,18 @@ Fixed map(Fixed value, Fixed reference, Fixed scale, Fixed target) {
 }
 
 } // namespace
+
+static std::map<int16_t, std::function<void()>> played_sizes; // by parameter
+
+void put_back_after_playing(int16_t parameter, std::function<void()> put_back) {
+    played_sizes[parameter] = std::move(put_back);
+}
+
+void put_back_played_sizes() {
+    const RecordingPause pause;
+    for (const auto& [parameter, put_back] : std::exchange(played_sizes, {}))
+        put_back();
+}
 
 void map_to_selection(playback_state& state, const Rect& reference) {
     bool rectangle = false;

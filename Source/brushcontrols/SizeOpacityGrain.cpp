@@ -7,6 +7,7 @@
 #include "Source/DocumentView/Tools/BrushSubstitution.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
+#include "Source/Scripting/PlayedSizes.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
 #include "Source/brushcontrols/BrushSettings.h"
@@ -173,6 +174,12 @@ bool proc_max_radius_slider(int16_t mode, session_channel* channel, token_header
     if (mode != kPlayMode) return true;
     set_max_radius(scaled(radius, played_state(cursor)), false);
     rec_long_parameter_change(parameter_max_radius_slider, to_fixed(bdef.radius));
+    if (played_state(cursor).mapping)
+        put_back_after_playing(parameter_max_radius_slider, [radius, played = bdef.radius] {
+            if (bdef.radius != played) return;
+            set_max_radius(radius, false);
+            standard_build_test(true);
+        });
     return true;
 }
 

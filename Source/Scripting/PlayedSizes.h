@@ -1,0 +1,11 @@
+// Sizes that follow the script when it is played larger or smaller than it was recorded. The brush and the paper have
+// their recorded ones again when it ends.
+#pragma once
+
+#include "Platform/Basics/Types.h"
+
+#include <functional>
+
+// Of several for one parameter the last counts.
+void put_back_after_playing(int16_t parameter, std::function<void()> put_back);
+void put_back_played_sizes();
