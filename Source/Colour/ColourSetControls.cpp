@@ -222,6 +222,7 @@ void CMDSwapPalvetColors(const CMDParams& params) {
     if (!params.mayRun || !doc) return;
     const PixelTarget target(*doc, *doc);
     PixelEdit edit(target, target.extent(), kExchangeColors);
+    edit.dry_first();
     edit.change_rows([](int, std::span<uint32_t> row) { swap_rgb_colors(row); });
     edit.commit();
 }

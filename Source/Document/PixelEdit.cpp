@@ -8,6 +8,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/Selections/Masks/LayerMasks.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 namespace {
 
@@ -67,6 +68,7 @@ DocumentRect PixelTarget::extent() const {
 
 void PixelTarget::read(int y, int x, std::span<uint32_t> row) const {
     pixels_->color_plane->pb_get_extended(y - origin().v, x - origin().h, static_cast<int>(row.size()), row.data());
+    DigitalWet::AddWetPaint(*pixels_, y - origin().v, x - origin().h, row);
 }
 
 void PixelTarget::read(int y, int x, std::span<uint8_t> row) const {
@@ -114,6 +116,10 @@ void PixelEdit::save(int16_t command) {
     // Undo counts in the planes of the picture, also for its mask.
     const Rect own = offset_rect(area_, -pixels.offset_h, -pixels.offset_v);
     save_pixels_for_undo(doc, &pixels, &own, mask);
+}
+
+void PixelEdit::dry_first() const {
+    if (step_ && !target_.mask()) DigitalWet::DryWithinStep(&target_.document(), &target_.pixels());
 }
 
 PixelEdit::~PixelEdit() {

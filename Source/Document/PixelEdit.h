@@ -49,7 +49,8 @@ public:
     DocumentRect in_document(const PlaneRect& r) const;
     DocumentRect extent() const; // of all that its planes hold
 
-    // Part of a row, from a place of the document on. Beyond the planes there is their background.
+    // Part of a row, from a place of the document on, as it looks: under wet paint. Beyond the planes there is their
+    // background.
     void read(int y, int x, std::span<uint32_t> row) const;
     void read(int y, int x, std::span<uint8_t> row) const; // of a mask, as it is stored
 
@@ -96,6 +97,9 @@ public:
             write(y, std::span<const Value>(row));
         }
     }
+
+    // Before colours change that lie under wet paint: it dries, within the edit.
+    void dry_first() const;
 
     // Closes the step, redraws, and counts the document as changed.
     void commit();

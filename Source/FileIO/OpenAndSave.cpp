@@ -33,6 +33,7 @@
 #include "Source/Shell/Welcome/WelcomeDialog.h"
 #include "Source/Text/TextPanel.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/Workspaces/WorkspaceManager.h"
 #include "Source/autopainting/Underpainting.h"
 
@@ -317,6 +318,7 @@ int16_t write_out_file(canvas* doc, bool save_mask, bool with_resources, bool ke
         return say_of_file(kOpenElsewhere, path.c_str()), -1;
     if (!kind || !kind->write || (with_resources && ask && !accept_losses(*doc))) return -1;
     set_wait_cursor();
+    let_watercolour_dry(*doc);
     const std::string temporary = temporary_name(folder, own_name.UTF8());
     FSRef old;
     const bool is_protected = RefFromPath(path, &old) == noErr && FSIsFileReadOnly(&old);

@@ -43,6 +43,7 @@
 #include "Source/Shapes/ShapeGeometry.h"
 #include "Source/Shell/Commands/CommandHandlers.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/strokes/StrokeDriver.h"
 
 int16_t tran_xoff = 0;
@@ -249,6 +250,9 @@ void drop_items(canvas* doc, const std::vector<cruiser*>& items, int16_t command
         open_undo_step->kind = kUndoLayersDropped;
         open_undo_step->position = doc->current_layer;
         background_undo_save(doc, &area, false);
+        DigitalWet::DryWithinStep(doc, doc);
+    } else if (doc->digital_wet) {
+        DigitalWet::DryAll(doc, global_wet_fringe);
     }
     set_floating_picture(doc, nullptr);
     const ProgressScope progress(title);

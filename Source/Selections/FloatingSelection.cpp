@@ -30,6 +30,7 @@
 #include "Source/Shapes/ShapeRaster.h"
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
+#include "Source/WetMedia/DigitalWet.h"
 #include "Source/WetMedia/Impasto.h"
 #include "Source/strokes/StrokeDriver.h"
 
@@ -236,6 +237,7 @@ bool drop_floater_on_layer(canvas* doc, picture* floating, bool keep) {
     Overlap rows(*holder, item);
     const Rect changed = own_rect(*holder, rows.area);
     save_pixels_for_undo(doc, holder, &changed, false);
+    DigitalWet::DryWithinStep(doc, holder);
     for (int row = rows.area.top; row < rows.area.bottom; ++row) {
         const Span at = rows.At(row);
         rows.Read(at);

@@ -9,6 +9,7 @@
 #include "Source/Dialogs/Progress.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/Picture.h"
+#include "Source/Document/Undo/MetaUndo.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
@@ -31,6 +32,8 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shell/MenuBar.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 #include <cstddef>
 
@@ -145,6 +148,14 @@ void wand_fill(canvas* doc, picture& target, bool force_contiguous) {
     SetPt(&seed, seed_point->h + target.offset_h, seed_point->v + target.offset_v);
     if (!PtInRect(seed, &page)) return;
     const WaitCursor wait;
+    std::optional<CMetaUndo> one_step;
+    if (target.digital_wet && !target.digital_wet->AllDry()) {
+        one_step.emplace(doc, L"Undo", L"Wand");
+        const RecordingPause pause;
+        dry_wet_paint();
+        sample_cube.clear(); // it was taken from below the paint
+        sample_around(target, *seed_point);
+    }
     Color_cube map;
     map.build_map_cube(sample_cube, nearest_whole(wand.tolerance) / 4, 255 - nearest_whole(wand.feather));
     FillRegion region(

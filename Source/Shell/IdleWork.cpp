@@ -36,19 +36,13 @@ void EraseBrushGhost() {
 
 // --- Watercolour flows while nobody paints
 
-// The layer that may flow now. Its last change must be the newest step, or Undo would bring back half of it.
+// The layer that may flow now: not while a step waits for Redo, which would bring back half of it.
 water_color_layer* FlowingLayer(canvas& document) {
-    cruiser* current = document.current_layer;
-    if (!current || current->kind != CruiserKind::WaterColor) return nullptr;
-    auto* layer = static_cast<water_color_layer*>(current);
     constexpr uint32_t kRestAfterStroke = 30;
-    if (layer->dry || (layer->delayed && TickCount() - layer->last_output_ticks < kRestAfterStroke)) return nullptr;
-    const undo_stack_entry* step = newest_undo_step(&document);
-    constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
-    const bool isItsStep = step && step->kind == kUndoPixels && step->target == layer &&
-                           emptyqueue(&document.redo_queue) && !global_pbs &&
-                           std::ranges::find(kCommandsThatFlow, step->command) != std::end(kCommandsThatFlow);
-    return isItsStep ? layer : nullptr;
+    if (!emptyqueue(&document.redo_queue) || global_pbs) return nullptr;
+    water_color_layer* layer = flowing_layer(document);
+    const bool rests = layer && layer->delayed && TickCount() - layer->last_output_ticks < kRestAfterStroke;
+    return rests ? nullptr : layer;
 }
 
 bool LetWatercolourFlow() {

@@ -19,6 +19,7 @@
 #include "Source/Selections/Masks/Channels.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/ToneEffects/EffectSources.h"
+#include "Source/WetMedia/DigitalWet.h"
 
 #include <new>
 #include <utility>
@@ -64,6 +65,7 @@ namespace {
 
 void read_row(const EffectPass& pass, int row, std::span<uint32_t> pixels) {
     pass.target->color_plane->pb_get_extended(row, pass.area.left, pass.width(), pixels.data());
+    DigitalWet::AddWetPaint(*pass.target, row, pass.area.left, pixels);
     if (pass.plane == EffectPlane::mask)
         read_mask_row(*pass.doc->get_selected_mask(), pass.document_place(row), pixels);
 }
@@ -217,6 +219,7 @@ bool apply_effect(const Effect& effect, const EffectPass& chosen) {
     PixelEdit edit(target, DocumentRect(chosen.in_document()), effect.command,
                    covers ? PixelEdit::Covers : PixelEdit::Recolours);
     if (EmptyRect(&edit.area())) return false;
+    edit.dry_first();
     if (open_undo_step && chosen.plane == EffectPlane::transparency) open_undo_step->mask_only = true;
     EffectPass pass = chosen;
     pass.area = edit.area();

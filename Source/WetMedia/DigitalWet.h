@@ -3,6 +3,8 @@
 
 #include "Platform/Basics/Types.h"
 
+#include <span>
+
 struct canvas;
 struct picture;
 class picture_database;
@@ -23,6 +25,9 @@ public:
     // Puts the wet paint over a row of the picture's colours.
     static void ApplyWetPaint(const picture& p, uint32_t* color, const uint32_t* wet, int32_t count, Fixed fringe);
 
+    // The same for part of a row, if there is any.
+    static void AddWetPaint(const picture& p, int row, int column, std::span<uint32_t> color);
+
     // The same again for all paint that is still wet.
     void PostDiffuse(picture* p, canvas* doc, bool preserve_transparency);
 
@@ -31,6 +36,8 @@ public:
 
     // Into the colours; the fringe is darker.
     static void DryAll(picture* p, Fixed fringe);
+    // The same as part of the open step, whose command reads or changes the colours.
+    static void DryWithinStep(canvas* doc, picture* p);
 
     bool pending = false; // painted since the last diffusion
 

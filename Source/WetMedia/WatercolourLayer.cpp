@@ -9,10 +9,12 @@
 #include "RIPLib/Source/StrokeBrushes/BrushGeometry.h"
 #include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/CanvasOps/Layers/WaterColorFlowIcon.h"
+#include "Source/Dialogs/Cursors.h"
 #include "Source/Document/EngineViews.h"
 #include "Source/Document/LayerTree.h"
 #include "Source/Document/PictureCreation.h"
 #include "Source/Document/Undo/MetaUndo.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
 #include "Source/DocumentView/Tools/Tool.h"
@@ -53,15 +55,18 @@ struct WetCell {
     uint8_t grain;
 };
 
-// Changes all pixels with water or dye, as an undo step that further flowing joins, and records the token.
-void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
-    water_color_layer* item = unlocked_watercolour();
-    if (!item) return;
+void settle(const WetCell& cell) {
+    if (std::exchange(cell.water, 0) == 0) return;
+    const dyePixel dye(std::exchange(cell.floating, 0));
+    cell.settled = with_more_dye(cell.settled, dye.GetCyan(), dye.GetMagenta(), dye.GetYellow());
+}
+
+// Changes all pixels with water or dye, within the newest step.
+void change_cells(water_color_layer* item, void (*change)(const WetCell&)) {
     IPictureDatabase* const planes[] = {item->depth_plane, item->digital_wet_plane, item->wet_plane};
     WetRows painted(item->width, item->height);
     for (IPictureDatabase* plane : planes)
         painted.Find(*plane, wide(item->whole()), [](uint32_t cell) { return cell != 0; });
-    init_floating_undo(canvas::main_buffer, item, false, token_stroke_start, nullptr);
     painted.ForBands([item](const Rect& band) { save_wet_pixels(item, band); });
 
     std::vector<uint32_t> rows[std::size(planes)];
@@ -81,8 +86,17 @@ void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
             planes[i]->pb_put(y, span.begin, span.count(), rows[i].data());
     }
     painted.ForBands([item](const Rect& band) { item->draw_R(&band, false); });
-    done_with_undo();
+    item->pools.clear();
     item->FindWater();
+}
+
+// The same as a step that further flowing joins, and records the token.
+void change_all_paint(int16_t token, void (*change)(const WetCell&)) {
+    water_color_layer* item = unlocked_watercolour();
+    if (!item) return;
+    init_floating_undo(canvas::main_buffer, item, false, token_stroke_start, nullptr);
+    change_cells(item, change);
+    done_with_undo();
     canvas::main_buffer->dirty = true;
     inval_floating_selection(canvas::main_buffer, item);
     rec_token(token);
@@ -102,33 +116,54 @@ water_color_layer* water_color_layer::Create(canvas* doc, const Rect* r) {
 bool water_color_layer::Commit() { return commit_wet_layer(this); }
 
 void water_color_layer::FindWater() {
+    const WaterSettings settings = dry() ? WaterSettings(bdef) : pools.back().settings;
+    pools.clear();
     const CRect found = find_water(view_picture(this), wide(whole())).Bounds();
-    dry = found.Null();
-    if (!dry) found.TGet(wet_rect);
+    if (!found.Null()) found.TGet(pools.emplace_back(Rect{}, settings).area);
+}
+
+// Where the brush meets water of another one, both flow on together.
+void water_color_layer::add_wet_rect(const Rect& r) {
+    Pool fresh{r, WaterSettings(bdef)};
+    std::erase_if(pools, [&](const Pool& pool) {
+        Rect common;
+        if (pool.settings != fresh.settings && !SectRect(&pool.area, &fresh.area, &common)) return false;
+        UnionRect(&pool.area, &fresh.area, &fresh.area);
+        return true;
+    });
+    pools.push_back(fresh);
 }
 
 bool water_color_layer::suspension_loop(Rect* changed) {
     *changed = {};
-    if (dry) return false;
+    if (dry()) return false;
     flush_stroke_buffer(); // a script has the step where it came within the stroke
     rec_token(token_diffuse_water_color_layer);
-    const PictureView view = view_picture(this);
-    WetRows wet = find_water(view, wide(wet_rect));
+    for (Pool& pool : std::exchange(pools, {})) {
+        Rect reached;
+        const bool flows_on = Flow(pool, &reached);
+        UnionRect(changed, &reached, changed);
+        if (flows_on) pools.push_back(pool);
+    }
+    being_painted |= dry(); // the last of the water may have left nothing
+    return true;
+}
+
+bool water_color_layer::Flow(Pool& pool, Rect* changed) {
+    const PictureView view = view_picture(this), document = view_picture(canvas::main_buffer);
+    WetRows wet = find_water(view, wide(pool.area));
     const WetRows reached = wet.Grown(FlowWindow::kReach);
     reached.ForBands([this](const Rect& band) { save_wet_pixels(this, band); });
-    deposit_step(view, wet);
-    diffuse_step(view, wet);
+    deposit_step(view, wet, pool.settings);
+    diffuse_step(view, wet, pool.settings, &document);
 
     if (const CRect area = reached.Bounds(); !area.Null()) area.TGet(*changed);
     const CRect left = wet.Grown(FlowWindow::kReach).Bounds();
-    dry = left.Null();
-    being_painted |= dry; // the last of the water may have left nothing
-    if (!dry) {
-        left.TGet(wet_rect);
-        Rect in_document = wet_rect; // paint runs beyond what the brush touched
-        OffsetRect(&in_document, offset_h, offset_v);
-        UnionRect(&bounds, &in_document, &bounds);
-    }
+    if (left.Null()) return false;
+    left.TGet(pool.area);
+    Rect in_document = pool.area; // paint runs beyond what the brush touched
+    OffsetRect(&in_document, offset_h, offset_v);
+    UnionRect(&bounds, &in_document, &bounds);
     return true;
 }
 
@@ -153,7 +188,7 @@ void water_color_layer::draw_R(const Rect* r, bool touch_undo) {
 void water_color_layer::draw_icon() {
     constexpr uint32_t kFrames = 14, kTicksToAFrame = 3;
     static uint32_t shown = 0;
-    const uint32_t frame = dry ? 0 : TickCount() / kTicksToAFrame % kFrames;
+    const uint32_t frame = dry() ? 0 : TickCount() / kTicksToAFrame % kFrames;
     if (std::exchange(shown, frame) != frame) show_water_color_flow(this, static_cast<float>(frame) / kFrames);
 }
 
@@ -167,19 +202,51 @@ void water_color_layer::FlowAndShow() {
     inval_picture_rect(canvas::main_buffer, &changed);
 }
 
+// A script doesn't hold these steps: playing it, the same command lets the same water dry.
+void water_color_layer::RunDry() {
+    constexpr int kMostSteps = 2000; // water that never dries is stopped
+    flush_stroke_buffer();
+    const RecordingPause pause;
+    const WaitCursor wait;
+    Rect all, changed;
+    for (int step = 0; step < kMostSteps && suspension_loop(&changed); ++step)
+        UnionRect(&all, &changed, &all);
+    if (!dry()) change_cells(this, settle);
+    draw_R(&all, true);
+    draw_icon();
+    recompute_mask_bounds(this, false);
+    OffsetRect(&all, offset_h, offset_v);
+    inval_picture_rect(canvas::main_buffer, &all);
+}
+
+bool is_flowing_command(int16_t command) {
+    constexpr int16_t kCommandsThatFlow[] = {1, 72, 151};
+    return std::ranges::find(kCommandsThatFlow, command) != std::end(kCommandsThatFlow);
+}
+
+water_color_layer* flowing_layer(const canvas& doc) {
+    const undo_stack_entry* step = newest_undo_step(&doc);
+    if (!step || step->kind != kUndoPixels || !is_flowing_command(step->command)) return nullptr;
+    CruiserIterator items(const_cast<queue*>(&doc.children), false, true);
+    while (cruiser* item = items.next_item())
+        if (item == step->target && item->kind == CruiserKind::WaterColor) {
+            auto* water = static_cast<water_color_layer*>(item);
+            return water->dry() ? nullptr : water;
+        }
+    return nullptr;
+}
+
+void let_watercolour_dry(const canvas& doc) {
+    if (water_color_layer* wet = &doc == canvas::main_buffer ? flowing_layer(doc) : nullptr) wet->RunDry();
+}
+
 void do_new_water_color_layer(bool first, bool floating) {
     constexpr int16_t kName = 631;
     add_wet_layer([](canvas* doc, const Rect* r) -> layer* { return water_color_layer::Create(doc, r); },
                   CruiserKind::WaterColor, token_create_new_water_color_layer, kName, first, floating);
 }
 
-void dry_water_color_layer() {
-    change_all_paint(token_dry_water_color_layer, [](const WetCell& cell) {
-        if (std::exchange(cell.water, 0) == 0) return;
-        const dyePixel dye(std::exchange(cell.floating, 0));
-        cell.settled = with_more_dye(cell.settled, dye.GetCyan(), dye.GetMagenta(), dye.GetYellow());
-    });
-}
+void dry_water_color_layer() { change_all_paint(token_dry_water_color_layer, settle); }
 
 // Dye that still floats stays in the water.
 void wet_entire_water_color_layer() {
@@ -236,5 +303,6 @@ WATERCOLOUR_COMMAND(dry_water_color_layer, dry_water_color_layer)
 WATERCOLOUR_COMMAND(wet_entire_water_color_layer, wet_entire_water_color_layer)
 WATERCOLOUR_COMMAND(load_background_into_water_color_layer, [] { load_background_into_water_color_layer(true); })
 WATERCOLOUR_COMMAND(diffuse_water_color_layer, [] {
-    if (water_color_layer* item = current_watercolour()) item->FlowAndShow();
+    water_color_layer* item = canvas::main_buffer ? flowing_layer(*canvas::main_buffer) : nullptr;
+    if (item || (item = current_watercolour())) item->FlowAndShow();
 })

@@ -1,6 +1,8 @@
 // Layers on which watercolour flows.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
+#include "Source/BrushLibrary/BrushDefinition.h"
 #include "Source/Document/Picture.h"
 
 struct water_color_layer : layer {
@@ -9,27 +11,36 @@ struct water_color_layer : layer {
     // Puts an image layer in its place, with undo records; false when nothing has changed.
     bool Commit();
 
-    bool dry = true;                // nothing flows
-    Rect wet_rect;                  // where it flows, in the layer's own pixels
+    // Water flows as the brush that brought it says, whichever is in hand by now.
+    struct Pool {
+        Rect area; // in the layer's own pixels
+        WaterSettings settings;
+    };
+    std::vector<Pool> pools;
     bool delayed = false;           // it flows only some time after the last stroke
     uint32_t last_output_ticks = 0; // when that was
 
-    void add_wet_rect(const Rect& r) { // paint landed there
-        if (dry)
-            wet_rect = r;
-        else
-            UnionRect(&wet_rect, &r, &wet_rect);
-        dry = false;
-    }
+    bool dry() const { return pools.empty(); } // nothing flows
+    void add_wet_rect(const Rect& r);          // paint landed there
 
     // One step of flowing and drying; what changed, in the layer's own pixels.
     bool suspension_loop(Rect* changed);
     // Makes the visible pixels of a part anew; null for all.
     void draw_R(const Rect* r, bool touch_undo);
     void FlowAndShow(); // one step, in the active document
+    void RunDry();      // all steps that are left
     void draw_icon();   // shows in the list of layers whether it flows
     void FindWater();   // after its planes were read or exchanged
+
+private:
+    bool Flow(Pool&, Rect* changed); // false when it has dried
 };
+
+// The layer whose flow belongs to the newest step of undo, or null.
+water_color_layer* flowing_layer(const canvas& doc);
+// Before a step opens that isn't a stroke on the same layer: Undo must find its water as the stroke left it.
+void let_watercolour_dry(const canvas& doc);
+bool is_flowing_command(int16_t command);
 
 // Adds one to the current document, to paint on.
 void do_new_water_color_layer(bool first, bool floating);

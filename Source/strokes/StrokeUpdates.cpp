@@ -33,7 +33,7 @@ void render_wet_paint(layer* item, bool at_end) {
         static_cast<liquid_ink_layer*>(item)->m2d_draw_R(&draw_extents.rect);
     } else if (item->kind == CruiserKind::WaterColor) {
         auto* water = static_cast<water_color_layer*>(item);
-        if (!water->dry) {
+        if (!water->dry()) {
             if (!at_end) water->delayed = bdef.delayed_diffuse;
             Rect flowed = draw_extents.rect;
             if (!water->delayed) { // a script has its steps as tokens

@@ -148,7 +148,7 @@ int16_t ThroughText(int16_t script) {
 
 water_color_layer* WetWatercolour() {
     auto* current = dynamic_cast<water_color_layer*>(Document().current_layer);
-    return current && !current->dry ? current : nullptr;
+    return current && !current->dry() ? current : nullptr;
 }
 
 // With rounded numbers the last drop may outlast the recorded steps. The program lets it flow when it is idle.

@@ -1,7 +1,6 @@
 #include "RIPLib/Source/BrushEngine/DyeFlow.h"
 
 #include "RIPLib/Source/BrushEngine/BrushDefinitionRecord.h"
-#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 #include "RIPLib/Source/BrushEngine/EngineContract.h"
 #include "RIPLib/Source/BrushEngine/EngineMath.h"
@@ -76,14 +75,14 @@ constexpr Offset kRing[16] = {{0, 2},  {-1, 2}, {-2, 2}, {-2, 1}, {-2, 0}, {-2, 
 constexpr int kSmallRing[8] = {4, 0, 12, 8, 6, 2, 14, 10};
 
 // The wind blows toward the two neighbours between which its direction lies, the more often the nearer.
-std::array<float, 16> wind_table(int step) {
+std::array<float, 16> wind_table(float direction, int step) {
     constexpr float kTurn = 2 * std::numbers::pi_v<float>;
     const auto within_turn = [](float angle) { return angle - kTurn * std::floor(angle / kTurn); };
     const auto angle_of = [&](int k) {
         return k == 16 ? kTurn
                        : within_turn(std::atan2(static_cast<float>(-kRing[k].dy), static_cast<float>(kRing[k].dx)));
     };
-    const float wind = within_turn(brush().diffuse_direction);
+    const float wind = within_turn(direction);
     int k = 0;
     while (k + step < 16 && angle_of(k + step) < wind)
         k += step;
@@ -97,10 +96,11 @@ std::array<float, 16> wind_table(int step) {
 template <int kNeighbours>
 class Diffusion {
 public:
-    explicit Diffusion(const PictureView& layer)
-        : water_(*layer.wet, layer.width, layer.height), dye_(*layer.digital_wet, layer.width, layer.height),
-          grain_(layer.width) {
-        const std::array<float, 16> wind = wind_table(16 / kNeighbours);
+    Diffusion(const PictureView& layer, const WaterSettings& settings, const PictureView* document)
+        : layer_(layer), settings_(settings), document_(document && document->selection_masks ? document : nullptr),
+          water_(*layer.wet, layer.width, layer.height), dye_(*layer.digital_wet, layer.width, layer.height),
+          grain_(layer.width), selected_(layer.width) {
+        const std::array<float, 16> wind = wind_table(settings.wind_direction, 16 / kNeighbours);
         for (int i = 0; i < kNeighbours; ++i) {
             const int k = kNeighbours == 16 ? i : kSmallRing[i], divisor = 16 / kNeighbours;
             offsets_[i] = {kRing[k].dy / divisor, kRing[k].dx / divisor};
@@ -110,18 +110,22 @@ public:
 
     void Run(const WetRows& wet) {
         flow_through(
-            wet, [this](int y, auto span) { water_.Load(y, span), dye_.Load(y, span), grain_.Load(y, span); },
-            [this](int y, auto span) { FlowRow(y, span); },
+            wet, [this](int y, auto span) { Load(y, span); }, [this](int y, auto span) { FlowRow(y, span); },
             [this](int y, auto span) { water_.Store(y, span), dye_.Store(y, span); });
     }
 
 private:
     static constexpr int kRun = 64;
 
+    void Load(int y, WetRows::Span span) {
+        water_.Load(y, span), dye_.Load(y, span), grain_.Load(y, span);
+        if (document_) read_selection(*document_, layer_, y, span, selected_[y] + span.begin);
+    }
+
     // For each of a run of pixels the neighbour that draws most: by being drier, by the paper, the wind and chance.
     // Neighbour by neighbour, so that the processor can take several pixels at a time.
     void Contest(int y, int left, int count, const float (*chance)[kRun], int* __restrict winner) {
-        const float capillary = brush().capillary_factor, gust = 40 * brush().diffuse_direction_amount;
+        const float capillary = settings_.capillary_factor, gust = 40 * settings_.wind;
         const uint32_t* water = water_.before(y) + left;
         const uint8_t* grain = grain_[y] + left;
         float best[kRun];
@@ -143,7 +147,7 @@ private:
     }
 
     void FlowRow(int y, WetRows::Span span) {
-        const float amount = share(brush().diffusion_amount);
+        const float amount = share(settings_.diffusion_amount);
         const uint32_t *water = water_.before(y), *dye = dye_.before(y);
         uint32_t *new_water = water_.after(y), *new_dye = dye_.after(y);
         const uint32_t* water_at[kNeighbours];
@@ -169,7 +173,9 @@ private:
             Contest(y, left, count, chance_, winner);
             for (int x = left; x < left + count; ++x) {
                 const int k = winner[x - left];
-                const float here = water_of(water[x]), flow = (here - water_of(water_at[k][x])) * amount;
+                const float here = water_of(water[x]);
+                float flow = (here - water_of(water_at[k][x])) * amount;
+                if (document_) flow *= static_cast<float>(selected_[y + offsets_[k].dy][x + offsets_[k].dx]) / 255;
                 if (!(here > 0 && flow > 0)) continue;
                 move_dye(dye[x], fixed_share(flow / here), random.Next16Bits(), new_dye[x], new_dye_at[k][x]);
                 new_water[x] = std::bit_cast<uint32_t>(water_of(new_water[x]) - flow);
@@ -178,8 +184,11 @@ private:
         }
     }
 
+    const PictureView& layer_;
+    const WaterSettings& settings_;
+    const PictureView* document_; // null when nothing is selected
     FlowWindow water_, dye_;
-    GrainWindow grain_;
+    GrainWindow grain_, selected_;
     Offset offsets_[kNeighbours];
     float wind_[kNeighbours];
     float chance_[kNeighbours][kRun] = {};
@@ -188,6 +197,13 @@ private:
 } // namespace
 
 void RandomBuffer::Reset(int32_t seed) { random_table().Reset(seed); }
+uint32_t RandomBuffer::Next16Bits() { return random_table().Next16Bits(); }
+
+WaterSettings::WaterSettings(const BrushDefinitionRecord& brush)
+    : pickup(brush.pickup), dry_rate(brush.dry_rate), evaporation_threshold(brush.evaporation_threshold),
+      diffusion_amount(brush.diffusion_amount), capillary_factor(brush.capillary_factor),
+      grain_soak_in(brush.grain_soak_in), wind_direction(brush.diffuse_direction), wind(brush.diffuse_direction_amount),
+      accurate(brush.diffuse_accurate) {}
 
 WetRows find_water(const PictureView& layer, const CRect& area) {
     WetRows wet(layer.width, layer.height);
@@ -195,9 +211,9 @@ WetRows find_water(const PictureView& layer, const CRect& area) {
     return wet;
 }
 
-void deposit_step(const PictureView& layer, WetRows& wet) {
-    const Fixed pickup = fixed_share(brush().pickup);
-    const float threshold = brush().evaporation_threshold, rate = brush().dry_rate, soak = brush().grain_soak_in;
+void deposit_step(const PictureView& layer, WetRows& wet, const WaterSettings& settings) {
+    const Fixed pickup = fixed_share(settings.pickup);
+    const float threshold = settings.evaporation_threshold, rate = settings.dry_rate, soak = settings.grain_soak_in;
     const auto width = static_cast<size_t>(layer.width);
     std::vector<uint32_t> water(width), floating(width), settled(width);
     std::vector<uint8_t> grain(width);
@@ -227,8 +243,10 @@ void deposit_step(const PictureView& layer, WetRows& wet) {
     }
 }
 
-void diffuse_step(const PictureView& layer, const WetRows& wet) {
-    brush().diffuse_accurate ? Diffusion<8>(layer).Run(wet) : Diffusion<16>(layer).Run(wet);
+void diffuse_step(const PictureView& layer, const WetRows& wet, const WaterSettings& settings,
+                  const PictureView* document) {
+    settings.accurate ? Diffusion<8>(layer, settings, document).Run(wet)
+                      : Diffusion<16>(layer, settings, document).Run(wet);
 }
 
 void render_dye(const PictureView& layer, const CRect& area) {

@@ -1,21 +1,34 @@
 // How watercolour flows and dries. A watercolour layer has three planes beside its visible pixels: water (the wet
 // plane, floats), the dye that floats in it (the digital-wet plane) and the dye in the paper (the depth plane). All
-// steps follow the water settings of the current brush.
+// steps follow the water settings of the brush that painted.
 #pragma once
 
+#include "RIPLib/Source/BrushEngine/CurrentBrush.h"
 #include "RIPLib/Source/BrushEngine/WetRows.h"
 #include "RIPLib/Source/Raster/PictureView.h"
 
 // The chance by which water finds its way: a table, since every pixel asks sixteen times.
 namespace RandomBuffer {
 void Reset(int32_t seed);
-}
+uint32_t Next16Bits();
+} // namespace RandomBuffer
+
+struct WaterSettings {
+    explicit WaterSettings(const BrushDefinitionRecord&);
+    bool operator==(const WaterSettings&) const = default;
+
+    float pickup, dry_rate, evaporation_threshold, diffusion_amount, capillary_factor, grain_soak_in;
+    float wind_direction, wind;
+    bool accurate;
+};
 
 WetRows find_water(const PictureView& layer, const CRect& area);
 // Water lifts dye from the paper, evaporates, and lets dye settle. What has dried is taken out of the rows.
-void deposit_step(const PictureView& layer, WetRows&);
-// Each wet pixel gives water and dye to one neighbour; they reach FlowWindow::kReach at most.
-void diffuse_step(const PictureView& layer, const WetRows&);
+void deposit_step(const PictureView& layer, WetRows&, const WaterSettings& = WaterSettings(brush()));
+// Each wet pixel gives water and dye to one neighbour; they reach FlowWindow::kReach at most. Given the document, they
+// stop where its selection ends.
+void diffuse_step(const PictureView& layer, const WetRows&, const WaterSettings& = WaterSettings(brush()),
+                  const PictureView* document = nullptr);
 
 // The visible pixels of part of a tile, from both kinds of dye.
 void render_dye(const PictureView& layer, const CRect& area);

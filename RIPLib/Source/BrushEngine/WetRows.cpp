@@ -66,6 +66,15 @@ void GrainWindow::Load(int y, WetRows::Span span) {
                (*this)[y] + span.begin);
 }
 
+void read_selection(const PictureView& document, const PictureView& picture, int y, WetRows::Span span, uint8_t* out) {
+    std::vector<uint32_t> pixels(static_cast<size_t>(span.count()));
+    const bool layer = !picture.is_document;
+    document.color->pb_get_extended(y + (layer ? picture.offset_v : 0), span.begin + (layer ? picture.offset_h : 0),
+                                    span.count(), pixels.data());
+    const uint32_t flip = document.selection_inverted ? 255 : 0;
+    std::ranges::transform(pixels, out, [flip](uint32_t pixel) { return pixel >> 24 ^ flip; });
+}
+
 void read_grain(int row, int column, int count, uint8_t* out) {
     const int rows = *glbUmbrane.grain_nrows, columns = *glbUmbrane.grain_ncols;
     if (!*glbUmbrane.grain_body || rows <= 0 || columns <= 0) return void(std::fill_n(out, count, 0));

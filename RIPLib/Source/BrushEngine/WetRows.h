@@ -3,6 +3,7 @@
 #pragma once
 
 #include "RIPLib/Source/PicDB/PictureDatabase.h"
+#include "RIPLib/Source/Raster/PictureView.h"
 #include "RIPLib/Source/Raster/RasterTypes.h"
 
 #include <functional>
@@ -109,6 +110,9 @@ private:
     int pitch_;
     std::vector<uint8_t> cells_;
 };
+
+// How far the document's selection holds part of a row of a picture in it: 255 selected, 0 outside.
+void read_selection(const PictureView& document, const PictureView& picture, int y, WetRows::Span, uint8_t* out);
 
 // Part of a row of the paper, which repeats in all directions; 0 without a paper.
 void read_grain(int row, int column, int count, uint8_t* out);

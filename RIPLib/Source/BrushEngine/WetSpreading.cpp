@@ -71,18 +71,12 @@ private:
         std::fill_n(selected, span.count(), 255);
         if (!masked_) return;
         const PictureView& p = wet_.target;
-        const bool layer = !p.is_document;
+        if (wet_.document.selection_masks) read_selection(wet_.document, p, y, span, selected);
+        if (p.is_document || !wet_.preserves_transparency) return;
         std::vector<uint32_t> pixels(static_cast<size_t>(span.count()));
-        if (wet_.document.selection_masks) {
-            wet_.document.color->pb_get_extended(y + (layer ? p.offset_v : 0), span.begin + (layer ? p.offset_h : 0),
-                                                 span.count(), pixels.data());
-            const uint32_t flip = wet_.document.selection_inverted ? 255 : 0;
-            std::ranges::transform(pixels, selected, [flip](uint32_t pixel) { return pixel >> 24 ^ flip; });
-        }
-        if (!layer || !wet_.preserves_transparency) return;
         p.color->pb_get_extended(y, span.begin, span.count(), pixels.data());
         for (int i = 0; i < span.count(); ++i)
-            if (pixels[i] >> 24 == 255 && paint_.before(y)[span.begin + i] >> 24 == 0) selected[i] = 0;
+            if (pixels[i] >> 24 == 255 && paint_.before(y)[span.begin + i] == kNoPaint) selected[i] = 0;
     }
 
     void FlowRow(int y, WetRows::Span span) {

@@ -4,6 +4,7 @@
 #include "RIPLib/Source/BrushEngine/CanvasVectors.h"
 #include "RIPLib/Source/BrushEngine/DabBuilding.h"
 #include "RIPLib/Source/BrushEngine/DepthVectors.h"
+#include "RIPLib/Source/BrushEngine/DyeFlow.h"
 #include "RIPLib/Source/BrushEngine/DyePixel.h"
 
 #include <algorithm>
@@ -28,9 +29,11 @@ bool PlaneTiles::SaveForUndo(int column, int row) const {
                                save ? glbFunc.undo_plane(document, undo_copy_) : nullptr);
 }
 
+// Thin paint adds parts of a whole amount as often as they are due, in all dyes together, and so keeps its hue.
 uint32_t WCDyeAdd(uint32_t color, uint32_t cell, Fixed amount) {
+    const int64_t chance = RandomBuffer::Next16Bits();
     const auto added = [&](int shift) {
-        return static_cast<uint32_t>(pBSR->absorption_table[color >> shift & 255] * amount >> 16);
+        return static_cast<uint32_t>((int64_t{pBSR->absorption_table[color >> shift & 255]} * amount + chance) >> 16);
     };
     dyePixel dye(cell);
     dye.StoreLimit(dye.GetCyan() + added(16), dye.GetMagenta() + added(8), dye.GetYellow() + added(0));
@@ -61,6 +64,7 @@ PaintTarget::PaintTarget(picture* target, canvas* document)
 }
 
 SelectionBelow::SelectionBelow(picture* target, canvas* document) {
+    if (override_depth && painting_a_layer() && !pBSR->alter_transparency) paint_ = glbFunc.view_picture(target).color;
     const bool beside = painting_a_layer() || override_depth || painted_mask().has_own_plane();
     if (!beside || pBSR->mask_mode == MaskMode::Unmasked) return;
     plane_ = glbFunc.view_document(document).color;
@@ -70,8 +74,13 @@ SelectionBelow::SelectionBelow(picture* target, canvas* document) {
 }
 
 void SelectionBelow::Weigh(int x, int y, std::span<Fixed> amounts) const {
-    if (!plane_) return;
     std::array<uint32_t, kLongestRow> pixels;
+    if (paint_) {
+        paint_->pb_get_extended(y, x, static_cast<int>(amounts.size()), pixels.data());
+        for (size_t i = 0; i < amounts.size(); ++i)
+            amounts[i] = static_cast<Fixed>(int64_t{amounts[i]} * (255 - (pixels[i] >> 24)) / 255);
+    }
+    if (!plane_) return;
     plane_->pb_get_extended(y + offset_v_, x + offset_h_, static_cast<int>(amounts.size()), pixels.data());
     const uint32_t* pixel = pixels.data();
     for (Fixed& amount : amounts) {

@@ -142,11 +142,12 @@ class SelectionBelow {
 public:
     SelectionBelow(picture* target, canvas* document);
 
-    explicit operator bool() const { return plane_; }
+    explicit operator bool() const { return plane_ || paint_; }
     void Weigh(int x, int y, std::span<Fixed> amounts) const;
 
 private:
     IPictureDatabase* plane_ = nullptr;
+    IPictureDatabase* paint_ = nullptr; // what a relief has to keep to, on a layer that keeps clear
     int offset_h_ = 0;
     int offset_v_ = 0;
 };

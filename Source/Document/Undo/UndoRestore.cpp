@@ -31,6 +31,7 @@
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Shapes/Shape.h"
 #include "Source/WetMedia/DigitalWet.h"
+#include "Source/WetMedia/LiquidInkLayer.h"
 #include "Source/WetMedia/WatercolourLayer.h"
 
 #include <algorithm>
@@ -435,6 +436,10 @@ void undo_redo_inner(undo_stack_entry* entry) {
         wet->SetWetRect(entry->target); // paint that was dried may be wet again
     if (entry->kind == kUndoPixels && entry->target->kind == CruiserKind::WaterColor)
         static_cast<water_color_layer*>(entry->target)->FindWater();
+    if (entry->target && entry->target->kind == CruiserKind::LiquidInk)
+        static_cast<liquid_ink_layer*>(entry->target)->m2d_draw_R(nullptr); // the light may have changed since
+    else if (!undo_frame_has_ud(entry))
+        recompute_all_liquid_ink_layers(); // of those that come back, too
     entry->kind = kind->becomes;
     entry->undone = !entry->undone;
     // Layers that the step holds now may be freed with it.

@@ -20,6 +20,7 @@
 #include "Source/Selections/PathPrimitives.h"
 #include "Source/Selections/Paths/DrawingMode.h"
 #include "Source/Shapes/ShapeRaster.h"
+#include "Source/WetMedia/WatercolourLayer.h"
 #include "Source/autopainting/Underpainting.h"
 
 #include <algorithm>
@@ -38,6 +39,9 @@ undo_stack_entry* open_step(canvas* doc, picture* target, int16_t kind, int16_t 
     done_with_undo();
     if (!doc || doc->undo_off) return nullptr;
     free_records<undo_stack_entry>(doc->redo_queue, dispose_redo_stack_entry);
+    const undo_stack_entry* last = newest_undo_step(doc);
+    const bool flows_on = kind == kUndoPixels && last && last->target == target && is_flowing_command(command);
+    if (!flows_on) let_watercolour_dry(*doc);
     undo_stack_entry* step = alloc_undo_stack_entry();
     if (!step) return nullptr;
     step->kind = kind;

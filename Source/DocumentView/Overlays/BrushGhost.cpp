@@ -26,7 +26,7 @@ public:
     bool draw(WinPoint p, bool eraseOnly) override {
         // Paint that still flows would change the pixels under the outline.
         const auto* wet = dynamic_cast<const water_color_layer*>(area.GetCanvas()->current_layer);
-        if (wet && !wet->dry) return erase(), false;
+        if (wet && !wet->dry()) return erase(), false;
         if (shown && p == place && valid) return true;
         if (shown) Xor();
         shown = false;

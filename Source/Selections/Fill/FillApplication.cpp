@@ -134,6 +134,7 @@ bool fill_through(const PixelTarget& target, Rect area, Point centre, Through th
     if (preview) return paint_preview(target, painter), true;
     PixelEdit edit(target, DocumentRect(area), command,
                    painter.covers || target.mask() ? PixelEdit::Covers : PixelEdit::Recolours);
+    edit.dry_first();
     const auto paint = [&](int y, auto row) { painter.Paint(y, edit.area().left, row); };
     target.mask() ? edit.change_rows<uint8_t>(paint) : edit.change_rows(paint);
     edit.commit();

@@ -51,6 +51,7 @@ bool paint_runs(const PixelTarget& target, const FillRegion& region, bool covers
     if (!source.started) return false;
     PixelEdit edit(target, DocumentRect(region.totrect), token_umbrane3_paintbucket_down,
                    covers ? PixelEdit::Covers : PixelEdit::Recolours);
+    edit.dry_first();
     const Rect area = edit.area();
     std::vector<uint32_t> colours(RectWidthOf(area));
     edit.change_rows<Value>([&](int y, std::span<Value> row) {
