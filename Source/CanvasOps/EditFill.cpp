@@ -141,10 +141,12 @@ void do_fill(int16_t source, bool record) {
     if (!doc || IsLayerLocked()) return;
     if (is_floating(doc) && !is_channel(doc->get_selected_mask())) drop_pending_floater(doc);
     const cruiser* before = doc->current_layer;
+    const bool outlined = before && (before->kind == CruiserKind::Shape || before->kind == CruiserKind::Text);
     const std::optional<PixelTarget> target = unrecorded_target(doc);
     const bool converted = before != doc->current_layer;
     // Text and shapes that were converted for this keep their outline. Played, the filling converts them again.
-    const bool preserved = std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || converted);
+    const bool preserved =
+        std::exchange(prefs.preserve_transparency, prefs.preserve_transparency || (converted && outlined));
     bool recorded = false;
     if (target && (source >= 0 || !record || ask_how_to_fill(*target))) {
         const int16_t usual = std::exchange(fill_with, source >= 0 ? source : fill_with);

@@ -66,7 +66,7 @@ bool brush_uses(BrushUse setting) {
     case BrushUse::Depth:
         return depth;
     case BrushUse::DepthOfDabs:
-        return depth && !b.is_digital_oil_brush();
+        return depth && !b.is_digital_oil_brush() && !b.is_computed_bristle_brush();
     case BrushUse::SeveralBristles:
         return b.stroke_type == StrokeType::Multi || b.stroke_type == StrokeType::Rake;
     case BrushUse::Rake:

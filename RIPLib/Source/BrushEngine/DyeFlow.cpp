@@ -22,6 +22,7 @@ public:
         seed_eng_rnd(seed);
         Fill();
         next_ = (seed % kSize + kSize) % kSize;
+        chance_ = static_cast<uint32_t>(seed);
         seed_eng_rnd(seed);
     }
     // The first comes twice in each round, so that rounds fall differently on the sixteen neighbours.
@@ -32,7 +33,11 @@ public:
         return numbers;
     }
 
-    uint32_t Next16Bits() { return static_cast<uint32_t>(*Next(1) * 65535); }
+    // Not from the table: a pixel would meet the same few numbers at each step, and its dyes would part.
+    uint32_t Next16Bits() {
+        chance_ = chance_ * 1664525 + 1013904223;
+        return chance_ >> 16;
+    }
 
 private:
     void Fill() {
@@ -43,6 +48,7 @@ private:
 
     std::array<float, kSize + 1 + kMostAtOnce> numbers_;
     int next_ = 0;
+    uint32_t chance_ = 0;
 };
 
 RandomTable& random_table() {

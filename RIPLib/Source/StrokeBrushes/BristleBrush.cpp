@@ -221,8 +221,11 @@ CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
 }
 
 float CBristleBrush::DyeShare(BrushTrackingState* current) const {
-    constexpr float kUsualRadius = 16;
-    return brush().is_wet_brush() ? size_share(current) * kUsualRadius / std::max(brush_radius(), 1.0f) : 1;
+    constexpr float kUsualRadius = 16, kThinRadius = 10;
+    if (!brush().is_wet_brush()) return 1;
+    const float radius = std::max(brush_radius(), 1.0f);
+    // Of a thin stroke more runs out to both sides.
+    return size_share(current) * kUsualRadius / radius * (1 + std::pow(kThinRadius / radius, 1.4f));
 }
 
 void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {

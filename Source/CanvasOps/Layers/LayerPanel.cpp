@@ -38,6 +38,8 @@
 #include "Source/Shell/MenuBar.h"
 #include "Source/Text/TextLayer.h"
 #include "Source/Text/TextPanel.h"
+#include "Source/WetMedia/DigitalWet.h"
+#include "Source/brushcontrols/WaterControls.h"
 
 namespace {
 
@@ -93,9 +95,15 @@ const char* icon_of(cruiser* item) {
     return "layer";
 }
 
+bool is_wet(const cruiser* item) {
+    const auto* pixels = dynamic_cast<const picture*>(item);
+    return pixels && pixels->digital_wet && !pixels->digital_wet->AllDry();
+}
+
 // Where the parts of a row lie.
 struct RowParts {
     Rect eye, thumbnail, mask, kind, lock, name;
+    Rect drop; // of wet paint; empty without any
 
     const Rect& icon() const { return thumbnail_size() >= kSmallestThumbnail ? kind : thumbnail; }
 
@@ -109,7 +117,8 @@ struct RowParts {
         const int corner = row.right - kIconSide - 2;
         kind = make_rect(row.top + 2, corner, row.top + 2 + kIconSide, corner + kIconSide);
         lock = make_rect(row.bottom - 2 - kIconSide, corner, row.bottom - 2, corner + kIconSide);
-        name = make_rect(row.top, mask.right + 2 * kMargin, row.bottom, corner);
+        drop = is_wet(item) ? offset_rect(kind, -kIconSide - 2, 0) : Rect{};
+        name = make_rect(row.top, mask.right + 2 * kMargin, row.bottom, is_wet(item) ? drop.left : corner);
     }
 };
 
@@ -269,6 +278,7 @@ void CFloThumbList::OnDrawItem(int16_t index, Rect area, WindowRef window) {
     DrawEyeBox(window, row, selected, !item->is_hidden());
     DrawThumbnails(item, parts);
     if (item->is_document || item->flags & kCruiserLocked) draw_icon("lock", parts.lock, !item->is_document);
+    if (is_wet(item)) draw_icon("layer-water", parts.drop);
     DrawTextLabel(PStr(name_of(item)), parts.name);
 }
 
@@ -328,6 +338,11 @@ void CFloThumbList::HitRow(WindowRef window, const Rect& area, Point where, int1
     if (item != doc && PtInRect(where, &parts.lock)) {
         return toggle_layer_lock(item);
     }
+    if (PtInRect(where, &parts.drop)) {
+        select_alone(doc, item);
+        adopt_selection(doc);
+        return dry_wet_paint();
+    }
     const bool folds = item->kind == CruiserKind::Group && PtInRect(where, &parts.thumbnail);
     if (folds) {
         item->open = !item->open;
@@ -363,8 +378,13 @@ bool CFloThumbList::OnHit(WindowRef window, const Rect& area, Point where, uint3
 }
 
 bool CFloThumbList::OnToolTip(const Rect& area, Point where, unsigned char* text) {
+    constexpr int16_t kTips = 400, kWetPaint = 240;
     if (!PtInRect(where, &area) || RowAt(area, where.v) >= row_count()) return false;
-    SetPascal(text, name_of(get_indexed_floating_picture(RowAt(area, where.v))));
+    const int16_t row = RowAt(area, where.v);
+    const cruiser* item = get_indexed_floating_picture(row);
+    const RowParts parts(item, RowOf(row, area));
+    if (PtInRect(where, &parts.drop)) return GetIndString(text, kTips, kWetPaint), true;
+    SetPascal(text, name_of(item));
     return text[0] != 0;
 }
 
@@ -379,6 +399,7 @@ std::vector<CPalettedBuddy::NamedPlace> CFloThumbList::NamedPlaces(const Rect& a
                                      {name + " lock", parts.lock},
                                      {name + " thumbnail", parts.thumbnail}});
         if (item->layer_mask) places.push_back({name + " mask", parts.mask});
+        if (is_wet(item)) places.push_back({name + " drop", parts.drop});
     }
     return places;
 }

@@ -123,6 +123,17 @@ bool BrushIsBuilt() {
     return false;
 }
 
+// Whoever comes back from the canvas goes on with the layer that lies next above it, so that new paint meets the old.
+bool GoOnWithLayerOf(canvas* doc, int16_t kind) {
+    if (doc->current_layer) return false;
+    for (cruiser* item : listed<cruiser>(doc->children)) {
+        if (item->kind != kind || item->flags & kCruiserLocked || item->is_hidden()) continue;
+        select_floater(doc, item, true, false, true);
+        return true;
+    }
+    return false;
+}
+
 // Wet brushes and liquid ink have layers of their own, which are made when they are missing.
 bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& brush, const mask_entry* mask) {
     constexpr int16_t kWetOnMask = 218, kOnWatercolour = 130, kDepthOnWatercolour = 641;
@@ -130,7 +141,8 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
     const auto kind = [doc] { return doc->current_layer ? doc->current_layer->kind : int16_t{CruiserKind::Layer}; };
     if (brush.is_wet_brush()) {
         if (IsMask(mask)) return RefuseWithAlert(kWetOnMask);
-        if (kind() != CruiserKind::WaterColor) do_new_water_color_layer(true, false);
+        if (kind() != CruiserKind::WaterColor && !GoOnWithLayerOf(doc, CruiserKind::WaterColor))
+            do_new_water_color_layer(true, false);
     } else if (kind() == CruiserKind::WaterColor) {
         if (inBrushCreator) {
             activate_proper_layer(doc);
@@ -143,7 +155,8 @@ bool LayerSuitsBrush(canvas* doc, bool inBrushCreator, const BrushDefinition& br
     if (brush.is_eraser()) return true;
     if (brush.is_liquid_ink_brush()) {
         if (IsMask(mask)) return Refuse(kInkOnMask);
-        if (kind() != CruiserKind::LiquidInk) do_new_liquid_ink_layer(true, false);
+        if (kind() != CruiserKind::LiquidInk && !GoOnWithLayerOf(doc, CruiserKind::LiquidInk))
+            do_new_liquid_ink_layer(true, false);
     } else if (kind() == CruiserKind::LiquidInk && !(mask && mask->kind == MaskKind::LayerMask)) {
         if (!inBrushCreator) return Refuse(kOnLiquidInk);
         activate_proper_layer(doc);
