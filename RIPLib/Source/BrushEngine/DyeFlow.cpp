@@ -66,6 +66,8 @@ void move_dye(uint32_t source, Fixed share, uint32_t chance, uint32_t& from, uin
     };
     const uint32_t c = moved(there.GetCyan(), giver.GetCyan()), m = moved(there.GetMagenta(), giver.GetMagenta()),
                    y = moved(there.GetYellow(), giver.GetYellow());
+    if (std::max({taker.GetCyan() + c, taker.GetMagenta() + m, taker.GetYellow() + y}) > dyePixel::kMost)
+        return; // a part of it would lose its strongest dye
     giver.Store(giver.GetCyan() - c, giver.GetMagenta() - m, giver.GetYellow() - y);
     taker.StoreLimit(taker.GetCyan() + c, taker.GetMagenta() + m, taker.GetYellow() + y);
     from = giver.Get(), to = taker.Get();

@@ -221,11 +221,11 @@ CBristleBrush::Opacities CBristleBrush::StepOpacity::Times(float weight) const {
 }
 
 float CBristleBrush::DyeShare(BrushTrackingState* current) const {
-    constexpr float kUsualRadius = 16, kThinRadius = 10;
+    constexpr float kUsualRadius = 16, kThinRadius = 6;
     if (!brush().is_wet_brush()) return 1;
     const float radius = std::max(brush_radius(), 1.0f);
     // Of a thin stroke more runs out to both sides.
-    return size_share(current) * kUsualRadius / radius * (1 + std::pow(kThinRadius / radius, 1.4f));
+    return size_share(current) * kUsualRadius / radius * (1 + std::pow(kThinRadius / radius, 2.0f));
 }
 
 void CBristleBrush::DropInk(BrushTrackingState* current, CRect& changed) {
