@@ -1,6 +1,7 @@
 #include "Source/CanvasOps/Flip.h"
 
 #include "Source/CanvasOps/GeometryUndo.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/CanvasOps/NewPlanes.h"
 #include "Source/CanvasOps/Reshaping.h"
 #include "Source/Dialogs/Progress.h"
@@ -58,8 +59,8 @@ public:
     }
 
 private:
-    void Begin(const cruiser& item) override {
-        if (each_in_place && item.has_pixels()) axis = centre_of(item.bounds);
+    void Begin(cruiser& item) override {
+        if (each_in_place && !consists_of_shapes(&item)) axis = centre_of(item.bounds);
     }
     Rect NewBounds(const Rect& r, const cruiser&) const override {
         return mapped_rect(r, [this](Place at) { return Map(at); });

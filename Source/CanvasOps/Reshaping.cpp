@@ -60,8 +60,8 @@ bool Reshaping::ApplyToMask(GeometryChange& change, cruiser& item) {
 }
 
 bool Reshaping::Apply(GeometryChange& change, cruiser* item) {
+    Begin(*item);
     for (cruiser* each : with_members(item)) {
-        Begin(*each);
         auto* pixels = dynamic_cast<picture*>(each);
         if ((pixels && !ApplyToPicture(change, *pixels)) || (each->layer_mask && !ApplyToMask(change, *each)))
             return false;

@@ -24,7 +24,7 @@ protected:
     virtual bool Fill(const picture* source, const plane_work& work) = 0; // the source is null for masks
 
     virtual bool RemakeMask(user_mask& mask, const Rect& from, const Rect& to); // through Fill, as a plane
-    virtual void Begin(const cruiser&) {}                                       // before each item
+    virtual void Begin(cruiser&) {} // before each item that is not a member of another
     virtual bool MovesSelection() const { return true; }
 
 private:

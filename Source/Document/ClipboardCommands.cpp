@@ -4,6 +4,7 @@
 #include "Platform/Basics/Memory.h"
 #include "Source/CanvasOps/Layers/LayerCommands.h"
 #include "Source/CanvasOps/Layers/LayerPanel.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Dialogs/Alerts.h"
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Dialogs/Progress.h"
@@ -141,9 +142,15 @@ void erase(canvas* doc, const SelectedPixels& selected, int16_t command, bool wi
     doc->dirty = true;
 }
 
+// The current layer, or the shape in it that was picked.
+cruiser* layer_to_copy(canvas* doc) {
+    const std::vector<cruiser*> chosen = chosen_layers(doc);
+    return chosen.size() == 1 ? chosen.front() : doc->current_layer;
+}
+
 // False when the current layer is to stay as it is.
 bool may_change(canvas* doc) {
-    cruiser* current = doc->current_layer;
+    cruiser* current = layer_to_copy(doc);
     if (current && current->flags & kCruiserLocked) return false;
     return !is_reference_layer(current) || !is_selection(doc, nullptr) || commit_to_floater_dialog(current);
 }
@@ -232,7 +239,7 @@ bool copy() {
     const WaitCursor wait;
     aborted = false;
     recompute_mask_bounds(dynamic_cast<water_color_layer*>(doc->current_layer), false); // its paint has spread
-    cruiser* copied = selected ? layer_of_pixels(doc, *selected) : duplicate_cruiser(doc->current_layer, nullptr);
+    cruiser* copied = selected ? layer_of_pixels(doc, *selected) : duplicate_cruiser(layer_to_copy(doc), nullptr);
     if (!copied) {
         if (!aborted) stop_alert(kNoMemoryMessage);
         return false;
@@ -258,8 +265,9 @@ void cut() {
             erase(doc, *selected, token_cut, true);
             remove_selection_with_undo(doc);
         } else if (init_operations_undo(token_cut)) {
-            inval_floating_selection(doc, doc->current_layer);
-            kill_floater(doc, doc->current_layer, true);
+            cruiser* item = layer_to_copy(doc);
+            inval_floating_selection(doc, item);
+            kill_floater(doc, item, true);
             done_with_undo();
             redo_floating_picture();
         }
@@ -339,7 +347,21 @@ bool paste(bool at_position, int16_t left, int16_t top) {
 
 bool paste_into_new_picture() {
     constexpr int16_t kCannotPaste = 64;
-    if (!scrap_cruiser || !scrap_cruiser->has_pixels()) return false;
+    if (!scrap_cruiser) return false;
+    if (!scrap_cruiser->has_pixels()) {
+        Rect covered;
+        compute_item_rect(scrap_cruiser, &covered);
+        const double resolution =
+            canvas::main_buffer ? canvas::main_buffer->resolution : new_picture.resolution; // texts depend on it
+        if (const RecordingPause pause;
+            !new_file(RectWidthOf(covered), RectHeightOf(covered), resolution, new_picture.width_unit,
+                      new_picture.height_unit, new_picture.resolution_unit, new_picture.paper_color, 0, nullptr) ||
+            !paste(true, 0, 0))
+            return stop_alert(kCannotPaste), false;
+        rec_token(token_paste_into_picture);
+        rec_document_name();
+        return true;
+    }
     layer& item = *static_cast<layer*>(scrap_cruiser);
     const WaitCursor wait;
     const picture_resolution& dots = item.resolution;

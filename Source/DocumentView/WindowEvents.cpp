@@ -34,6 +34,7 @@
 #include "Source/Selections/Paths/PathTransform.h"
 #include "Source/Selections/SelectionState.h"
 #include "Source/Shapes/AttributesDialog.h"
+#include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/PointEditing.h"
 #include "Source/Shell/Commands/Shortcuts.h"
 #include "Source/Shell/MenuBar.h"
@@ -357,6 +358,7 @@ void edit_key(const KeyEvent& key) {
         run(params);
         return;
     }
+    if (area && character == kEscapeCharacter && draws_paths(CToolSelector::CurrentTool())) end_drawn_path();
     if (!area || (character != kEnterCharacter && character != kReturnCharacter)) return;
     cruiser* layer = area->GetCanvas()->current_layer;
     if (!Tool().OnEnterKey() && layer && !inField) OpenLayerSettings(layer);

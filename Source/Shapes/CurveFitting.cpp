@@ -15,23 +15,25 @@ vector2 unit(vector2 v) { return v == 0.0 ? v : v / std::abs(v); }
 fixed_pair fixed(vector2 v) { return {Truncate(v.real() * kFixedOne + 0.5), Truncate(v.imag() * kFixedOne + 0.5)}; }
 
 struct save_point {
-    vector2 at, tangent;
+    vector2 at, in, out;               // the tangents, which differ at corners
     double straightness = 0, turn = 0; // towards the next one
 };
+
+constexpr double kShortestRun = 20;
 
 class Fitter {
 public:
     Fitter(const std::vector<fixed_pair>& stroke, bool closed) : n(static_cast<int>(stroke.size())), closed(closed) {
         for (const fixed_pair& p : stroke)
-            points.push_back({{p[0] / 65536.0, p[1] / 65536.0}, {}});
+            points.push_back({{p[0] / 65536.0, p[1] / 65536.0}, {}, {}});
         Measure();
     }
 
     std::vector<control_point> Fit() {
-        constexpr double kShortestRun = 20;
         int start = 0;
-        for (int i = 1; i < n - 1; ++i) {
-            if (std::abs(at(i).at - at(start).at) >= kShortestRun && (IsInflection(i) || IsExtremum(i)))
+        for (int i = 1; i < n - !closed; ++i) {
+            const bool ends_long_run = i < n - 1 && std::abs(at(i).at - at(start).at) >= kShortestRun;
+            if (IsCorner(i) || (ends_long_run && (IsInflection(i) || IsExtremum(i))))
                 makespline(std::exchange(start, i), i);
         }
         makespline(start, closed ? n : n - 1);
@@ -41,17 +43,20 @@ public:
 
 private:
     save_point& at(int i) { return points[(i + n) % n]; }
+    bool IsCorner(int i) { return at(i).in != at(i).out; }
     bool IsInner(int i) const { return closed || (i >= 2 && i <= n - 3); }
 
     void Measure() {
         for (int i = 0; i < n; ++i) {
             const vector2 in = closed || i > 0 ? unit(at(i).at - at(i - 1).at) : 0;
             const vector2 out = closed || i < n - 1 ? unit(at(i + 1).at - at(i).at) : 0;
-            at(i).tangent = unit(in + out);
+            const bool corner = in != 0.0 && out != 0.0 && dot(in, out) < SharpestBend(i);
+            at(i).in = corner ? in : unit(in + out);
+            at(i).out = corner ? out : unit(in + out);
         }
         for (int i = 0; i < n - !closed; ++i) {
-            at(i).turn = cross(at(i).tangent, at(i + 1).tangent);
-            at(i).straightness = std::pow(std::max(dot(at(i).tangent, at(i + 1).tangent), 0.0), 32);
+            at(i).turn = cross(at(i).out, at(i + 1).in);
+            at(i).straightness = std::pow(std::max(dot(at(i).out, at(i + 1).in), 0.0), 32);
         }
         std::vector<save_point> smoothed = points;
         for (int i = 0; i < n; ++i)
@@ -60,6 +65,19 @@ private:
         points = smoothed;
     }
 
+    // The cosine of the turn from which a point is a corner. Beside a straight side a smaller one is meant.
+    double SharpestBend(int i) {
+        constexpr double kCornerOfCurves = 0.5, kCornerOfLines = 0.966, kShortestSide = 3;
+        if (IsStraight(i - 1) || IsStraight(i + 1)) return kCornerOfLines;
+        const double shorter = std::min(std::abs(at(i).at - at(i - 1).at), std::abs(at(i + 1).at - at(i).at));
+        return shorter < kShortestSide ? -1 : kCornerOfCurves;
+    }
+    // Thinning leaves points in line only on long sides.
+    bool IsStraight(int i) {
+        if (!closed && (i < 1 || i > n - 2)) return false;
+        const vector2 in = at(i).at - at(i - 1).at, out = at(i + 1).at - at(i).at;
+        return std::abs(in + out) >= kShortestRun && dot(unit(in), unit(out)) > 1 - 1e-7;
+    }
     bool IsInflection(int i) {
         const save_point &before = at(i - 1), &p = at(i), &after = at(i + 1);
         return IsInner(i) && p.straightness > std::max(before.straightness, after.straightness) &&
@@ -67,28 +85,49 @@ private:
     }
     bool IsExtremum(int i) {
         const vector2 in = at(i).at - at(i - 1).at, out = at(i + 1).at - at(i).at;
-        return (in.real() * out.real() > 0) != (in.imag() * out.imag() > 0);
+        return !IsStraight(i) && (in.real() * out.real() > 0) != (in.imag() * out.imag() > 0);
+    }
+    // How far the farthest point of a run lies from its curve.
+    double Miss(int first, int last, const std::array<vector2, 4>& b) {
+        constexpr int kPieces = 16;
+        std::array<vector2, kPieces + 1> line;
+        for (int i = 0; i <= kPieces; ++i) {
+            const double t = static_cast<double>(i) / kPieces, s = 1 - t;
+            line[i] = s * s * s * b[0] + 3 * s * s * t * b[1] + 3 * s * t * t * b[2] + t * t * t * b[3];
+        }
+        double farthest = 0;
+        for (int k = first + 1; k < last; ++k) {
+            double nearest = 1e6;
+            for (int i = 0; i < kPieces; ++i) {
+                const vector2 piece = line[i + 1] - line[i], way = at(k).at - line[i];
+                const double along = std::clamp(dot(piece, way) / std::max(std::norm(piece), 1e-9), 0.0, 1.0);
+                nearest = std::min(nearest, std::abs(way - along * piece));
+            }
+            farthest = std::max(farthest, nearest);
+        }
+        return farthest;
     }
 
-    // Tries each point between the two as the middle of one segment; a run that turns too far is halved.
+    // Tries each point between the two as the middle of one segment. A run that turns or misses too far is halved.
     void makespline(int first, int last) {
-        const vector2 v0 = at(first).at, v3 = at(last).at, t0 = at(first).tangent, t1 = at(last).tangent,
-                      chord = v3 - v0;
+        constexpr double kFarthestMiss = 5, kNoWings = 0.001;
+        const vector2 v0 = at(first).at, v3 = at(last).at, t0 = at(first).out, t1 = at(last).in, chord = v3 - v0;
         const double length = std::abs(chord);
         const auto quotient = [](double a, double b) { return 4.0 / 3 * (b == 0 ? a : a / b); };
         double turned = 0, least = 1e6, out = length / 3, in = out;
         for (int k = first + 1; k < last; ++k) {
-            const vector2 p = at(k).at, tangent = at(k).tangent;
+            const vector2 p = at(k).at, tangent = at(k).in;
             turned += std::abs(at(k).turn);
             const double a1 = quotient(cross(v0 - p, tangent), cross(tangent, t0));
             const double a2 = quotient(cross(v3 - p, tangent), cross(t1, tangent));
             const vector2 miss = p - (v0 + v3) / 2.0 - 0.375 * (a1 * t0 - a2 * t1);
             const vector2 direction = unit(chord - (a1 * t0 + a2 * t1) / 2.0);
             const double error = std::abs(cross(direction, miss)) + std::abs(dot(direction, miss));
-            if (error < least && a1 >= 0 && a2 >= 0) least = error, out = a1, in = a2;
+            if (error < least && a1 >= 0 && a2 >= 0 && a1 + a2 > kNoWings) least = error, out = a1, in = a2;
         }
         if (turned > std::numbers::pi / 2 || dot(unit(chord), t0) * out > length ||
-            dot(unit(chord), t1) * in > length) {
+            dot(unit(chord), t1) * in > length ||
+            Miss(first, last, {v0, v0 + out * t0, v3 - in * t1, v3}) > kFarthestMiss) {
             makespline(first, (first + last) / 2);
             makespline((first + last) / 2, last);
         } else {
@@ -106,8 +145,10 @@ private:
 
 void remove_coincident_points(std::vector<fixed_pair>& points) {
     constexpr Fixed kSamePlace = kFixedOne / 16 + 1;
+    // Long straight sides keep some of their points, by which the fit is measured.
     const auto in_line = [](fixed_pair a, fixed_pair b) {
-        return int64_t{a[0]} * b[1] / kFixedOne == int64_t{b[0]} * a[1] / kFixedOne;
+        return int64_t{a[0]} * b[1] / kFixedOne == int64_t{b[0]} * a[1] / kFixedOne &&
+               within(a + b, {}, static_cast<Fixed>(kShortestRun * kFixedOne));
     };
     std::vector<fixed_pair> kept;
     for (size_t i = 0; i < points.size(); ++i) {

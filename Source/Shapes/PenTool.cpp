@@ -5,8 +5,10 @@
 #include "Source/Dialogs/Cursors.h"
 #include "Source/Document/Undo/StepCommands.h"
 #include "Source/Document/Undo/UndoItems.h"
+#include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/EditArea.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/TokenFields.h"
 #include "Source/Scripting/Vocabulary.h"
@@ -110,6 +112,7 @@ void pen_action(const UmbrEditArea& area, fixed_pair press, const std::function<
         paint_new_path(path);
         insert_new_shape(doc, path, token_shape_dig);
     }
+    take_in_hand(path);
     const auto is_at = [&](int index) {
         return path->n_points > 1 && shape_pt_in_hotspot(area, press, path->at(index).point);
     };
@@ -137,6 +140,31 @@ constexpr token_field kMakeShapeFields[] = {
 
 } // namespace
 
+static const shape* path_in_hand = nullptr; // may have left the document
+
+void take_in_hand(const shape* path) { path_in_hand = path; }
+
+bool is_in_hand(const shape* path) {
+    constexpr int16_t kDrawing[] = {token_shape_dig, kPenStepCommand, token_quick_curve_data, kContinuePathCommand};
+    return path == path_in_hand &&
+           std::ranges::any_of(kDrawing, [](int16_t command) { return check_last_undo(kUndoOperations, command); });
+}
+
+bool end_drawn_path() {
+    shape* path = selected_path_end().path;
+    if (!path) return false;
+    deselect_all_control_points();
+    if (path->n_points > 1) selshape(path, false);
+    control_point_shape_selection_scan();
+    rec_full_selection_path();
+    return true;
+}
+
+void end_path_with_its_tool(int16_t from, int16_t to) {
+    // A path goes on at an end that was picked for it.
+    if (draws_paths(from) != draws_paths(to) && !(draws_paths(to) && shows_control_points(from))) end_drawn_path();
+}
+
 void paint_new_path(shape* path) {
     const uint32_t wanted = shapes_preferences.tool_flags;
     const bool open = path->is_open();
@@ -147,7 +175,7 @@ void paint_new_path(shape* path) {
 }
 
 void paint_closed_path(shape* path) {
-    add_undo_shape_values(path, attribute_set().set(kFillColor).set(kStrokeColor));
+    add_undo_shape_values(path, attribute_set().set(kHasFill).set(kHasStroke).set(kFillColor).set(kStrokeColor));
     paint_new_path(path);
 }
 

@@ -10,6 +10,12 @@ void do_pen_down(const DocEvent* e, fixed_pair press, fixed_pair release);
 // Fills and strokes a drawn path as the preferences say for open or for closed ones.
 void paint_new_path(shape* path);
 void paint_closed_path(shape* path); // one that was open, in the open step of undo
+// The path that the last step of undo drew, as opposed to one that was picked and has colours of its own.
+void take_in_hand(const shape* path);
+bool is_in_hand(const shape* path);
+// The next point begins a new path, and the old one stays chosen as a whole. False when there is none to end.
+bool end_drawn_path();
+void end_path_with_its_tool(int16_t from, int16_t to); // when another tool is taken
 // Where a script is played the defaults may be others: it gets the attributes of the new, selected shape.
 void rec_new_shape_attributes();
 bool delete_last_shapes_point(); // when the end of an open path is the only selected point

@@ -22,7 +22,7 @@ using point_list = std::vector<control_point>;
 
 std::vector<shape*> paths_with_selected_points() {
     std::vector<shape*> paths;
-    for_each_document_path([&](shape* path) {
+    for_each_unlocked_path([&](shape* path) {
         if (std::ranges::any_of(path->points(), &control_point::is_selected)) paths.push_back(path);
     });
     return paths;
@@ -145,24 +145,12 @@ void delete_selected_points(bool sever) {
     redo_floating_picture_after_delete();
 }
 
+// Holes stay in their shape, and fill and outline as they are, so that the cut itself changes nothing to be seen.
 void open_at(shape* path, int index) {
-    shape* owner = owner_of(path);
-    const auto move_out = [&](shape* inner) {
-        add_shape_data_swap(inner);
-        add_undo_move(inner);
-        remqueue(inner);
-        insqueue(owner, inner);
-        inner->set_flag(kCruiserFilled, false);
-        path_changed(inner);
-    };
-    if (owner != path) move_out(path);
-    while (owner == path && !emptyqueue(&path->children))
-        move_out(static_cast<shape*>(path->children.next));
     point_list points(path->points().begin(), path->points().end());
     std::ranges::rotate(points, points.begin() + index);
     points.push_back(points.front());
     set_open_path(path, points);
-    path->set_flag(kCruiserFilled, false);
 }
 
 } // namespace
@@ -233,6 +221,7 @@ bool pt_hit_shape(fixed_pair point, shape* item, const UmbrEditArea& area) {
 }
 
 void kill_control_points(bool sever) {
+    if (paths_with_selected_points().empty()) return;
     rec_points_to_edit();
     begin_item_edit(token_delete_control_points);
     delete_selected_points(sever);

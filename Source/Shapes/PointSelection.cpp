@@ -103,7 +103,7 @@ bool any_selected_cpts_in(cruiser* item) {
 
 std::vector<point_hit> control_point_scan() {
     std::vector<point_hit> found;
-    for_each_document_path([&](shape* path) {
+    for_each_unlocked_path([&](shape* path) {
         for (int i = 0; i < path->n_points; ++i)
             if (path->at(i).is_selected()) found.push_back({path, i});
     });

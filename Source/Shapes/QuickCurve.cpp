@@ -106,6 +106,7 @@ void attach_quick_curve_data(const UmbrEditArea& area, std::unique_ptr<shape> fi
         insert_new_shape(area.GetCanvas(), path = fitted.release(), token_quick_curve_data);
         paint_new_path(path);
     }
+    take_in_hand(path);
     path->points().back().flags |= kPointSelected;
     path_changed(path);
     control_point_shape_selection_scan();
@@ -152,13 +153,15 @@ void quick_curve_down(const DocEvent& e) {
 
 void quick_curve_close() {
     bool begun = false;
+    const shape* drawn = nullptr;
+    for_each_selected_shape([&](shape* path) { drawn = is_in_hand(path) ? path : drawn; });
     for_each_selected_shape([&](shape* path) {
         if (!path->is_open() || path->n_points < 2) return;
         if (!std::exchange(begun, true)) begin_item_edit(token_quick_curve_close);
         add_shape_data_swap(path);
         inval_shape_with_wings(path);
         close_straight(path);
-        paint_closed_path(path);
+        if (path == drawn) paint_closed_path(path); // others keep their own colours
         path_changed(path);
     });
     if (begun) rec_token(token_quick_curve_close), rec_new_shape_attributes();

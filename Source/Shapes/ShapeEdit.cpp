@@ -1,6 +1,7 @@
 #include "Source/Shapes/ShapeEdit.h"
 
 #include "Platform/Basics/Time.h"
+#include "Source/CanvasOps/Layers/LayerWalk.h"
 #include "Source/Core/Utilities.h"
 #include "Source/Document/Changes.h"
 #include "Source/Document/LayerTree.h"
@@ -86,8 +87,10 @@ void path_changed(shape* path) {
 
 void layers_changed() { note_change(Change::layers); }
 
-void for_each_document_path(const std::function<void(shape*)>& visit) {
-    for_each_shape(canvas::main_buffer, [&](shape* item) { for_each_path(item, visit); });
+void for_each_unlocked_path(const std::function<void(shape*)>& visit) {
+    for_each_shape(canvas::main_buffer, [&](shape* item) {
+        if (!is_locked(item)) for_each_path(item, visit);
+    });
 }
 
 std::vector<cruiser*> selected_items() {
@@ -104,9 +107,18 @@ std::vector<cruiser*> selected_items() {
     return items;
 }
 
+std::vector<cruiser*> items_to_edit() {
+    std::vector<cruiser*> items = selected_floaters();
+    cruiser* current = canvas::main_buffer ? canvas::main_buffer->current_layer : nullptr;
+    if (items.empty() && current && current->selected) items = {current}; // an open group
+    return items;
+}
+
 void for_each_selected_shape(const std::function<void(shape*)>& visit) {
-    for (cruiser* item : selected_items())
-        for_each_shape(item, visit);
+    for (cruiser* item : items_to_edit())
+        for_each_shape(item, [&](shape* each) {
+            if (!is_locked(each)) visit(each);
+        });
 }
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap) {

@@ -18,9 +18,12 @@ void path_changed(shape* path);
 void layers_changed(); // the palettes and menus
 
 inline bool can_be_picked(const shape* item) { return !(item->flags & (kCruiserHidden | kCruiserLocked)); }
-void for_each_document_path(const std::function<void(shape*)>& visit);
-void for_each_selected_shape(const std::function<void(shape*)>& visit); // also those in selected groups
-std::vector<cruiser*> selected_items();                                 // a selected group stands for its members
+inline bool is_locked(const shape* item) { return item->flags & kCruiserLocked; }
+void for_each_unlocked_path(const std::function<void(shape*)>& visit); // of the document
+// What commands change: a closed group as a whole, of an open one the selected members.
+std::vector<cruiser*> items_to_edit();
+void for_each_selected_shape(const std::function<void(shape*)>& visit); // among them, unless it is locked
+std::vector<cruiser*> selected_items(); // the outermost ones: a selected group counts as one, open or not
 
 fixed_pair picture_place(const UmbrEditArea& area, Point window, bool snap = false);
 inline fixed_pair picture_place(const DocEvent& e) { return picture_place(*e.area, e.localPoint); }

@@ -9,6 +9,7 @@
 #include "Source/Document/Undo/UndoPool.h"
 #include "Source/Document/Undo/UndoStep.h"
 #include "Source/DocumentView/Tools/Tool.h"
+#include "Source/DocumentView/Tools/ToolCommands.h"
 #include "Source/Palettes/UpdateCategories.h"
 #include "Source/Scripting/Playback.h"
 #include "Source/Scripting/Recording.h"
@@ -54,9 +55,7 @@ constexpr bar_control kBarControls[] = {
     {kStrokeColor, UpdateCategory::PBShapeStrokeColor, UpdateCategory::PBDefaultShapeStrokeColor},
     {kFillColor, UpdateCategory::PBShapeFillColor, UpdateCategory::PBDefaultShapeFillColor}};
 
-bool draws_paths() {
-    return CToolSelector::CurrentTool() == ToolNumber::Pen || CToolSelector::CurrentTool() == ToolNumber::QuickCurve;
-}
+bool draws_paths() { return ::draws_paths(CToolSelector::CurrentTool()); }
 bool draws_shapes() {
     return CToolSelector::CurrentTool() >= ToolNumber::Pen && CToolSelector::CurrentTool() <= ToolNumber::OvalShape;
 }
@@ -75,10 +74,15 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
 
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (ColoursLent::Now()) return;
-    if (draws_shapes())
-        set_pb_shape_default(which, static_cast<int32_t>(rgb));
-    else if (is_shape_tool(CToolSelector::CurrentTool()) && !global_pbs) // scripts say it themselves
-        set_pb_shape_value(which, static_cast<int32_t>(rgb));
+    const auto value = static_cast<int32_t>(rgb);
+    if (draws_shapes()) {
+        set_pb_shape_default(which, value);
+    } else if (is_shape_tool(CToolSelector::CurrentTool())) {
+        if (!global_pbs) set_pb_shape_value(which, value); // scripts say it themselves
+    } else if (which == kStrokeColor) {                    // the current colour, with which new shapes begin
+        set_pb_shape_default(kStrokeColor, value);
+        set_pb_shape_default(kFillColor, value);
+    }
 }
 
 } // namespace

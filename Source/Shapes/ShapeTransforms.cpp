@@ -250,7 +250,7 @@ void duplicate_shapes() {
     canvas* doc = canvas::main_buffer;
     if (!doc || !doc->current_layer) return;
     begin_item_edit(token_duplicate);
-    for (cruiser* item : selected_items()) {
+    for (cruiser* item : items_to_edit()) {
         cruiser* copy = item->kind == CruiserKind::Plugin ? nullptr : duplicate_cruiser(item, nullptr);
         if (!copy) continue;
         inval_floating_selection(doc, item);

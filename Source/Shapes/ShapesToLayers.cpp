@@ -12,12 +12,21 @@
 
 namespace {
 
-layer* pass_into_floater(shape* item, bool stroke) {
-    layer* made = make_floating_picture(canvas::main_buffer, &item->bounds, kClearPixel);
+layer* clear_layer_over(const shape& item) {
+    Rect area = item.bounds;
+    area.right = std::max<int16_t>(area.right, area.left + 1);
+    area.bottom = std::max<int16_t>(area.bottom, area.top + 1);
+    layer* made = make_floating_picture(canvas::main_buffer, &area, kClearPixel);
     if (!made) return nullptr;
-    made->bounds = item->bounds;
-    made->offset_h = static_cast<int16_t>(item->bounds.left - made->origin_h);
-    made->offset_v = static_cast<int16_t>(item->bounds.top - made->origin_v);
+    made->bounds = area;
+    made->offset_h = static_cast<int16_t>(area.left - made->origin_h);
+    made->offset_v = static_cast<int16_t>(area.top - made->origin_v);
+    return made;
+}
+
+layer* pass_into_floater(shape* item, bool stroke) {
+    layer* made = clear_layer_over(*item);
+    if (!made) return nullptr;
     made->method = stroke ? item->stroke_method() : item->fill_method();
     if (!tile_render_shape(item, made, stroke)) return dispose_picture(made), nullptr;
     if (frisket* outline = shape_to_frisket(item, stroke).release()) {
@@ -53,8 +62,13 @@ void dispose_raster_copies(canvas* doc) {
 
 bool shape_to_floater(shape* item) {
     canvas* doc = canvas::main_buffer;
-    layer *fill, *stroke;
-    if (!item || item->n_points < 2 || !rasterize_shape_into_floaters(item, &fill, &stroke)) return false;
+    layer *fill = nullptr, *stroke = nullptr;
+    if (!item) return false;
+    if (item->n_points < 2 || !item->is_visible())
+        fill = clear_layer_over(*item); // nothing of it can be seen
+    else if (!rasterize_shape_into_floaters(item, &fill, &stroke))
+        return false;
+    if (!fill && !stroke) return false;
     inval_shape_with_wings(item);
     item->DestroyLMCache();
     cruiser_group* both = fill && stroke ? make_empty_cruiser_group() : nullptr;

@@ -80,6 +80,13 @@ bool group_is_all(cruiser* group, int16_t kind) {
     return is_group(group) && !any_member(as_container(group), is_other);
 }
 
+// Texts go with everything else.
+bool is_all_but_texts(cruiser* group, int16_t kind) {
+    return !any_member(as_container(group), [kind](cruiser* item) {
+        return !is_group(item) && item->kind != CruiserKind::Text && item->kind != kind;
+    });
+}
+
 bool is_locked(const cruiser* item) { return item->flags & kCruiserLocked; }
 
 void add_screen_rect(const cruiser* item, Rect* all) {
@@ -105,9 +112,11 @@ void count_group(cruiser* group, selection_stats& stats) {
     stats.has_shapes |= group_has_shapes(group);
     stats.has_pictures |= group_has_real_pictures(group);
     stats.has_plugin_layers |= group_has_pfloaters(group);
-    stats.shapes_only &= is_group_of_all_shapes(group) && stats.has_shapes;
-    stats.pictures_only &= is_group_of_all_real_pictures(group) && stats.has_pictures;
-    stats.plugin_layers_only &= is_group_of_all_pfloaters(group) && stats.has_plugin_layers;
+    if (!group_has(group, CruiserKind::Text) || !is_all_but_texts(group, CruiserKind::Text)) {
+        stats.shapes_only &= is_all_but_texts(group, CruiserKind::Shape) && stats.has_shapes;
+        stats.pictures_only &= is_all_but_texts(group, CruiserKind::Layer) && stats.has_pictures;
+        stats.plugin_layers_only &= is_all_but_texts(group, CruiserKind::Plugin) && stats.has_plugin_layers;
+    }
     stats.all_writable &= !group_has_lock(group);
     stats.has_open_group |= group->open;
 }
@@ -175,6 +184,14 @@ std::vector<cruiser*> selected_floaters() {
         if (std::ranges::none_of(found, holds)) found.push_back(item);
     });
     return std::exchange(found, {});
+}
+
+std::vector<cruiser*> chosen_layers(canvas* doc) {
+    std::vector<cruiser*> items = selected_items(doc, true);
+    std::erase_if(items, [](cruiser* item) {
+        return is_group(item) && any_member(as_container(item), [](cruiser* member) { return member->selected; });
+    });
+    return items;
 }
 
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item) {

@@ -44,6 +44,8 @@ bool floating_picture_selection(Rect* bounds, int16_t* count, cruiser** first);
 cruiser* first_selected_floater(); // or null
 // Those that commands act on, from the bottom up; see for_all_selected_floaters.
 std::vector<cruiser*> selected_floaters();
+// Those that the user has chosen, frontmost first: not the groups that are selected only because of a member.
+std::vector<cruiser*> chosen_layers(canvas* doc);
 cruiser* get_lowest_selected_floater(picture* p, cruiser* item); // the item itself when it is the only one
 // Moves them into a group and returns the item after which the group is to be linked.
 struct queue* group_selected_floating_pictures(cruiser_group* group, Rect* bounds);

@@ -106,7 +106,9 @@ struct group_bounds : undo_item {
     void replay(undo_stack_entry&, bool) override { compute_group_rect(group); }
 };
 
+// Whether it is filled and stroked belongs to its attributes.
 struct shape_data : undo_item {
+    static constexpr uint32_t kPaint = kCruiserFilled | kCruiserStroked | kPathEvenOdd;
     shape* item;
     uint32_t flags;
     int16_t n_points;
@@ -120,7 +122,9 @@ struct shape_data : undo_item {
     }
     ~shape_data() override { DisposeHandle(points); }
     void replay(undo_stack_entry&, bool) override {
-        std::swap(flags, item->flags);
+        const uint32_t changed = (flags ^ item->flags) & ~kPaint;
+        flags ^= changed;
+        item->flags ^= changed;
         std::swap(n_points, item->n_points);
         std::swap(points, item->point_handle);
         item->offset_h = bounds.left;

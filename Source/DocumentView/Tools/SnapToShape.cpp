@@ -73,7 +73,9 @@ bool SnapPoint(BrushSavePnt& p) {
         first = current_segment - 1, last = current_segment + 1;
 
     const fixed_pair pen{p.x, p.y};
-    Fixed best = shapes_preferences.snap_distance;
+    // The distance is one on the screen.
+    const int64_t reach = int64_t{shapes_preferences.snap_distance} * kFixedOne / canvas::main_buffer->zoom;
+    Fixed best = static_cast<Fixed>(std::min<int64_t>(reach, INT32_MAX));
     current_segment = -1;
     for (int i = first; i <= last; ++i) {
         const int segment = (i + n) % n;

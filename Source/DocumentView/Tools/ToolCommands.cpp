@@ -12,6 +12,7 @@
 #include "Source/Selections/Paths/PathPicking.h"
 #include "Source/Selections/SelectionCommands.h"
 #include "Source/Selections/SelectionState.h"
+#include "Source/Shapes/PenTool.h"
 #include "Source/Shapes/ShapeDisplay.h"
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/MenuBar.h"
@@ -146,6 +147,7 @@ void new_mode(int16_t id) {
         update_short_dispatcher(UpdateCategory::ToolboxChoice, kShapeSelectionPlace, false);
     else if (place != std::end(kToolbox))
         update_short_dispatcher(UpdateCategory::ToolboxChoice, static_cast<int16_t>(place - kToolbox), false);
+    if (area) end_path_with_its_tool(before, now);
     display_brush_caution_icon();
     if (pathsChanged) inval_frisket_commands();
     const auto editsText = [](int16_t tool) { return tool == ToolNumber::Text || tool == ToolNumber::ShapeSelection; };

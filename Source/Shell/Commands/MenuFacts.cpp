@@ -80,9 +80,7 @@ struct Selected {
     bool one_picture() const {
         return item && stats.pictures == 1 && !stats.groups && !stats.shapes && !stats.has_plugin_layers;
     }
-    bool several() const {
-        return item && (stats.pictures + stats.groups + stats.shapes + stats.texts > 1 || stats.selected > 1);
-    }
+    bool several() const { return item && chosen_layers(doc).size() > 1; }
 };
 
 // The last ones asked, since they walk the layers.
