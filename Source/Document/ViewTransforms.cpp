@@ -43,12 +43,7 @@ void longrect4Bounds(const int32_t* corners, long_rect* out) {
     *out = {e.top, e.left, e.bottom, e.right};
 }
 
-void CanvasTransforms::Init(const Fixed* picture_centre, const Fixed* window_middle, Fixed zoom, const Fixed* m) {
-    Fixed window_centre[2] = {window_middle[0], window_middle[1]};
-    // At full size each pixel of the picture is one of the window, also when the middle of either lies between two.
-    if (zoom == kFixedOne && m[0] == kFixedOne && m[3] == kFixedOne)
-        for (const int axis : {0, 1})
-            window_centre[axis] -= (window_centre[axis] - picture_centre[axis]) & 0xFFFF;
+void CanvasTransforms::Init(const Fixed* picture_centre, const Fixed* window_centre, Fixed zoom, const Fixed* m) {
     const double in = zoom / 65536.0, out = 65536.0 / zoom;
     picture_to_window.Init(coefficient(m[0] * in), coefficient(m[2] * in), coefficient(m[1] * in),
                            coefficient(m[3] * in), window_centre[0], window_centre[1], picture_centre[0],

@@ -156,8 +156,12 @@ bool commit_layers_dialog(const std::function<bool(const cruiser*)>& wanted) {
     });
     if (items.empty()) return true;
     const RecordingPause pause;
-    const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front());
-    return agreed && std::ranges::all_of(items, commit_to_floater);
+    canvas* doc = canvas::main_buffer;
+    const bool agreed = items.size() == 1 ? user_agrees(items.front()) : global_pbs || commit_all_dialog(items.front()),
+               on_canvas = !doc->current_layer;
+    const bool done = agreed && std::ranges::all_of(items, commit_to_floater);
+    if (on_canvas && doc->current_layer) deselect_floater(doc, true);
+    return done;
 }
 
 bool proc_commit_to_floater(int16_t mode, session_channel* channel, token_header* header, char** cursor,

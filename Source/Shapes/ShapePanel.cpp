@@ -18,6 +18,8 @@
 #include "Source/Shapes/ShapeTools.h"
 #include "Source/Shell/Preferences.h"
 
+#include <optional>
+
 using Tessary::Umbrane::Tools::CToolSelector;
 
 bool display_shape_marquee = true;
@@ -72,16 +74,16 @@ void show(ShapeAttribute which, int16_t category, int32_t value) {
         update_void_dispatcher(category, false);
 }
 
+// The current colour when the colours of new shapes were last chosen.
+std::optional<uint32_t> colour_of_shapes;
+
 void colour_changed(ShapeAttribute which, uint32_t rgb) {
     if (ColoursLent::Now()) return;
-    const auto value = static_cast<int32_t>(rgb);
     if (draws_shapes()) {
-        set_pb_shape_default(which, value);
-    } else if (is_shape_tool(CToolSelector::CurrentTool())) {
-        if (!global_pbs) set_pb_shape_value(which, value); // scripts say it themselves
-    } else if (which == kStrokeColor) {                    // the current colour, with which new shapes begin
-        set_pb_shape_default(kStrokeColor, value);
-        set_pb_shape_default(kFillColor, value);
+        set_pb_shape_default(which, static_cast<int32_t>(rgb));
+        colour_of_shapes = fore_rgb_color;
+    } else if (is_shape_tool(CToolSelector::CurrentTool()) && !global_pbs) { // scripts say it themselves
+        set_pb_shape_value(which, static_cast<int32_t>(rgb));
     }
 }
 
@@ -182,6 +184,7 @@ void set_shape_defaults(const shape_values& values) {
     const ColoursLent lent;
     set_fg_bg_colors(static_cast<uint32_t>(values.number[kStrokeColor]),
                      static_cast<uint32_t>(values.number[kFillColor]));
+    colour_of_shapes = fore_rgb_color;
 
     values.apply(shape_defaults.get(), ~attribute_set().set(kHasFill).set(kHasStroke).set(kShapeName));
     const shape& s = *shape_defaults;
@@ -247,7 +250,15 @@ void UpdateShapePB() {
     if (any) update_bool_dispatcher(UpdateCategory::ShapeFill, values.number[kHasFill], false);
 }
 
+void begin_shapes_with_current_colour() {
+    if (!shape_defaults || !draws_shapes() || colour_of_shapes == fore_rgb_color) return;
+    colour_of_shapes = fore_rgb_color;
+    for (const ShapeAttribute colour : {kStrokeColor, kFillColor})
+        set_pb_shape_default(colour, static_cast<int32_t>(fore_rgb_color));
+}
+
 void ResetShapePB() {
+    colour_of_shapes = fore_rgb_color;
     set_pb_shape_default(kStrokeColor, static_cast<int32_t>(fore_rgb_color));
     set_pb_shape_default(kFillColor, static_cast<int32_t>(back_rgb_color));
     if (!draws_shapes()) return;

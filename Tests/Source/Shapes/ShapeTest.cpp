@@ -262,6 +262,24 @@ TEST(Shapes, AFreehandCircleBecomesFourCurves) {
     EXPECT_FALSE(points2shape({At(5, 5), At(6, 6)}, 4 * kFixedOne));
 }
 
+TEST(Shapes, AFreehandRectangleKeepsItsStraightSides) {
+    init_shape_defaults();
+    std::vector<fixed_pair> stroke;
+    for (int i = 0; i <= 580; i += 4)
+        stroke.push_back(At(i, 0));
+    for (int i = 4; i <= 300; i += 4)
+        stroke.push_back(At(580, i));
+    for (int i = 576; i >= 0; i -= 4)
+        stroke.push_back(At(i, 300));
+    for (int i = 296; i >= 0; i -= 4)
+        stroke.push_back(At(0, i));
+    const auto fitted = points2shape(stroke, 4 * kFixedOne);
+    ASSERT_TRUE(fitted && !fitted->is_open());
+    EXPECT_EQ(fitted->n_points, 4);
+    EXPECT_NEAR(fitted->bounds_fixed[1] / 65536.0, 0, 0.5);
+    EXPECT_NEAR(fitted->bounds_fixed[2] / 65536.0, 580, 0.5);
+}
+
 TEST(Outlines, AGlyphCoversItsOutlineWithoutItsHole) {
     CFont* font = the_font_list().GetFont(TFontList::GetFontList().DefaultFont());
     ASSERT_TRUE(font);
